@@ -145,6 +145,32 @@ const deliveredTo = (latitude: number) => ({
   delivery_location: { latitude, longitude: 36.82, source: 'gps' },
 })
 
+test.each([
+  ['KE', [{ gclid: 'Cj0-click', value: 1000, currency: 'KES' }]],
+  ['DE', []],
+])(
+  'a paid order from %s is offered to the ad platform with its click ID, where no consent is needed',
+  async (country, claimed) => {
+    const seller = await openSeller()
+    const checkout = openCheckout()
+    const contact = {
+      fullName: 'A',
+      email: 'a@buyer.test',
+      phone: '07',
+      address: '',
+      city: '',
+      postalCode: '',
+      country,
+    }
+    const placed = await checkout.place([seller.item], { gclid: 'Cj0-click', contact })
+    const claim = () =>
+      value(`select to_jsonb(array(select app.claim_ad_conversions($1, 'google', false, 30)))`, seller.id)
+    expect(await claim()).toEqual([])
+    await checkout.pay(placed)
+    expect(await claim()).toMatchObject(claimed)
+  },
+)
+
 test('a guest pays once for two stores: each sees its order, stock falls once and the books balance', async () => {
   const [first, second] = [await openSeller(1250), await openSeller(100.1)]
   await first.tax(25, true)

@@ -173,6 +173,8 @@ language sql set search_path = public as $$
     select s.id, s.created_at as at, s.total as value, c.email, c.phone, null as gclid
     from sales s join customers c on c.store_id = store and c.id = s.customer_id and c.deleted_at is null
     where in_store and s.store_id = store and s.created_at > app.now() - make_interval(days => days)
+      -- The replacement in an exchange was bought once already.
+      and s.payment_method <> 'exchange'
     union all
     select o.id, o.created_at, o.total_amount, o.customer_email, o.customer_phone, k.request ->> 'gclid'
     from online_orders o
@@ -180,7 +182,8 @@ language sql set search_path = public as $$
     left join app.shop_checkouts k on k.id = placed.checkout_id
     where not in_store and o.store_id = store and o.environment = 'production' and o.payment_status = 'paid'
       and o.order_status <> 'cancelled' and o.created_at > app.now() - make_interval(days => days)
-      and not app.needs_ad_consent(coalesce(o.billing_address ->> 'country', o.shipping_address ->> 'country'))
+      and not app.needs_ad_consent(coalesce(
+        o.billing_address ->> 'country', o.shipping_address ->> 'country', k.request #>> '{contact,country}'))
   ), batch as (
     select p.*, coalesce(nullif(s.currency, ''), 'USD') as currency from purchases p, stores s
     where s.id = store and not app.needs_ad_consent(s.country)

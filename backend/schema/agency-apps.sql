@@ -89,8 +89,8 @@ begin
     surface = case when given.surface -> 'tab' = 'true'
       then jsonb_build_object('tab', true, 'name', given.surface ->> 'name') end
   where id = saved.id;
-  -- Only the server has the vault's key.
-  if given.execution = 'remote' and saved.endpoint_secret_vault_id is null then
+  -- Only the server has the vault's key. Whoever gives an address gets a link to the secret, which stays the same.
+  if given.execution = 'remote' and (saved.endpoint_secret_vault_id is null or p_values ->> 'endpoint_url' is not null) then
     perform app.enqueue('agencies.issue-app-secret', jsonb_build_object('appId', saved.id, 'userId', app.user_id()),
       key => saved.id::text);
   end if;
@@ -218,6 +218,10 @@ begin
       where s.id = p_store_id and i.enabled
     except select 'klaviyo' from integration_settings where store_id = p_store_id and klaviyo_enabled
     except select 'quickbooks' from integration_settings where store_id = p_store_id and quickbooks_enabled
+    except select case provider when 'shopify' then provider else provider || '_channel' end from sales_channels
+      where store_id = p_store_id and status <> 'disconnected'
+    except select 'google_ads' from google_ads_settings where store_id = p_store_id and (ads_connected or dm_connected)
+    except select 'meta_ads' from meta_ads_settings where store_id = p_store_id and connected
     order by 1));
 end $$;
 select app.callable('store_hidden_providers');

@@ -256,7 +256,7 @@ alter table agency_category_templates add constraint agency_category_templates_a
 alter table agency_clients add constraint agency_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_clients add constraint agency_clients_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table agency_invitations add constraint agency_invitations_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_invitations add constraint agency_invitations_client_id_fkey foreign key (client_id) references agency_clients (id);
+alter table agency_invitations add constraint agency_invitations_client_id_fkey foreign key (client_id) references agency_clients (id) on delete cascade;
 alter table agency_domains add constraint agency_domains_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_extensions add constraint agency_extensions_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_integrations add constraint agency_integrations_agency_id_fkey foreign key (agency_id) references agencies (id);

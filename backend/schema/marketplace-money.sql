@@ -93,6 +93,42 @@ create trigger queue_for_payout after insert or update on marketplace_order_spli
   for each row execute function app.queue_split();
 
 /**
+ * The marketplace pays nothing for a cancelled order, so what is left of its sale leaves the books with it. A refund
+ * puts that back, since it has entries of its own.
+ */
+create function app.post_split_cancellation() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  o online_orders := (select sold from online_orders sold where id = new.order_id);
+  gross numeric;
+  commission numeric;
+  tax numeric;
+begin
+  select sum(sign * amount), sum(sign * fee),
+    coalesce(sum(sign * round(o.tax_amount * amount / nullif(o.total_amount, 0), 2)), 0)
+  into gross, commission, tax
+  from (values
+    (1, new.status, new.gross_amount - new.refunded_amount, new.commission_amount - new.commission_refunded),
+    (-1, old.status, old.gross_amount - old.refunded_amount, old.commission_amount - old.commission_refunded)
+  ) state (sign, status, amount, fee) where status = 'cancelled';
+  if o.id is null or gross = 0 then return null; end if;
+  perform app.post_entry(o.store_id, jsonb_build_object(
+    'entry_number', concat_ws('-', 'MKT-CAN', o.order_number, left(gen_random_uuid()::text, 4)),
+    'entry_date', (now() at time zone 'UTC')::date,
+    'description', concat('Cancellation of marketplace order ', o.order_number, case when gross < 0 then ' undone' end),
+    'reference_type', 'MARKETPLACE_CANCELLATION', 'reference_id', new.id), (
+      select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+        'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
+      from (values ('4004', 'Order cancelled', gross - tax), ('2101', 'Sales tax reversed', tax),
+        ('1105', 'No longer due from the marketplace', commission - gross),
+        ('6017', 'Commission given back', -commission)) l (code, label, moved)
+      left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
+  return null;
+end $$;
+create trigger post_cancellation after update on marketplace_order_splits for each row
+  when ('cancelled' in (old.status, new.status)) execute function app.post_split_cancellation();
+
+/**
  * Takes everything that is due up to the end of the period, one payout for each merchant and currency. The start only
  * labels the payouts. A refund of a sale that was paid out comes off the next payout, which may then be negative.
  */
@@ -127,6 +163,12 @@ begin
   return query select * from app.run_payout_cycle(p_period_start, p_period_end);
 end $$;
 select app.callable('reconcile_marketplace_payouts');
+
+/** Adjustments and penalties stay out of the commission account, unless the merchant has closed the one for sundries. */
+create function app.sundries_account(store uuid) returns text language sql stable set search_path = public as $$
+  select case when exists (select from chart_of_accounts where store_id = store and account_code = '6010' and is_active)
+    then '6010' else '6017' end
+$$;
 
 /** Nothing converts currencies, so a payout in another one than the merchant's stays out of their books. */
 create function app.post_payout(payout marketplace_payouts, description text, debit text[], credit text[])
@@ -169,7 +211,7 @@ begin
     return payout;
   end if;
   perform app.post_payout(payout, 'Marketplace adjustment: ' || p_reason,
-    '{1105,Due from the marketplace}', '{6017,Marketplace adjustment}');
+    '{1105,Due from the marketplace}', array[app.sundries_account(p_merchant_store_id), 'Marketplace adjustment']);
   perform app.audit_operator('CREATE_PAYOUT_ADJUSTMENT', 'marketplace_payouts', payout.id::text, jsonb_build_object(
     'merchant_store_id', p_merchant_store_id, 'net_payout', payout.net_payout, 'currency', p_currency,
     'reason', p_reason));
@@ -403,7 +445,8 @@ begin
     insert into app.payout_queue (store_id, currency, kind, commission, due_at)
     values (o.store_id, app.split_currency(split), 'penalty', amount, now());
     perform app.post_transfer(o.store_id, 'MARKETPLACE_PENALTY', o.id, 'MKT-PEN', 'penalty',
-      'Penalty on order ' || o.order_number, amount, '{6017,Marketplace penalty}', '{1105,Withheld from the payout}');
+      'Penalty on order ' || o.order_number, amount, array[app.sundries_account(o.store_id), 'Marketplace penalty'],
+      '{1105,Withheld from the payout}');
   elsif amount is not null then
     perform app.compensate_buyer(dispute, o);
   end if;

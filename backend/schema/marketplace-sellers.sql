@@ -84,16 +84,15 @@ begin
   where not exists (select from stores where store_code = candidate) order by n limit 1;
   if code is null then raise exception 'There is no free store code for this name.'; end if;
 
+  -- Checkout takes KES only, whatever the branding says: in another currency the store could sell nothing.
   insert into stores (store_name, store_code, owner_id, email, business_type, currency, online_store_enabled,
     fulfillment_mode, marketplace_status, listing_status, marketplace_joined_at)
-  values (filed.business_name, code, filed.applicant_user_id, filed.applicant_email, 'retail',
-    (select nullif(branding ->> 'currency', '') from deployment_config), true,
+  values (filed.business_name, code, filed.applicant_user_id, filed.applicant_email, 'retail', 'KES', true,
     case when p_fulfillment_mode = 'operator' then 'operator' else 'merchant' end,
     case when gate.id is null then 'active' else 'pending_approval' end,
     case when gate.id is null then 'not_required' end, now())
   returning * into shop;
-  insert into store_currencies (store_id, currency_code, is_default)
-  select shop.id, shop.currency, true where shop.currency is not null;
+  insert into store_currencies (store_id, currency_code, is_default) values (shop.id, shop.currency, true);
   perform app.provision_store(shop.id, 'retail');
   insert into app.listing_gates
   select shop.id, gate.listing_mode, gate.listing_auto_approve_threshold where gate.id is not null;

@@ -7,6 +7,8 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
+import { html } from 'hono/html'
+import { whiteLabelAt } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
@@ -26,6 +28,15 @@ function withSettings(page: string, { settings, keys }: Backend): string {
   return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
 }
 
+/** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */
+function withName(page: string, name: string | null): string {
+  if (!name) return page
+  const escaped = html`${name}`
+  return page
+    .replace(/<title>.*?<\/title>/, () => `<title>${escaped}</title>`)
+    .replace(/(<div id="mv-boot"[^>]*>).*?<\/div>/s, (_, panel) => `${panel}${escaped}</div>`)
+}
+
 function missing(c: Context) {
   return c.json(
     { code: 'not_found', message: `Nothing answers at ${c.req.path}`, details: null, hint: null },
@@ -43,13 +54,19 @@ const opensProgram = (c: Context) =>
 /** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
   const page = withSettings(readFileSync(resolve(BUILT, 'index.html'), 'utf8'), backend)
-  const program = (c: Context) => {
+  const manifest = JSON.parse(readFileSync(resolve(BUILT, 'manifest.json'), 'utf8'))
+  const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
-    return c.html(page)
+    return c.html(withName(page, await whiteLabelAt(backend, c.req.url)))
   }
   app.use('*', compress(), etag())
   app.get('/', program)
   app.get('/index.html', program)
+  app.get('/manifest.json', async (c, next) => {
+    const name = await whiteLabelAt(backend, c.req.url)
+    if (!name) return next()
+    return c.json({ ...manifest, name, short_name: name }, 200, { 'cache-control': 'no-cache' })
+  })
   app.use(
     '*',
     serveStatic({

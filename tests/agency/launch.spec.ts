@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
 import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
 import { mailedCode, signInOperator } from '../support/operator.ts'
+import { onHost } from '../support/servers.ts'
 
 const password = 'a good password'
 const GREEN = 'rgb(20, 83, 45)'
@@ -17,20 +18,28 @@ async function confirmWithCode(page: Page, email: string) {
   await stepUp.getByRole('textbox').press('Enter')
 }
 
-test('an applicant is approved, joins and goes live, and a merchant joins under the brand', async ({
+test('a visitor applies, is approved, joins and goes live, and a merchant joins under the brand', async ({
   page,
   browser,
 }) => {
   test.slow()
   const slug = `north-${crypto.randomUUID().slice(0, 8)}`
-  const [email, merchant] = [`${slug}@e2e.test`, `merchant-${slug}@e2e.test`]
+  const [email, merchant] = [`${slug}@northwind.dev`, `merchant-${slug}@e2e.test`]
   const service = connect(keys().service)
-  await service
-    .from('agency_applications')
-    .insert({ applicant_name: 'Nia', applicant_email: email, business_name: slug })
-    .throwOnError()
 
-  const operator = await signInOperator(page, '/super/agency-applications')
+  await page.goto('/agencies')
+  await page.getByLabel('Work email').fill(email)
+  await page.getByRole('button', { name: 'Send code' }).click()
+  await page.getByLabel('Verification code').fill(await mailedCode(email))
+  await page.getByRole('button', { name: 'Verify', exact: true }).click()
+  await expect(page.getByLabel('Work email')).toBeDisabled()
+  await page.getByLabel('Your name').fill('Nia')
+  await page.getByLabel('Business / agency name').fill(slug)
+  await page.getByRole('button', { name: 'Submit application' }).click()
+  await expect(page.getByText('We’ll review it and email')).toBeVisible()
+
+  const operator = await signInOperator(page, '/super/agency-applications?tab=pending')
+  await expect(page).toHaveURL(/\?tab=pending$/)
   await page
     .locator('form', { has: page.locator(`input[value="${slug}"]`) })
     .getByRole('button', { name: 'Approve' })
@@ -84,7 +93,10 @@ test('an applicant is approved, joins and goes live, and a merchant joins under 
   await owner.getByRole('button', { name: 'Send invitation' }).click()
   await expect(owner.getByRole('link', { name: merchant })).toBeVisible()
 
-  await page.goto(await invitationTo(merchant))
+  const manifest = await page.goto(onHost(slug, '/manifest.json'))
+  expect(await manifest?.json()).toMatchObject({ name: 'Northwind' })
+  const firstVisit = await page.goto(await invitationTo(merchant))
+  expect(await firstVisit?.text()).toMatch(/<title>Northwind<.*id="mv-boot"[^>]*>Northwind</s)
   await expect(page.getByRole('heading', { name: 'Join Northwind' })).toBeVisible()
   await expect(page.locator('body')).not.toContainText('Merovant')
   await expect(page.getByRole('button', { name: 'Create my store' })).toHaveCSS('background-color', GREEN)
@@ -94,6 +106,13 @@ test('an applicant is approved, joins and goes live, and a merchant joins under 
   await page.getByRole('button', { name: 'Create my store' }).click()
   await expect(page.getByText('You can now sign in to Northwind.')).toBeVisible()
   await mailTo(merchant, 'Welcome to Northwind')
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByLabel('Email').fill(merchant)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page).toHaveTitle(/Dashboard/)
+  await expect(page.getByRole('main')).toBeVisible()
+  await expect(page.locator('body')).not.toContainText('Merovant')
 
   await owner.getByRole('link', { name: merchant }).click()
   await owner.getByRole('button', { name: 'Request wholesale' }).click()

@@ -88,4 +88,12 @@ test('an agency builds its catalogue and adds an app', async ({ page }) => {
   await press(page, 'Add app')
   await confirmWithCode(page, owner.email)
   await expect(page.getByRole('row', { name: /Courier Listed under Extensions/ })).toBeVisible()
+
+  const { text = '' } = await mailTo(owner.email, 'The signing secret of Courier')
+  await page.goto(/http\S+app-secret\?token=[\w-]+/.exec(text)?.[0] ?? '')
+  await press(page, 'Show the secret')
+  await expect(page.getByLabel('Signing secret')).toHaveValue(/^\w{64}$/)
+  await page.reload()
+  await press(page, 'Show the secret')
+  await expect(page.getByText('This link has been used or has expired.')).toBeVisible()
 })

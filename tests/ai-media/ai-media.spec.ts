@@ -1,5 +1,5 @@
 import { openMediaGenerator } from '../../backend/testing/media-generator.ts'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { shelve } from '../support/shop.ts'
 
 test('pictures for three products, of which one fails, and banners for a collection', async ({
@@ -43,5 +43,69 @@ test('pictures for three products, of which one fails, and banners for a collect
         ).data?.image_mobile,
     )
     .toContain('/ai-media/')
+  await generator.close()
+})
+
+test('a product’s pictures are made on the store’s own key, and each form saves its banners', async ({
+  page,
+  standInFor,
+}) => {
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const generator = await openMediaGenerator()
+  await standInFor(['gemini'], generator)
+  const store = await openStore()
+  await shelve(store, [{ name: 'Mug', price: 5 }])
+  const offer = { store_id: store.id, name: 'Tea week', start_date: '2099-01-01', end_date: '2099-01-08' }
+  const story = { store_id: store.id, title: 'Tea week', slug: 'tea-week' }
+  const service = connect(keys().service)
+  await service
+    .from('promotions')
+    .insert({ ...offer, type: 'discount', value: '10' })
+    .throwOnError()
+  await service
+    .from('campaigns')
+    .insert({ ...offer, discount_type: 'percentage', discount_value: 10, budget: 100 })
+    .throwOnError()
+  await service
+    .from('cms_posts')
+    .insert({ ...story, content: { blocks: [{ type: 'paragraph', data: { text: 'Steep.' } }] } })
+    .throwOnError()
+  await service.from('cms_lookbooks').insert(story).throwOnError()
+
+  await signIn(page, store, '/inventory')
+  await button('Edit Mug').click()
+  await page.getByRole('tab', { name: 'Media & Assets' }).click()
+  await button('Generate / Edit').first().click()
+  await button('Use your own key').click()
+  await page.getByLabel('API key').fill('the-stores-own-key')
+  await button('Connect').click()
+  await expect(button('Disconnect')).toBeVisible()
+  await button('Done').click()
+  await page.setViewportSize({ width: 390, height: 800 })
+  await button('Generate').click()
+  await page.getByAltText('AI preview 2').click()
+  await button('Add 3 to product').click()
+  await expect(page.getByAltText('Source', { exact: true })).toHaveCount(3)
+  expect(generator.requests.at(-1)?.headers['x-goog-api-key']).toBe('the-stores-own-key')
+
+  for (const [path, edit, save, table, column] of [
+    ['/marketing?tab=promotions', /^Edit promotion$/i, 'Update Promotion', 'promotions', 'image_mobile'],
+    ['/marketing', /^Edit campaign$/i, 'Update Campaign', 'campaigns', 'image_mobile'],
+    ['/cms?tab=lookbooks', /^Edit$/, 'Update', 'cms_lookbooks', 'featured_image_mobile'],
+    ['/cms', /^Edit$/, 'Update Post', 'cms_posts', 'featured_image_mobile'],
+  ] as const) {
+    await page.goto(path)
+    await page.getByRole('button', { name: edit }).click()
+    if (table === 'cms_posts') await page.getByRole('button', { name: /Media$/ }).click()
+    await page.getByRole('button', { name: /^Generate (banner|cover) with AI/ }).click()
+    await expect(page.getByLabel(/^Describe the/)).toHaveValue(/"Tea week"/)
+    await button('Generate').click()
+    await button('Use these banners').click()
+    if (table === 'cms_posts') await page.getByRole('button', { name: /Publish$/ }).click()
+    await button(save).click()
+    await expect
+      .poll(async () => (await service.from(table).select().match({ store_id: store.id }).single()).data)
+      .toMatchObject({ [column]: expect.stringContaining('/ai-media/') })
+  }
   await generator.close()
 })

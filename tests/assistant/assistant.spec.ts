@@ -93,7 +93,7 @@ test('a drafted promotion waits above the list: a manager can’t approve it, th
   const banner = page.getByRole('region', { name: 'AI suggestions' })
 
   await signIn(page, manager, '/marketing?tab=promotions')
-  await expect(banner).toContainText('10% off · over $50.00')
+  await expect(banner).toContainText('10% off · over KSh 50.00')
   await expect(banner).toContainText('Needs approval permission')
 
   await signIn(page, store, '/marketing?tab=promotions')

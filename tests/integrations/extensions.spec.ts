@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 test('an automation is written, tested, switched on and chosen as a provider', async ({ page }) => {
   await signIn(page, await openStore(), '/integrations?section=extensions')
@@ -28,4 +28,60 @@ test('an automation is written, tested, switched on and chosen as a provider', a
   await page.getByRole('button', { name: 'Providers' }).click()
   await page.getByLabel('Tax provider').selectOption('Own tax')
   await expect(page.getByText('Custom', { exact: true })).toBeVisible()
+})
+
+test('an agency’s client sets up its app, and saves what the builder drafts', async ({ page }) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const agency_id = crypto.randomUUID()
+  await service
+    .from('agencies')
+    .insert({ id: agency_id, name: 'Studio', slug: `a-${agency_id.slice(0, 8)}`, status: 'active' })
+    .throwOnError()
+  await service
+    .from('agency_clients')
+    .insert({ agency_id, store_id: store.id, name: 'Client' })
+    .throwOnError()
+  const manifest = {
+    config_schema: {
+      properties: {
+        branch: { type: 'string', title: 'Branch' },
+        live: { type: 'boolean', title: 'Live mode' },
+      },
+    },
+    secrets: [{ alias: 'key', label: 'Courier key' }],
+  }
+  await service.from('agency_extensions').insert({ agency_id, name: 'Courier', manifest }).throwOnError()
+  const built = {
+    extension: {
+      name: 'Big orders',
+      kind: 'automation',
+      tier: 'function',
+      code: 'export default (event) => event.data.total > 100',
+    },
+    notes: 'Tells big orders from small ones.',
+    test_plan: { expect: 'It answers true.', sample_input: { total: 150 } },
+    grounding_used: [{ doc: 'Extensions', heading: 'Hosted handlers' }],
+  }
+  await page.route('**/build-extension', (route) => route.fulfill({ json: built }))
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+  await signIn(page, store, '/integrations?section=extensions&tab=ai-builder')
+  await page.getByLabel('Branch').fill('North')
+  await expect(page.getByRole('tab', { name: 'Extensions' })).toBeInViewport()
+  await page.getByLabel('Courier key').fill('courier-key')
+  await press('Set up')
+  await expect(page.getByRole('switch', { name: 'Turn Courier off' })).toBeVisible()
+  await expect(page.getByLabel('Courier key')).toHaveValue('')
+
+  await page.getByLabel('Describe the integration you want').fill('Spot big orders')
+  await press('Build it')
+  await expect(page.getByText('Grounded in 1 reference', { exact: true })).toBeVisible()
+  await press('Review & save')
+  await press('Create automation')
+  await press('Test run')
+  await expect(page.getByLabel('Sample input')).toHaveValue(/150/)
+  await page.keyboard.press('Escape')
+  await press('Reference')
+  await expectAccessible(page)
 })

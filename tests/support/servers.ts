@@ -8,6 +8,7 @@ import type { DeploymentMode } from '../../src/foundation/deployment/deployment-
 
 const PLATFORM_KEYS = {
   GEMINI_KEY: 'media-e2e',
+  GOOGLE_ADS_DEVELOPER_TOKEN: 'ads-e2e',
   PLATFORM_PAYSTACK_PUBLIC_KEY: 'pk_test_e2e',
   PLATFORM_PAYSTACK_SECRET_KEY: 'sk_test_e2e',
 }

@@ -1,11 +1,12 @@
 import { HttpError } from '../edge-function.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import type { Ad, AdAccount, Campaign, SearchTerm } from './ad-account.ts'
-import { judgeBudget, type Review } from './guardrails.ts'
+import type { Ad, AdAccount, AdGroup, Campaign, SearchTerm } from './ad-account.ts'
+import { judgeBid, judgeBudget, type Review } from './guardrails.ts'
 
 const NOTICES = {
   budget: 'ads_budget_changed',
+  bid: 'ads_budget_changed',
   pause: 'ads_campaign_paused',
   stock_pause: 'ads_routine_action',
   resume: 'ads_routine_action',
@@ -68,6 +69,13 @@ export function accountChanges(account: AdAccount, review: Review) {
     return Boolean(write)
   }
 
+  async function scaled(from: number, factor: number) {
+    const worth = await usd()
+    // Currencies with a small unit are budgeted in whole units.
+    const steps = worth < 0.05 ? 1 : 100
+    return { from, to: Math.round(from * factor * steps) / steps, usd: worth }
+  }
+
   return {
     usd,
     refusals,
@@ -89,6 +97,23 @@ export function accountChanges(account: AdAccount, review: Review) {
           account.pauseCampaign(id),
         ))
     },
+    async pauseGroup(group: AdGroup, reason: string) {
+      const summary = `${group.name} of ${nameOf(group.campaignId)} (${reason})`
+      if (group.isRunning)
+        group.isRunning = !(await record('pause', group.id, summary, () => account.pauseGroup(group.id)))
+    },
+    /** A bid moves once a day at most. */
+    async scaleBid(group: AdGroup, factor: number) {
+      const target = `${group.id} bid`
+      const move = await scaled(group.bid, factor)
+      const { from, to } = move
+      const verdict = judgeBid(review, group, move)
+      if (!group.isRunning || to <= 0 || to === from || verdict === 'refuse') return
+      if ((await lastChange(target))?.is_recent) return
+      const summary = `the bid of ${group.name}, from ${from} to ${to} ${await account.currency()}`
+      const write = verdict === 'make' ? () => account.setBid(group.id, to) : undefined
+      if (await record('bid', target, summary, write)) group.bid = to
+    },
     async block(term: SearchTerm) {
       const target = `${term.campaignId} ${term.text}`
       const terms = account.searchTerms
@@ -98,12 +123,10 @@ export function accountChanges(account: AdAccount, review: Review) {
     /** A budget moves once a day at most. */
     async scaleBudgets(campaign: Campaign, factor: number) {
       for (const { id, daily: from } of campaign.isRunning ? campaign.budgets : []) {
-        const worth = await usd()
-        // Currencies with a small unit are budgeted in whole units.
-        const steps = worth < 0.05 ? 1 : 100
-        const to = Math.round(from * factor * steps) / steps
+        const move = await scaled(from, factor)
+        const { to } = move
         if (to <= 0 || to === from || (await lastChange(id))?.is_recent) continue
-        const verdict = judgeBudget(review, campaign, { from, to, usd: worth })
+        const verdict = judgeBudget(review, campaign, move)
         if (verdict === 'refuse') continue
         const summary = `${campaign.name}, from ${from} to ${to} ${await account.currency()} a day`
         const write = verdict === 'make' ? () => account.setBudget(id, to) : undefined

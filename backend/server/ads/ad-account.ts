@@ -19,9 +19,20 @@ export interface Campaign {
   spentThisMonth: number
 }
 
+/** An ad group at Google, an ad set at Meta. */
+export interface AdGroup {
+  id: string
+  campaignId: string
+  name: string
+  isRunning: boolean
+  /** 0 where the platform does the bidding. */
+  bid: number
+}
+
 export interface Ad {
   id: string
   campaignId: string
+  groupId: string
   isRunning: boolean
   isDisapproved: boolean
   /** How the product pages that it links to are named: by a product's id, or by the start of a variant's. */
@@ -40,6 +51,9 @@ export interface AdAccount extends AdStore {
   campaigns(): Promise<Campaign[]>
   ads(): Promise<Ad[]>
   setAdRunning(id: string, isRunning: boolean): Promise<unknown>
+  groups(): Promise<AdGroup[]>
+  pauseGroup(id: string): Promise<unknown>
+  setBid(id: string, bid: number): Promise<unknown>
   pauseCampaign(id: string): Promise<unknown>
   setBudget(id: string, daily: number): Promise<unknown>
   searchTerms?: { wasteful(): Promise<SearchTerm[]>; block(term: SearchTerm): Promise<unknown> }

@@ -1,16 +1,18 @@
 import { createHash } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestApp } from '../../testing/app-client.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel } from '../../testing/language-model.ts'
 import { tokenIssuer } from '../../testing/oauth.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
-import { addEmployee, openShop } from '../../testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
+import { storeSecret } from '../vault.ts'
 import { adsSweep, digestJob } from './ads.jobs.ts'
 import { buildAdCampaign } from './campaign-builder.ts'
-import type { GoogleRow } from './google-client.ts'
+import type { GoogleRow } from './google-types.ts'
 
 const backend = await openTestApp()
 backend.settings.googleAdsDeveloperToken = 'SECRET-developer'
@@ -22,22 +24,43 @@ async function later(interval: string) {
   await runJobs(backend, { schedules: [adsSweep] })
 }
 
-async function openStore(platform: 'google' | 'meta') {
-  const shop = await openShop(backend, 'Tea')
+async function openStore(platform: 'google' | 'meta', given?: Shop) {
+  const shop = given ?? (await openShop(backend, 'Tea'))
   const [variant] = await addProduct(backend, shop.id, {
     name: 'Tea',
     variants: [{ name: 'Tin', price: 5, cost: 1, stock: 0 }],
   })
   if (!variant) throw new Error('no variant')
   const link = `https://shop.example/product/${platform === 'google' ? `tea-${variant.id.slice(0, 8)}?a=1` : variant.productId}`
-  const account = { ad: 'ENABLED', campaign: 'ENABLED', budget: 10, spent: 5 }
+  const account = {
+    ad: 'ENABLED',
+    campaign: 'ENABLED',
+    budget: 10,
+    spent: 5,
+    bid: 1,
+    currency: 'USD',
+    trial: [] as GoogleRow[],
+  }
   const micros = (amount: number) => String(Math.round(amount * 1e6))
   function rowsOf(query: string): GoogleRow[] {
     const campaign = { resourceName: 'c/1', name: 'Spring', status: account.campaign }
-    if (query.includes('FROM customer')) return [{ customer: { currencyCode: 'USD', status: 'ENABLED' } }]
+    if (query.includes('FROM customer'))
+      return [{ customer: { currencyCode: account.currency, status: 'ENABLED' } }]
     if (query.includes('FROM search_term_view')) return []
+    if (query.includes('FROM ad_group ')) {
+      const adGroup = {
+        resourceName: 'g/1',
+        campaign: 'c/1',
+        status: 'ENABLED',
+        cpcBidMicros: micros(account.bid),
+      }
+      return [{ campaign: { biddingStrategyType: 'MANUAL_CPC' }, adGroup }]
+    }
     if (query.includes('FROM ad_group_ad'))
-      return [{ campaign, adGroupAd: { resourceName: 'a/1', status: account.ad, ad: { finalUrls: [link] } } }]
+      return [
+        { campaign, adGroupAd: { resourceName: 'a/1', status: account.ad, ad: { finalUrls: [link] } } },
+        ...account.trial,
+      ]
     const campaignBudget = { resourceName: 'b/1', amountMicros: micros(account.budget) }
     return [
       { campaign, campaignBudget, metrics: { costMicros: micros(account.spent), conversionsValue: 9000 } },
@@ -45,11 +68,13 @@ async function openStore(platform: 'google' | 'meta') {
   }
   const issuer = tokenIssuer()
   const standIn = await openStandIn({
+    'GET /v6/latest/KES': () => ({ rates: { USD: 0.01 } }),
     'POST /token': issuer.grant,
     'POST /v23/customers/1234567890/:method': ({ json }, { method }) => {
       const { query, operations } = Object(json)
       if (query) return [{ results: rowsOf(query) }]
-      const { status, amountMicros } = operations[0].update
+      const { status, amountMicros, cpcBidMicros } = operations[0].update
+      if (method === 'adGroups:mutate') account.bid = cpcBidMicros / 1e6
       if (method === 'adGroupAds:mutate') account.ad = status
       if (method === 'campaigns:mutate') account.campaign = status
       if (method === 'campaignBudgets:mutate') account.budget = amountMicros / 1e6
@@ -72,6 +97,7 @@ async function openStore(platform: 'google' | 'meta') {
     'ALL *': () => ({}),
   })
   routeToStandIn(backend, ['google_ads', 'google_token', 'google_data_manager', 'meta'], standIn)
+  backend.settings.client.exchangeRatesUrl = standIn.url
   const connector = connectorOf(backend, shop, `${platform}-ads`)
   const call = (action: string, fields = {}, token?: string) =>
     connector.call(action, { storeId: shop.id, ...fields }, token)
@@ -123,8 +149,8 @@ test('a sign-in counts once, and a cashier changes nothing', async () => {
   })
 })
 
-test('a draft that fails the screening is written again, and becomes an experiment', async () => {
-  const { shop, call } = await openStore('google')
+test('a draft that fails the screening is written again, and becomes an experiment that a version wins', async () => {
+  const { shop, account, standIn, call } = await openStore('google')
   const model = await openScriptedModel(backend)
   onTestFinished(model.close)
   const draftOf = (headline: string) => ({
@@ -153,6 +179,26 @@ test('a draft that fails the screening is written again, and becomes an experime
   expect(await call('conclude_experiment', { experiment_id: experiments[0].id })).toMatchObject({
     reason: 'min_sample_not_met',
   })
+
+  function concludeWith(...sales: number[]) {
+    account.trial = draft.variants.map(({ label, headlines }, index) => ({
+      adGroupAd: {
+        resourceName: label,
+        status: 'ENABLED',
+        ad: { responsiveSearchAd: { headlines: headlines.map((text) => ({ text })) } },
+      },
+      metrics: { impressions: '1000', conversions: sales[index] },
+    }))
+    return call('conclude_experiment', { experiment_id: experiments[0].id })
+  }
+  expect(await concludeWith(20, 30)).toMatchObject({ reason: 'not_significant' })
+  expect(await concludeWith(20, 40)).toMatchObject({ promoted: true })
+  expect(standIn.requests.filter(({ path }) => path.endsWith(':mutate'))).toMatchObject([
+    { json: { operations: [{ updateMask: 'status', update: { resourceName: 'A', status: 'PAUSED' } }] } },
+  ])
+  expect((await call('list_experiments')).experiments).toMatchObject([
+    { status: 'promoted', winner_variant_id: experiments[0].variants[1].id },
+  ])
 })
 
 test('the runner follows the stock, holds a raise above the threshold and keeps the cap', async () => {
@@ -179,9 +225,51 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
-test('a sale is uploaded to Google once, hashed, also after a failure', async () => {
-  const { standIn, call, connect, sell } = await openStore('google')
+test('limits in USD hold for an account in another currency', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  Object.assign(account, { currency: 'KES', budget: 1005, spent: 2000 })
+  await call('save_autonomous', {
+    config: { enabled: true, max_monthly_spend_usd: 500, approval_threshold_usd: 12 },
+  })
+  await later('1 hour')
+  expect(account).toMatchObject({ campaign: 'ENABLED', budget: 1106 })
+  account.spent = 48_000
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+})
+
+test('an agency’s client advertises on the agency’s credentials, or not at all', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  const secrets = {
+    oauth_client_secret: await storeSecret(backend, 'agency_client', 'SECRET-client'),
+    developer_token: await storeSecret(backend, 'agency_developer', 'SECRET-of-agency'),
+  }
+  await backend.database.query(
+    `insert into agency_integrations values ($1, 'google_ads', '{"oauth_client_id": "studio"}', $2::text::jsonb, true)`,
+    [agency.id, JSON.stringify(secrets)],
+  )
+  const { standIn, call, connect } = await openStore('google', shop)
+  expect(standIn.requests.at(-1)?.headers['developer-token']).toBe('SECRET-of-agency')
   await connect('dm')
+  await backend.database.query('update agency_integrations set enabled = false where agency_id = $1', [
+    agency.id,
+  ])
+  expect((await call('listCampaigns')).error.message).toMatch(/not offered/)
+  const { data: hidden } = await backend
+    .client(shop.token)
+    .rpc('store_hidden_providers', { p_store_id: shop.id })
+  expect(hidden).toContain('meta_ads')
+  // Still connected, so the tab stays for disconnecting.
+  expect(hidden).not.toContain('google_ads')
+})
+
+test('a sale is uploaded to Google once, hashed, also after a failure', async () => {
+  const { shop, standIn, call, connect, sell } = await openStore('google')
+  await connect('dm')
+  await sell()
+  await backend.database.query(`update sales set payment_method = 'exchange' where store_id = $1`, [shop.id])
   await sell()
   const upload = () => call('flush_conversions', { jobShape: 'store_sales', productDestinationId: '9' })
   standIn.failNext('down')
@@ -195,6 +283,8 @@ test('a sale is uploaded to Google once, hashed, also after a failure', async ()
 test('Meta gets a pixel, its sales once, and the same rules', async () => {
   const { account, standIn, call, sell } = await openStore('meta')
   expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', pixel_id: '77' })
+  standIn.failNext(Response.json({ error: { code: 200 } }, { status: 403 }), 2)
+  expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', accounts: [] })
   await call('save_rule', { rule: { name: 'Stock', template_key: 'pause_low_stock', enabled: true } })
   await sell()
   await later('1 hour')
@@ -205,11 +295,12 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
   ])
 })
 
-test('a custom automation changes a budget within the limits, and the digest is mailed', async () => {
+test('a custom automation changes a budget and a bid within the limits, and the digest is mailed', async () => {
   const { shop, account, call, restock } = await openStore('google')
   await restock()
   await call('save_autonomous', { config: { constraints: { maxSingleWriteUsd: 6 } } })
-  const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 }] })`
+  const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 },
+    ...[10, 10].map((percent) => ({ type: 'change_bid', id: data.groups[0].id, percent }))] })`
   const extension = {
     name: 'Boost',
     kind: 'automation',
@@ -223,6 +314,7 @@ test('a custom automation changes a budget within the limits, and the digest is 
     await connectorOf(backend, shop, 'extensions-manage').call('create', { storeId: shop.id, extension }),
   ).not.toHaveProperty('error')
   await later('1 hour')
+  expect(account.bid).toBe(1.1)
   await digestJob.enqueue(backend.database, { storeId: shop.id, provider: 'google' })
   await later('25 hours')
   expect(account.budget).toBe(15)

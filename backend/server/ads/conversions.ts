@@ -1,11 +1,23 @@
-import { createHash } from 'node:crypto'
+import type { protos } from '@google-ads/datamanager'
+import type { CustomData, ServerEvent } from 'facebook-nodejs-business-sdk'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider } from '../providers/ask-provider.ts'
+import { sha256 } from '../sha256.ts'
 import type { AdProvider, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { googleCustomerOf } from './google-client.ts'
 import { askMeta } from './meta-client.ts'
+
+type IngestRequest = protos.google.ads.datamanager.v1.IIngestEventsRequest
+/** The REST interface takes a timestamp as text. */
+type GoogleEvent = Omit<protos.google.ads.datamanager.v1.IEvent, 'eventTimestamp'> & {
+  eventTimestamp: string
+}
+type MetaEvent = Pick<ServerEvent, 'event_name' | 'event_id' | 'event_time' | 'action_source'> & {
+  user_data: Record<'em' | 'ph', string[]>
+  custom_data: Pick<CustomData, 'value' | 'currency'>
+}
 
 interface Purchase {
   id: string
@@ -20,7 +32,7 @@ interface Purchase {
 /** A day inside what each platform accepts. */
 const DAYS_BACK = { google: 62, meta: 6 }
 
-const hashed = (text: string | undefined) => (text ? [createHash('sha256').update(text).digest('hex')] : [])
+const hashed = (text: string | undefined) => (text ? [sha256(text)] : [])
 const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
 /** A number without its country code can't be matched. */
 const phoneOf = ({ phone }: Purchase) =>
@@ -53,7 +65,7 @@ async function report(
   }
 }
 
-function googleEvent(purchase: Purchase, inStore: boolean) {
+function googleEvent(purchase: Purchase, inStore: boolean): GoogleEvent {
   // Google hashes its own mailboxes without their dots.
   const email = emailOf(purchase)?.replace(/\.(?=.*@(?:gmail|googlemail)\.com$)/g, '')
   const phone = phoneOf(purchase)
@@ -75,7 +87,7 @@ function googleEvent(purchase: Purchase, inStore: boolean) {
 export async function reportToGoogle(store: AdStore, inStore: boolean, productDestinationId: string) {
   if (!(await readAdSettings(store, 'google')).dm_connected) throw new NotConnected('google_data_manager')
   const { customerId, managerId } = await googleCustomerOf(store)
-  const destination = {
+  const destination: protos.google.ads.datamanager.v1.IDestination = {
     operatingAccount: { accountType: 'GOOGLE_ADS', accountId: customerId },
     loginAccount: { accountType: 'GOOGLE_ADS', accountId: managerId ?? customerId },
     productDestinationId,
@@ -88,7 +100,7 @@ export async function reportToGoogle(store: AdStore, inStore: boolean, productDe
           destinations: [destination],
           encoding: 'HEX',
           events: batch.map((purchase) => googleEvent(purchase, inStore)),
-        },
+        } satisfies Omit<IngestRequest, 'events'> & { events: GoogleEvent[] },
       }),
     ),
   )
@@ -97,15 +109,17 @@ export async function reportToGoogle(store: AdStore, inStore: boolean, productDe
 export async function reportToMeta(store: AdStore, pixelId: string) {
   for (const inStore of [true, false]) {
     await report(store, 'meta', inStore, (batch) => {
-      const data = batch.map((purchase) => ({
-        event_name: 'Purchase',
-        event_id: purchase.id,
-        event_time: Math.floor(Date.parse(purchase.at) / 1000),
-        // "website" needs the shopper's user agent, which is not kept.
-        action_source: inStore ? 'physical_store' : 'other',
-        user_data: { em: hashed(emailOf(purchase)), ph: hashed(phoneOf(purchase)) },
-        custom_data: { value: purchase.value, currency: purchase.currency },
-      }))
+      const data = batch.map(
+        (purchase): MetaEvent => ({
+          event_name: 'Purchase',
+          event_id: purchase.id,
+          event_time: Math.floor(Date.parse(purchase.at) / 1000),
+          // "website" needs the shopper's user agent, which is not kept.
+          action_source: inStore ? 'physical_store' : 'other',
+          user_data: { em: hashed(emailOf(purchase)), ph: hashed(phoneOf(purchase)) },
+          custom_data: { value: purchase.value, currency: purchase.currency },
+        }),
+      )
       return askMeta(store, `${pixelId}/events`, { json: { data } })
     })
   }

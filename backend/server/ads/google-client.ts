@@ -1,9 +1,11 @@
+import { agencyCredentials } from '../agencies/credentials.ts'
 import { HttpError } from '../edge-function.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider } from '../providers/ask-provider.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
+import type { GoogleResources, GoogleRow, Selectable } from './google-types.ts'
 
 const VERSION = 'v23'
 const MICROS = 1_000_000
@@ -13,24 +15,10 @@ export interface GoogleCustomer extends AdStore {
   managerId?: string | null
 }
 
-/** The fields that we select. 64-bit numbers arrive as text. */
-export interface GoogleRow {
-  customer?: { currencyCode?: string; status?: string }
-  campaign?: { resourceName?: string; name?: string; status?: string; primaryStatus?: string }
-  campaignBudget?: { resourceName?: string; amountMicros?: string }
-  adGroupAd?: {
-    resourceName?: string
-    status?: string
-    policySummary?: { approvalStatus?: string }
-    ad?: { finalUrls?: string[]; responsiveSearchAd?: { headlines?: { text?: string }[] } }
-  }
-  searchTermView?: { searchTerm?: string }
-  metrics?: { costMicros?: string; impressions?: string; conversions?: number; conversionsValue?: number }
-}
-
-export function askGoogleAds<Answer>(customer: GoogleCustomer, path: string, json?: object) {
+export async function askGoogleAds<Answer>(customer: GoogleCustomer, path: string, json?: object) {
   const { backend, storeId, managerId } = customer
-  const token = backend.settings.googleAdsDeveloperToken
+  const ofAgency = await agencyCredentials(backend, storeId, 'google_ads')
+  const token = ofAgency ? ofAgency.values.developer_token : backend.settings.googleAdsDeveloperToken
   if (!token) {
     throw new HttpError(
       'provider_not_configured',
@@ -51,14 +39,19 @@ export async function googleCustomerOf(store: AdStore): Promise<GoogleCustomer> 
   return { ...store, customerId: settings.customer_id, managerId: settings.manager_customer_id }
 }
 
-export async function searchGoogle(customer: GoogleCustomer, query: string): Promise<GoogleRow[]> {
+async function searchGoogle<Field extends string>(
+  customer: GoogleCustomer,
+  fields: (Field & Selectable<Field>)[],
+  source: string,
+): Promise<GoogleRow[]> {
+  const query = `SELECT ${fields.join(', ')} FROM ${source}`
   const path = `customers/${customer.customerId}/googleAds:searchStream`
   const batches = await askGoogleAds<{ results?: GoogleRow[] }[]>(customer, path, { query })
   return batches.flatMap(({ results }) => results ?? [])
 }
 
 export async function describeCustomer(customer: GoogleCustomer) {
-  const [row] = await searchGoogle(customer, 'SELECT customer.currency_code, customer.status FROM customer')
+  const [row] = await searchGoogle(customer, ['customer.currency_code', 'customer.status'], 'customer')
   if (!row?.customer?.currencyCode)
     throw new HttpError('provider_refused', 'Google Ads did not describe this account.', 502)
   return { currency: row.customer.currencyCode, status: row.customer.status }
@@ -67,31 +60,49 @@ export async function describeCustomer(customer: GoogleCustomer) {
 export const googlePerformance = (customer: GoogleCustomer, range: string) =>
   searchGoogle(
     customer,
-    `SELECT campaign.name, metrics.cost_micros, metrics.clicks, metrics.conversions, metrics.conversions_value
-     FROM campaign WHERE segments.date DURING ${range} AND metrics.impressions > 0`,
+    [
+      'campaign.name',
+      'metrics.impressions',
+      'metrics.cost_micros',
+      'metrics.clicks',
+      'metrics.conversions',
+      'metrics.conversions_value',
+    ],
+    `campaign WHERE segments.date DURING ${range} AND metrics.impressions > 0`,
   )
 
 export const googleCampaigns = (customer: GoogleCustomer) =>
   searchGoogle(
     customer,
-    `SELECT campaign.name, campaign.status, campaign.primary_status, campaign_budget.amount_micros
-     FROM campaign WHERE campaign.status != 'REMOVED'`,
+    ['campaign.name', 'campaign.status', 'campaign.primary_status', 'campaign_budget.amount_micros'],
+    `campaign WHERE campaign.status != 'REMOVED'`,
   )
 
 export const googleAds = (customer: GoogleCustomer) =>
   searchGoogle(
     customer,
-    `SELECT campaign.resource_name, ad_group_ad.status, ad_group_ad.policy_summary.approval_status,
-       ad_group_ad.ad.final_urls, ad_group_ad.ad.responsive_search_ad.headlines, metrics.impressions,
-       metrics.conversions
-     FROM ad_group_ad WHERE ad_group_ad.status != 'REMOVED'`,
+    [
+      'campaign.resource_name',
+      'ad_group_ad.ad_group',
+      'ad_group_ad.status',
+      'ad_group_ad.policy_summary.approval_status',
+      'ad_group_ad.ad.final_urls',
+      'ad_group_ad.ad.responsive_search_ad.headlines',
+      'metrics.impressions',
+      'metrics.conversions',
+    ],
+    `ad_group_ad WHERE ad_group_ad.status != 'REMOVED'`,
   )
 
 export function googleAccount(customer: GoogleCustomer): AdAccount {
-  const mutate = (resource: string, operation: object) =>
+  const mutate = (resource: keyof GoogleResources, operation: object) =>
     askGoogleAds(customer, `customers/${customer.customerId}/${resource}:mutate`, { operations: [operation] })
-  const update = (resource: string, resourceName: string, field: string, value: string) =>
-    mutate(resource, { updateMask: field, update: { resourceName, [field]: value } })
+  const update = <Resource extends keyof GoogleResources>(
+    resource: Resource,
+    resourceName: string,
+    changes: GoogleResources[Resource],
+  ) => mutate(resource, { updateMask: Object.keys(changes).join(), update: { resourceName, ...changes } })
+  const micros = (amount: number) => String(Math.round(amount * MICROS))
   return {
     backend: customer.backend,
     storeId: customer.storeId,
@@ -123,20 +134,42 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
       (await googleAds(customer)).map(({ campaign, adGroupAd }) => ({
         id: adGroupAd?.resourceName ?? '',
         campaignId: campaign?.resourceName ?? '',
+        groupId: adGroupAd?.adGroup ?? '',
         isRunning: adGroupAd?.status === 'ENABLED',
         isDisapproved: adGroupAd?.policySummary?.approvalStatus === 'DISAPPROVED',
         pageKeys: pageKeysIn(adGroupAd?.ad?.finalUrls),
       })),
-    setAdRunning: (id, isRunning) => update('adGroupAds', id, 'status', isRunning ? 'ENABLED' : 'PAUSED'),
-    pauseCampaign: (id) => update('campaigns', id, 'status', 'PAUSED'),
-    setBudget: (id, daily) =>
-      update('campaignBudgets', id, 'amountMicros', String(Math.round(daily * MICROS))),
+    async groups() {
+      const rows = await searchGoogle(
+        customer,
+        [
+          'campaign.bidding_strategy_type',
+          'ad_group.campaign',
+          'ad_group.name',
+          'ad_group.status',
+          'ad_group.cpc_bid_micros',
+        ],
+        `ad_group WHERE ad_group.status != 'REMOVED'`,
+      )
+      return rows.map(({ campaign, adGroup }) => ({
+        id: adGroup?.resourceName ?? '',
+        campaignId: adGroup?.campaign ?? '',
+        name: adGroup?.name ?? '',
+        isRunning: adGroup?.status === 'ENABLED',
+        bid: campaign?.biddingStrategyType === 'MANUAL_CPC' ? Number(adGroup?.cpcBidMicros ?? 0) / MICROS : 0,
+      }))
+    },
+    setAdRunning: (id, isRunning) => update('adGroupAds', id, { status: isRunning ? 'ENABLED' : 'PAUSED' }),
+    pauseGroup: (id) => update('adGroups', id, { status: 'PAUSED' }),
+    pauseCampaign: (id) => update('campaigns', id, { status: 'PAUSED' }),
+    setBudget: (id, daily) => update('campaignBudgets', id, { amountMicros: micros(daily) }),
+    setBid: (id, bid) => update('adGroups', id, { cpcBidMicros: micros(bid) }),
     searchTerms: {
       async wasteful() {
         const rows = await searchGoogle(
           customer,
-          `SELECT campaign.resource_name, search_term_view.search_term FROM search_term_view
-           WHERE segments.date DURING LAST_30_DAYS AND search_term_view.status = 'NONE'
+          ['campaign.resource_name', 'search_term_view.search_term', 'metrics.clicks', 'metrics.conversions'],
+          `search_term_view WHERE segments.date DURING LAST_30_DAYS AND search_term_view.status = 'NONE'
              AND metrics.clicks >= 25 AND metrics.conversions = 0 LIMIT 20`,
         )
         return rows.map((row) => ({
@@ -146,7 +179,11 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
       },
       block: ({ campaignId, text }) =>
         mutate('campaignCriteria', {
-          create: { campaign: campaignId, negative: true, keyword: { text, matchType: 'EXACT' } },
+          create: {
+            campaign: campaignId,
+            negative: true,
+            keyword: { text, matchType: 'EXACT' },
+          } satisfies GoogleResources['campaignCriteria'],
         }),
     },
   }

@@ -14,6 +14,7 @@ import {
   googleCustomerOf,
   googlePerformance,
 } from './google-client.ts'
+import type { AccessibleCustomers } from './google-types.ts'
 import { ruleReads, ruleWrites } from './rules.ts'
 
 function signInOf(call: EdgeCall) {
@@ -111,7 +112,7 @@ export const googleWrites: Operations = {
     else await dropTokens({ ...store, provider })
   },
   async getAccounts(store) {
-    const { resourceNames = [] } = await askGoogleAds<{ resourceNames?: string[] }>(
+    const { resourceNames = [] } = await askGoogleAds<AccessibleCustomers>(
       store,
       'customers:listAccessibleCustomers',
     )

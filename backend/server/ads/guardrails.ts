@@ -1,4 +1,4 @@
-import type { Campaign, Ad as ListedAd } from './ad-account.ts'
+import type { AdGroup, Campaign, Ad as ListedAd } from './ad-account.ts'
 import type { AutonomousConfig } from './rules.ts'
 
 type Ad = ListedAd & { productIds: string[] }
@@ -59,21 +59,38 @@ export function isAtCap(review: Review, usd: number): boolean {
   return cap > 0 && (spent + OVERDELIVERY * daily) * usd >= cap
 }
 
-export function judgeBudget(
-  review: Review,
-  campaign: Campaign,
-  { from, to, usd }: { from: number; to: number; usd: number },
-): 'make' | 'hold' | 'refuse' {
-  const { max_monthly_spend_usd: cap, approval_threshold_usd: threshold, constraints } = review.config ?? {}
+type Verdict = 'make' | 'hold' | 'refuse'
+type Move = { from: number; to: number; usd: number }
+
+function breaksHardLimit(review: Review, campaign: Campaign): boolean {
+  const { minStockUnits = 0, marginFloorPct = -Infinity } = review.config?.constraints ?? {}
+  const ads = review.ads.filter((ad) => ad.isRunning && ad.campaignId === campaign.id)
+  return (
+    ads.some((ad) => isShortOfStock(review, ad, minStockUnits)) ||
+    isShortOfMargin(review, campaign, marginFloorPct)
+  )
+}
+
+const judgeSize = ({ config }: Review, { from, to, usd }: Move): Verdict =>
+  Math.abs(to - from) * usd > (config?.constraints.maxSingleWriteUsd ?? Infinity) ? 'hold' : 'make'
+
+/** A bid spends within its campaign's budget, so the daily approval threshold doesn't apply. */
+export function judgeBid(review: Review, { campaignId }: AdGroup, move: Move): Verdict {
+  const campaign = review.campaigns.find(({ id }) => id === campaignId)
+  if (!campaign?.isRunning) return 'refuse'
+  if (move.to > move.from && (isAtCap(review, move.usd) || breaksHardLimit(review, campaign))) return 'refuse'
+  return judgeSize(review, move)
+}
+
+export function judgeBudget(review: Review, campaign: Campaign, { from, to, usd }: Move): Verdict {
+  const { max_monthly_spend_usd: cap, approval_threshold_usd: threshold } = review.config ?? {}
   if (to > from) {
     const { spent, daily } = totalsOf(review)
     const days = Math.max(review.daysLeft, OVERDELIVERY)
-    const ads = review.ads.filter((ad) => ad.isRunning && ad.campaignId === campaign.id)
     if (cap && (spent + (daily + to - from) * days) * usd > cap) return 'refuse'
-    if (ads.some((ad) => isShortOfStock(review, ad, constraints?.minStockUnits ?? 0))) return 'refuse'
-    if (isShortOfMargin(review, campaign, constraints?.marginFloorPct ?? -Infinity)) return 'refuse'
+    if (breaksHardLimit(review, campaign)) return 'refuse'
     if (to * usd > (threshold ?? Infinity)) return 'hold'
     if (review.isNewAccount && to * usd > NEW_ACCOUNT_DAILY_USD) return 'hold'
   }
-  return Math.abs(to - from) * usd > (constraints?.maxSingleWriteUsd ?? Infinity) ? 'hold' : 'make'
+  return judgeSize(review, { from, to, usd })
 }

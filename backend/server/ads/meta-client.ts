@@ -1,3 +1,4 @@
+import type * as Sdk from 'facebook-nodejs-business-sdk'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { expire, NotConnected } from '../oauth/connection.ts'
@@ -11,6 +12,40 @@ export const META_TOKEN = 'meta_ads_token'
 const TOKEN_EXPIRED = 190
 /** Budgets are in cents, except in these currencies. */
 const WHOLE_UNITS = ['CLP', 'COP', 'CRC', 'HUF', 'IDR', 'ISK', 'JPY', 'KRW', 'PYG', 'TWD', 'VND']
+
+/** The objects of the Marketing API, by the edge that lists them. */
+interface Edges {
+  adaccounts: typeof Sdk.AdAccount
+  businesses: typeof Sdk.Business
+  adspixels: typeof Sdk.AdsPixel
+  campaigns: typeof Sdk.Campaign
+  adsets: typeof Sdk.AdSet
+  ads: typeof Sdk.Ad
+  insights: typeof Sdk.AdsInsights
+}
+type FieldOf<Edge extends keyof Edges> = keyof Edges[Edge]['Fields'] & string
+type ValueOf<Constants> = Constants[keyof Constants]
+type Status = ValueOf<typeof Sdk.AdSet.Status>
+type Actions = { action_type: string; value: string }[]
+
+/** The SDK names the fields but not their types. Those not listed here are text or numbers. */
+interface Structured {
+  id: string
+  campaign_id: string
+  status: Status
+  effective_status: ValueOf<typeof Sdk.Ad.EffectiveStatus>
+  bid_amount?: number
+  actions?: Actions
+  action_values?: Actions
+}
+type Item<Field extends string> = Pick<Structured, Field & keyof Structured> &
+  Partial<Record<Exclude<Field, keyof Structured>, string>>
+
+const CREATIVE_LINKS: (keyof typeof Sdk.AdCreative.Fields)[] = [
+  'link_url',
+  'object_story_spec',
+  'asset_feed_spec',
+]
 
 export interface MetaCustomer extends AdStore {
   accountId: string
@@ -32,9 +67,17 @@ export async function askMeta<Answer>(
   }
 }
 
-export async function listMeta<Item>(store: AdStore, path: string, fields: string, filter: object = {}) {
-  type Page = { data?: Item[]; paging?: { next?: string; cursors?: { after?: string } } }
-  const items: Item[] = []
+export async function listMeta<Edge extends keyof Edges, Field extends FieldOf<Edge>>(
+  store: AdStore,
+  owner: string,
+  edge: Edge,
+  wanted: Field[],
+  filter: object = {},
+) {
+  type Page = { data?: Item<Field>[]; paging?: { next?: string; cursors?: { after?: string } } }
+  const path = `${owner}/${edge}`
+  const fields = wanted.map((field) => (field === 'creative' ? `creative{${CREATIVE_LINKS}}` : field)).join()
+  const items: Item<Field>[] = []
   let after: string | undefined
   do {
     const query = { fields, limit: '200', ...filter, ...(after && { after }) }
@@ -53,26 +96,16 @@ export async function metaCustomerOf(store: AdStore): Promise<MetaCustomer> {
   return { ...store, accountId: ad_account_id }
 }
 
-type Actions = { action_type: string; value: string }[]
 const purchasesIn = (actions: Actions = []) =>
   Number(actions.find(({ action_type }) => action_type === 'omni_purchase')?.value ?? 0)
 
 export async function metaPerformance(customer: MetaCustomer, date_preset: string) {
-  const rows = await listMeta<{
-    campaign_id: string
-    campaign_name: string
-    spend?: string
-    clicks?: string
-    actions?: Actions
-    action_values?: Actions
-  }>(
+  const rows = await listMeta(
     customer,
-    `${customer.accountId}/insights`,
-    'campaign_id,campaign_name,spend,clicks,actions,action_values',
-    {
-      level: 'campaign',
-      date_preset,
-    },
+    customer.accountId,
+    'insights',
+    ['campaign_id', 'campaign_name', 'spend', 'clicks', 'actions', 'action_values'],
+    { level: 'campaign' satisfies ValueOf<typeof Sdk.AdsInsights.Level>, date_preset },
   )
   return rows.map(({ actions, action_values, ...row }) => ({
     ...row,
@@ -81,18 +114,8 @@ export async function metaPerformance(customer: MetaCustomer, date_preset: strin
   }))
 }
 
-interface Budgeted {
-  id: string
-  status: string
-  daily_budget?: string
-}
-
 export const metaCampaigns = (customer: MetaCustomer) =>
-  listMeta<Budgeted & { name: string }>(
-    customer,
-    `${customer.accountId}/campaigns`,
-    'id,name,status,daily_budget',
-  )
+  listMeta(customer, customer.accountId, 'campaigns', ['id', 'name', 'status', 'daily_budget'])
 
 export function metaAccount(customer: MetaCustomer): AdAccount {
   const { accountId } = customer
@@ -102,7 +125,20 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
     return (await described).currency
   }
   const minorUnits = async () => (WHOLE_UNITS.includes(await currency()) ? 1 : 100)
-  const update = (id: string, form: Record<string, string>) => askMeta(customer, id, { form })
+  const inMinorUnits = async (amount: number) => String(Math.round(amount * (await minorUnits())))
+  const update = (
+    id: string,
+    form: { status?: Status } & { [Field in Exclude<FieldOf<'adsets'>, 'status'>]?: string },
+  ) => askMeta(customer, id, { form })
+  const listAdSets = () =>
+    listMeta(customer, accountId, 'adsets', [
+      'id',
+      'campaign_id',
+      'name',
+      'status',
+      'daily_budget',
+      'bid_amount',
+    ])
   return {
     backend: customer.backend,
     storeId: customer.storeId,
@@ -111,11 +147,7 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
     async campaigns() {
       const units = await minorUnits()
       const listed = await metaCampaigns(customer)
-      const adSets = await listMeta<Budgeted & { campaign_id: string }>(
-        customer,
-        `${accountId}/adsets`,
-        'id,campaign_id,status,daily_budget',
-      )
+      const adSets = await listAdSets()
       const recent = await metaPerformance(customer, 'last_30d')
       const month = await metaPerformance(customer, 'this_month')
       const removed = month
@@ -123,13 +155,13 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
         .map((row) => ({ id: row.campaign_id, name: row.campaign_name, status: 'DELETED' }))
       return [...listed, ...removed].map((campaign) => {
         const isOwn = (row: { campaign_id: string }) => row.campaign_id === campaign.id
-        const holders: Budgeted[] = [
+        const holders: Item<'id' | 'daily_budget'>[] = [
           campaign,
           ...adSets.filter((set) => isOwn(set) && set.status === 'ACTIVE'),
         ]
         return {
           id: campaign.id,
-          name: campaign.name,
+          name: campaign.name ?? campaign.id,
           isRunning: campaign.status === 'ACTIVE',
           budgets: holders
             .map(({ id, daily_budget }) => ({ id, daily: Number(daily_budget ?? 0) / units }))
@@ -141,24 +173,37 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
       })
     },
     async ads() {
-      const ads = await listMeta<
-        Budgeted & { campaign_id: string; effective_status: string; creative?: object }
-      >(
-        customer,
-        `${accountId}/ads`,
-        'id,campaign_id,status,effective_status,creative{link_url,object_story_spec,asset_feed_spec}',
-      )
+      const ads = await listMeta(customer, accountId, 'ads', [
+        'id',
+        'campaign_id',
+        'adset_id',
+        'status',
+        'effective_status',
+        'creative',
+      ])
       return ads.map((ad) => ({
         id: ad.id,
         campaignId: ad.campaign_id,
+        groupId: ad.adset_id ?? '',
         isRunning: ad.status === 'ACTIVE',
         isDisapproved: ad.effective_status === 'DISAPPROVED',
         pageKeys: pageKeysIn(ad.creative),
       }))
     },
+    async groups() {
+      const units = await minorUnits()
+      return (await listAdSets()).map((set) => ({
+        id: set.id,
+        campaignId: set.campaign_id,
+        name: set.name ?? set.id,
+        isRunning: set.status === 'ACTIVE',
+        bid: (set.bid_amount ?? 0) / units,
+      }))
+    },
+    pauseGroup: (id) => update(id, { status: 'PAUSED' }),
+    setBid: async (id, bid) => update(id, { bid_amount: await inMinorUnits(bid) }),
     setAdRunning: (id, isRunning) => update(id, { status: isRunning ? 'ACTIVE' : 'PAUSED' }),
     pauseCampaign: (id) => update(id, { status: 'PAUSED' }),
-    setBudget: async (id, daily) =>
-      update(id, { daily_budget: String(Math.round(daily * (await minorUnits()))) }),
+    setBudget: async (id, daily) => update(id, { daily_budget: await inMinorUnits(daily) }),
   }
 }

@@ -4,6 +4,7 @@ import { forgetCredential, keepCredential } from '../integrations/connector-sett
 import { appOf, NotConnected } from '../oauth/connection.ts'
 import { OAUTH_PROVIDERS } from '../oauth/directory.ts'
 import { askProvider } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
 import type { AdStore } from './ad-account.ts'
 import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
@@ -21,7 +22,13 @@ import { ruleReads, ruleWrites } from './rules.ts'
 const SIGN_IN = { platform: 'meta', provider: 'meta_ads', prefix: 'meta' } as const
 const NO_ACCOUNT = { ad_account_id: null, business_id: null, pixel_id: null }
 
-const accountsOf = (store: AdStore) => listMeta<{ id: string }>(store, 'me/adaccounts', 'id,name,currency')
+const accountsOf = (store: AdStore) => listMeta(store, 'me', 'adaccounts', ['id', 'name', 'currency'])
+
+/** A list that Meta withholds, as before it approves the app, must leave the page able to disconnect. */
+function noneIfRefused(error: unknown): never[] {
+  if (error instanceof ProviderError && error.code === 'provider_refused') return []
+  throw error
+}
 
 async function requestToken(store: AdStore, grant: Record<string, string>): Promise<string> {
   const { clientId, clientSecret } = await appOf({ ...store, provider: 'meta_ads' })
@@ -41,8 +48,8 @@ export const metaReads: Operations = {
   async list_accounts(store) {
     const { connected, ad_account_id, pixel_id } = await readAdSettings(store, 'meta')
     if (!connected) throw new NotConnected('meta_ads')
-    const businesses = await listMeta(store, 'me/businesses', 'id,name')
-    return { ad_account_id, pixel_id, accounts: await accountsOf(store), businesses }
+    const businesses = await listMeta(store, 'me', 'businesses', ['id', 'name']).catch(noneIfRefused)
+    return { ad_account_id, pixel_id, accounts: await accountsOf(store).catch(noneIfRefused), businesses }
   },
   listCampaigns: async (store) => ({ campaigns: await metaCampaigns(await metaCustomerOf(store)) }),
   async getPerformance(store, call) {
@@ -75,7 +82,7 @@ export const metaWrites: Operations = {
       throw new HttpError('not_found', 'Your Facebook account does not manage this ad account.', 404)
     const pixels = `${ad_account_id}/adspixels`
     const pixel =
-      (await listMeta<{ id: string }>(store, pixels, 'id'))[0] ??
+      (await listMeta(store, ad_account_id, 'adspixels', ['id']))[0] ??
       (await askMeta<{ id: string }>(store, pixels, { form: { name: 'Store sales' } }))
     const account_chosen_at = new Date().toISOString()
     await saveAdSettings(store, 'meta', { ad_account_id, business_id, pixel_id: pixel.id, account_chosen_at })

@@ -54,8 +54,12 @@ const wishesSchema = z.object({
   changes: z
     .array(
       z.discriminatedUnion('type', [
-        z.object({ type: z.enum(['pause_ad', 'pause_campaign']), id: z.string() }),
-        z.object({ type: z.literal('change_budget'), id: z.string(), percent: z.number().min(-90).max(100) }),
+        z.object({ type: z.enum(['pause_ad', 'pause_group', 'pause_campaign']), id: z.string() }),
+        z.object({
+          type: z.enum(['change_budget', 'change_bid']),
+          id: z.string(),
+          percent: z.number().min(-90).max(100),
+        }),
         z.object({ type: z.literal('block_term'), id: z.string(), text: z.string().min(1).max(80) }),
       ]),
     )
@@ -67,16 +71,22 @@ async function runAutomations(account: AdAccount, review: Review, changes: Chang
   const { backend, storeId, provider } = account
   const { campaigns, ads, products } = review
   const condition = `e.enabled and e.environment = 'production' and e.trigger_event = 'ads.review'`
-  for (const extension of await findExtensions(backend, storeId, condition)) {
-    const promotions = await backend.database.query(
-      'select name, value, status from app.ads_promotions($1, 30)',
-      [storeId],
-    )
-    const data = { provider, currency: await account.currency(), campaigns, ads, products, promotions }
+  const extensions = await findExtensions(backend, storeId, condition)
+  if (!extensions.length) return
+  const promotions = await backend.database.query(
+    'select name, value, status from app.ads_promotions($1, 30)',
+    [storeId],
+  )
+  const groups = await account.groups()
+  const data = { provider, currency: await account.currency(), campaigns, groups, ads, products, promotions }
+  for (const extension of extensions) {
     const { output } = await runExtension(backend, extension, { type: 'ads.review', data })
     for (const wish of wishesSchema.safeParse(output).data?.changes ?? []) {
       const ad = ads.find(({ id }) => id === wish.id)
       const campaign = campaigns.find(({ id }) => id === wish.id)
+      const group = groups.find(({ id }) => id === wish.id)
+      if (wish.type === 'pause_group' && group) await changes.pauseGroup(group, extension.name)
+      if (wish.type === 'change_bid' && group) await changes.scaleBid(group, 1 + wish.percent / 100)
       if (wish.type === 'pause_ad' && ad) await changes.pauseAd(ad, extension.name)
       if (wish.type === 'pause_campaign' && campaign) await changes.pauseCampaign(campaign, extension.name)
       if (wish.type === 'change_budget' && campaign)

@@ -144,9 +144,21 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
 
 test('an invitation, a sign-up and a supplier’s invitation each equip the new store once', async () => {
   const agency = await openAgency(backend)
+  const save = (name: string, input: object) =>
+    rpc(agency.owner.token, name, { p_agency_id: agency.id, ...input })
+  const size = { field_name: 'size', field_label: 'Size', field_type: 'text' }
+  await save('agency_category_template_upsert', { p_name: 'Hats' })
+  await save('agency_spec_template_upsert', {
+    p_category_name: 'Hats',
+    p_name: 'Millinery',
+    p_fields: [size],
+  })
+  await save('agency_workflow_default_save', { p_name: 'Best sellers', p_template_key: 'tag_top_sellers' })
+  await manage(agency, 'provision_custom_field', { entity_type: 'customers', ...size })
   await backend.database.script(`
-    create function app.equip_client_test(agency uuid, store uuid) returns void language sql as $$
-      update stores set description = concat(description, agency) where id = store $$;
+    select app.add_starter_onboarding('${agency.id}');
+    insert into agency_extensions (agency_id, name, execution, install_by_default)
+    values ('${agency.id}', 'CRM', 'hosted', true);
     with invite as (insert into b2b_supplier_invites (applicant_email, expires_at)
       values ('acme@shop.test', now() + interval '1 day') returning id),
     application as (insert into b2b_supplier_applications (business_name, applicant_email, vendor_type, agency_id)
@@ -157,12 +169,32 @@ test('an invitation, a sign-up and a supplier’s invitation each equip the new 
   await openClientShop(backend, agency)
   const supplier = { action: 'register', token: 'acme', name: 'Al', store_name: 'Acme', password }
   await edge(backend.keys.anon, 'b2b-supplier-onboarding', supplier)
-  expect(
-    await backend.database.query(
-      'select s.description, s.setup_complete from agency_clients c left join stores s on s.id = c.store_id where c.agency_id = $1',
-      [agency.id],
-    ),
-  ).toEqual(Array(3).fill({ description: agency.id, setup_complete: true }))
+  const stores = await backend.database.query<{ email: string }>(
+    `select c.contact_email as email, s.setup_complete, to_json(array(
+       select name from categories where store_id = s.id
+       union all select name from specification_templates where store_id = s.id
+       union all select field_label from custom_field_definitions where store_id = s.id
+       union all select name from merchant_extensions where store_id = s.id
+       union all select name from automation_workflows where store_id = s.id order by 1)) as given
+     from agency_clients c left join stores s on s.id = c.store_id where c.agency_id = $1`,
+    [agency.id],
+  )
+  expect(stores).toMatchObject(
+    Array(3).fill({ setup_complete: true, given: ['Best sellers', 'CRM', 'Hats', 'Millinery', 'Size'] }),
+  )
+  await runJobs(backend)
+  for (const { email } of stores)
+    expect(
+      backend.mails.filter(({ to, subject }) => to === email && subject === 'Welcome to Studio'),
+    ).toHaveLength(1)
+})
+
+test('deleting an invited merchant’s store takes its client record and invitation along', async () => {
+  const agency = await openAgency(backend)
+  await inviteMerchant(agency, 'gone@shop.test')
+  await accept({ token: linkFor('gone@shop.test'), email: 'gone@shop.test', store_name: 'Gone' })
+  await backend.database.query('delete from stores where agency_id = $1', [agency.id])
+  expect(await rpc(agency.owner.token, 'list_agency_invitations', { p_agency_id: agency.id })).toEqual([])
 })
 
 test('only owners touch owners and sections, and the last owner stays', async () => {
@@ -178,6 +210,12 @@ test('only owners touch owners and sections, and the last owner stays', async ()
     [admin, 'set', other, { p_role: 'member' }, null],
     [admin, 'capabilities_set', other, { p_capabilities: ['support', 'merchants'] }, null],
     [admin, 'capabilities_set', other, { p_capabilities: ['team'] }, /Only an owner/],
+    // What an owner has narrowed stays narrow through a promotion.
+    [owner, 'capabilities_set', other, { p_capabilities: ['support', 'merchants'] }, null],
+    [admin, 'capabilities_set', other, { p_capabilities: null }, null],
+    [admin, 'set', other, { p_role: 'admin' }, null],
+    [other, 'remove', admin, {}, /Team section/],
+    [admin, 'set', other, { p_role: 'member' }, null],
     [owner, 'capabilities_set', other, { p_capabilities: ['team'] }, null],
     [owner, 'set', owner, { p_role: 'admin' }, /at least one owner/],
     [owner, 'remove', owner, {}, /at least one owner/],

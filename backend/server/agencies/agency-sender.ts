@@ -31,3 +31,10 @@ export async function agencySender(backend: Backend, agencyId: string) {
   }
   return { origin, letterhead }
 }
+
+/** For someone who knows the platform only under their agency's name, if they have one. */
+export async function agencyOrPlatformSender(backend: Backend, agencyId: string | null) {
+  if (agencyId) return agencySender(backend, agencyId)
+  const { origin, name } = await siteOf(backend, null)
+  return { origin, letterhead: { from: name } }
+}

@@ -3,6 +3,7 @@ import type { Database } from '../../../src/foundation/backend/database.ts'
 import { quoteSchema } from '../avalara/quote-tax.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { MOST_PUSHED_PRODUCTS } from '../feeds/routes.ts'
 import { siteOf } from '../sites.ts'
 
 interface Route {
@@ -13,11 +14,18 @@ interface Route {
 interface Description {
   summary: string
   auth?: 'apiKey' | 'session'
+  description?: string
   query?: string[]
+  headers?: string[]
   body?: z.ZodType
 }
 
 const texts = (...names: string[]) => z.object(Object.fromEntries(names.map((name) => [name, z.string()])))
+
+const FEED = {
+  description: "`code` is the store's code or id. A feed that the store has protected needs its `token`.",
+  query: ['token'],
+}
 
 /** What the router can't tell. A route without an entry is listed by its method and path. */
 const DESCRIPTIONS: Record<string, Description> = {
@@ -35,8 +43,21 @@ const DESCRIPTIONS: Record<string, Description> = {
     auth: 'session',
     query: ['store_id'],
   },
-  'POST /v1/connect/revoke': { summary: 'End a connection' },
-  'POST /v1/ingest/products': { summary: 'Create or update products', auth: 'apiKey' },
+  'POST /v1/connect/revoke': {
+    summary: 'End a connection',
+    description: 'An app adds its client_secret to the body; a member of the store sends their access token.',
+    body: texts('store_id', 'pair_id', 'client_id').extend({ client_secret: z.string().optional() }),
+  },
+  'GET /v1/feeds/:code/products.json': { summary: "Read a store's product feed as JSON", ...FEED },
+  'GET /v1/feeds/:code/products.xml': { summary: "Read a store's product feed as XML", ...FEED },
+  'POST /v1/ingest/products': {
+    summary: 'Create or update products',
+    description:
+      "Takes a secret key; a sandbox key only checks the rows. If the store has a signing secret, X-Signature is the hex HMAC-SHA256 of X-Timestamp (Unix seconds), a dot and the body. Connected apps don't sign.",
+    auth: 'apiKey',
+    headers: ['X-Timestamp', 'X-Signature'],
+    body: z.object({ products: z.array(z.looseObject({})).min(1).max(MOST_PUSHED_PRODUCTS) }),
+  },
   'POST /v1/tax/resolve': {
     summary: "Calculate a cart's tax",
     auth: 'session',
@@ -57,15 +78,24 @@ const PARAMETER = /:(\w+)(\{[^/]*\})?/g
 const jsonContent = (schema: object) => ({ 'application/json': { schema } })
 
 function operationOf({ method, path }: Route) {
-  const { summary, auth, query = [], body } = DESCRIPTIONS[`${method} ${path}`] ?? {}
+  const {
+    summary,
+    description,
+    auth,
+    query = [],
+    headers = [],
+    body,
+  } = DESCRIPTIONS[`${method} ${path}`] ?? {}
   const schema = { type: 'string' }
   return {
     operationId: `${method}${path}`.toLowerCase().replace(/[^a-z0-9]+/g, '_'),
     summary,
+    description,
     security: auth && [{ [auth]: [] }],
     parameters: [
       ...[...path.matchAll(PARAMETER)].map(([, name]) => ({ name, in: 'path', required: true, schema })),
       ...query.map((name) => ({ name, in: 'query', schema })),
+      ...headers.map((name) => ({ name, in: 'header', schema })),
     ],
     ...(method !== 'GET' && {
       requestBody: {
@@ -75,7 +105,10 @@ function operationOf({ method, path }: Route) {
       },
     }),
     responses: {
-      200: { description: 'Success', content: jsonContent({ type: 'object' }) },
+      200: {
+        description: 'Success',
+        content: path.endsWith('.xml') ? { 'application/xml': { schema } } : jsonContent({ type: 'object' }),
+      },
       default: {
         description: 'A refusal or failure',
         content: jsonContent(z.toJSONSchema(z.object({ error: texts('code', 'message') }))),

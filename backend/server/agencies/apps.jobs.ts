@@ -1,10 +1,13 @@
 import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
+import { makeCode } from '../auth/codes.ts'
 import { defineJob } from '../jobs/job.ts'
 import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { readSecret, storeSecret } from '../vault.ts'
 import { agencySender } from './agency-sender.ts'
+
+export const APP_SECRET_LINK = 'agency-app-secret'
 
 interface RemoteApp {
   agency_id: string
@@ -13,7 +16,7 @@ interface RemoteApp {
   email: string
 }
 
-/** Gives a remote app its signing secret, and mails that to whoever saved the app. The mail is never queued. */
+/** Gives a remote app its signing secret, and mails whoever saved the app a link that shows it once. */
 export const issueAppSecretJob = defineJob({
   name: 'agencies.issue-app-secret',
   attempts: MAIL_ATTEMPTS,
@@ -30,16 +33,17 @@ export const issueAppSecretJob = defineJob({
       appId,
       await storeSecret(backend, `agency_app_signing_${appId}`, secret),
     ])
+    const { token } = await makeCode(backend.database, APP_SECRET_LINK, appId, { minutes: 24 * 60 })
+    const { origin, letterhead } = await agencySender(backend, app.agency_id)
+    // Sent directly: the queue would store the link.
     await backend.sendMail(
       renderMail({
-        ...(await agencySender(backend, app.agency_id)).letterhead,
+        ...letterhead,
         to: app.email,
         subject: `The signing secret of ${app.name}`,
-        text: [
-          `Every request to ${app.name} carries the header x-brellix-signature: t=TIME,v1=SIGNATURE. The signature is the HMAC-SHA256 of the time, a full stop and the body, under this secret:`,
-          secret,
-        ],
-        note: 'Store it on your servers and delete this email. It is not shown anywhere else.',
+        text: [`Every request to ${app.name} is signed. Your servers need its secret to check them.`],
+        button: { label: 'Get the secret', url: `${origin}/agency/app-secret?token=${token}` },
+        note: 'The link works once, for 24 hours. For a new one, save the app with its address again.',
       }),
     )
   },

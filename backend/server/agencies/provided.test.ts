@@ -167,7 +167,7 @@ test('removing a field takes its values along, but not a merchant’s own field 
   expect(await query('select store_id from custom_field_values')).toEqual([{ store_id: own.id }])
 })
 
-test('a default app is installed for new clients and called with the mailed secret', async () => {
+test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {
   const agency = await openConsole()
   const receiver = await openStandIn()
   onTestFinished(receiver.close)
@@ -195,7 +195,16 @@ test('a default app is installed for new clients and called with the mailed secr
     { name: 'CRM', provides: null, is_sync: null, fail_mode: null, installs_enabled: 1 },
   ])
   await runJobs(backend)
-  const secret = /\b[0-9a-f]{64}\b/.exec(agency.mails()[0]?.text ?? '')?.[0] ?? ''
+  const reveal = async () => {
+    const token = /token=([\w-]+)/.exec(agency.mails().at(-1)?.text ?? '')?.[1]
+    return (await postAs(backend, backend.keys.anon, 'functions/v1/agency-app-secret', { token })).body
+  }
+  const { secret } = await reveal()
+  expect(JSON.stringify(agency.mails())).not.toContain(secret)
+  expect((await reveal()).error.code).toBe('invalid_link')
+  await save({ name: 'CRM', endpoint_url: receiver.httpsUrl }, id)
+  await runJobs(backend)
+  expect(await reveal()).toEqual({ name: 'CRM', secret })
 
   await backend.client(shop.token).from('customers').insert({ store_id: shop.id, name: 'Ada' }).throwOnError()
   await runJobs(backend)
@@ -224,6 +233,10 @@ test('clients sign in through the agency’s own app, saved under one code, and 
 
   await expect(appFor(shop.id)).rejects.toThrow(/not offered/)
   expect(await hidden()).toHaveLength(7)
+  await query(
+    `insert into sales_channels (store_id, provider, status) values ('${shop.id}', 'meta', 'connected')`,
+  )
+  expect(await hidden()).not.toContain('meta_channel')
   await expect(stage('first')).rejects.toThrow('step_up_required')
   const p_otp_code = await agency.code('agency_integrations')
   await expect(stage('first', 'wrong')).rejects.toThrow(/wrong/)
@@ -270,6 +283,13 @@ test('the specification is served on the agency’s host while it is on, and lis
   expect(info.title).toBe('Studio Commerce')
   expect(text).not.toMatch(/Merovant|assistant/)
   expect(paths['/v1/connect/token'].post.summary).toMatch(/Exchange/)
+  expect(paths['/v1/ingest/products'].post.parameters).toContainEqual(
+    expect.objectContaining({ name: 'X-Signature', in: 'header' }),
+  )
+  expect(paths['/v1/feeds/{code}/products.xml'].get).toMatchObject({
+    parameters: [{ name: 'code' }, { name: 'token' }],
+    responses: { 200: { content: { 'application/xml': {} } } },
+  })
   await runJobs(backend)
   expect(agency.mails()).toMatchObject([{ attachments: [{ filename: 'publish-client.yml' }] }])
   await agency.manage('set_api_client', { api_title: null })

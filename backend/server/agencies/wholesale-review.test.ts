@@ -56,6 +56,37 @@ test('only its agency forwards an application, once, with all that its country r
   ])
 })
 
+test('an application sent back is forwarded again, and the invitation comes from the agency', async () => {
+  const [agency, operator] = [await openAgency(backend), await addOperator(backend)]
+  const p_application_id = await apply(agency)
+  const { data } = await as(agency).rpc('kyb_requirements_for', { p_country: 'Kenya' }).throwOnError()
+  const p_dossier = Object.fromEntries(data.items.map(({ key }) => [key, 'given']))
+  const forward = () =>
+    as(agency)
+      .rpc('agency_forward_supplier_application', { p_application_id, p_dossier, p_recommendation: '' })
+      .throwOnError()
+  const decide = async (body: object) =>
+    (await postAs(backend, operator.token, 'functions/v1/b2b-supplier-onboarding', body)).body
+
+  await forward()
+  await backend
+    .client(operator.token)
+    .rpc('brellix_request_supplier_clarification', { p_application_id, p_reason: 'A clearer ID' })
+    .throwOnError()
+  await forward()
+  const { invite_id } = await decide({ action: 'approve', application_id: p_application_id })
+  await decide({ action: 'resend', invite_id })
+
+  const mails = backend.mails.filter(({ to }) => to === `${p_application_id}@example.test`)
+  const invitation = { fromName: 'Studio', text: expect.stringContaining(`${agency.host}/supplier-register`) }
+  expect(mails).toMatchObject([invitation, invitation])
+  expect(JSON.stringify(mails)).not.toContain('Merovant')
+  expect((await noticesOf(agency)).map(({ decision }) => decision).sort()).toEqual([
+    'approved',
+    'needs_clarification',
+  ])
+})
+
 test('a notice waits, is reworded, survives a failed sending and goes out once', async () => {
   const agency = await openAgency(backend)
   await decline(agency, await apply(agency))

@@ -3,10 +3,9 @@ import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
-import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { askProvider, fetchProvider, type ProviderRequest, providerUrl } from '../providers/ask-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
-import { bareType, PHOTOS } from '../storage/file-types.ts'
+import { PHOTOS } from '../storage/file-types.ts'
 import { MAX_FILE_BYTES } from '../storage/files.ts'
 
 const MODELS = {
@@ -16,7 +15,6 @@ const MODELS = {
 }
 const PICTURES_AN_HOUR = 300
 const PICTURES_A_SCENE = 10
-const MB = 1024 * 1024
 
 export const OWN_KEY = 'gemini_api_key'
 
@@ -75,18 +73,6 @@ const declined = (what: string) =>
     `No ${what} came back for this request. Try different wording or another photo.`,
     422,
   )
-
-export async function fetchPhoto(backend: Backend, url: string): Promise<Media> {
-  const response = await guardedFetch(backend, url, { maxBytes: 15 * MB })
-  const type = bareType(response.headers.get('content-type') ?? '')
-  if (!response.ok || !PHOTOS.includes(type)) {
-    throw new HttpError(
-      'unreadable_photo',
-      'A photo to start from could not be read. Use a JPEG, PNG or WebP picture.',
-    )
-  }
-  return { type, bytes: Buffer.from(await response.arrayBuffer()) }
-}
 
 export async function makePicture(
   generator: Generator,

@@ -1,11 +1,45 @@
 import { readFile } from 'node:fs/promises'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { diskPath, findFile, StorageRefusal, saveFile } from '../storage/files.ts'
+import { guardedFetch } from '../outbound/guarded-fetch.ts'
+import { bareType, PHOTOS } from '../storage/file-types.ts'
+import { type Bucket, diskPath, findFile, StorageRefusal, saveFile } from '../storage/files.ts'
 import { downloadLink } from '../storage/links.ts'
 import type { Media } from './gemini.ts'
 
 const YEAR = 365 * 86_400
+const MAX_PHOTO_BYTES = 15 * 1024 * 1024
+
+const PUBLIC_BUCKETS = ['media', 'store-assets'] as const
+
+const folderOf = ({ settings }: Backend, bucket: Bucket) =>
+  `${settings.publicUrl}/storage/v1/object/public/${bucket}/`
+
+async function readPhoto(backend: Backend, url: string): Promise<Media | null> {
+  const bucket = PUBLIC_BUCKETS.find((one) => url.startsWith(folderOf(backend, one)))
+  // Our own address may be a private one, which the guarded fetch refuses.
+  if (bucket) {
+    const name = decodeURIComponent(url.slice(folderOf(backend, bucket).length).replace(/[?#].*/s, ''))
+    const stored = await findFile(backend.database, bucket, name)
+    if (!stored || stored.size > MAX_PHOTO_BYTES) return null
+    return { type: bareType(stored.content_type), bytes: await readFile(diskPath(backend, stored.file)) }
+  }
+  const response = await guardedFetch(backend, url, { maxBytes: MAX_PHOTO_BYTES })
+  if (!response.ok) return null
+  return {
+    type: bareType(response.headers.get('content-type') ?? ''),
+    bytes: Buffer.from(await response.arrayBuffer()),
+  }
+}
+
+export async function fetchPhoto(backend: Backend, url: string): Promise<Media> {
+  const photo = await readPhoto(backend, url)
+  if (photo && PHOTOS.includes(photo.type)) return photo
+  throw new HttpError(
+    'unreadable_photo',
+    'A photo to start from could not be read. Use a JPEG, PNG or WebP picture.',
+  )
+}
 
 const nameOf = (storeId: string, stem: string, { type }: Media) =>
   `ai-media/${storeId}/${stem}.${type.split('/')[1]}`
@@ -47,5 +81,5 @@ export async function publish(backend: Backend, storeId: string, name: string) {
   ).catch((failure: unknown) => {
     if (!(failure instanceof StorageRefusal && failure.status === 409)) throw failure
   })
-  return { url: `${backend.settings.publicUrl}/storage/v1/object/public/media/${name}`, size: preview.size }
+  return { url: folderOf(backend, 'media') + name, size: preview.size }
 }

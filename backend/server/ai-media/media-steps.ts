@@ -2,19 +2,13 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { logFailure } from '../log.ts'
-import {
-  downloadVideo,
-  fetchPhoto,
-  finishedScene,
-  type Generator,
-  makePicture,
-  startScene,
-} from './gemini.ts'
-import { keepPreview } from './media-files.ts'
+import { downloadVideo, finishedScene, type Generator, makePicture, startScene } from './gemini.ts'
+import { fetchPhoto, keepPreview } from './media-files.ts'
 import type { BannerSlot, MediaJob, Progress, StoredAsset } from './media-job.ts'
 import { type MediaRequest, type Subject, subjectsOf } from './media-request.ts'
 
-const PICTURES_AT_ONCE = 4
+/** Enough for the largest job to end within the five minutes that its dialog waits. */
+const PICTURES_AT_ONCE = 10
 const CHOICES_A_BANNER = 2
 const FIRST_SCENE_SECONDS = 8
 

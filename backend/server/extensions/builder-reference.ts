@@ -21,8 +21,8 @@ payment.succeeded (a sale at the till): sale_id, customer_id, amount, currency, 
 customer.*: id, name, email, phone, address, status, tier. product.created and product.updated: id, name, brand, tags, variants [{id, sku, name, price, stock}].
 product.stock_low and product.out_of_stock: product_id, name, variant_id, sku, stock, threshold. Other events carry the record's id.`,
   'Ads automations': `Trigger ads.review, with a hosted handler: it runs hourly for each connected ad account, so check data.provider ("google" or "meta") first.
-data: currency, campaigns [{id, name, isRunning, budgets [{daily}], spend, value (30 days), spentThisMonth}], ads [{id, campaignId, isRunning, productIds}], products [{id, name, price, stock, margin_pct}], promotions.
-Return {changes: [...]} of {type: "pause_ad" or "pause_campaign", id}, {type: "change_budget", id (a campaign), percent} and, for Google, {type: "block_term", id (a campaign), text}. The merchant's limits are applied to them. Bids can't be changed: say so in the notes.`,
+data: currency, campaigns [{id, name, isRunning, budgets [{daily}], spend, value (30 days), spentThisMonth}], groups (ad groups or ad sets) [{id, campaignId, name, isRunning, bid}], ads [{id, campaignId, groupId, isRunning, productIds}], products [{id, name, price, stock, margin_pct}], promotions.
+Return {changes: [...]} of {type: "pause_ad", "pause_group" or "pause_campaign", id}, {type: "change_budget", id (a campaign), percent}, {type: "change_bid", id (a group), percent} and, for Google, {type: "block_term", id (a campaign), text}. The merchant's limits are applied to them. A bid of 0 is set by the platform and can't be changed.`,
   'Custom providers': `A provider also gets its own trigger event, so it checks event.type.
 PaymentProvider (kind payment_adapter): payment.initialize {reference, amount, currency, email} returns {redirect_url, reference}; payment.status {reference} returns {status: "paid", "pending" or "failed", amount}.
 TaxProvider: tax.quote {currency, ship_to, lines [{item_code, quantity, amount}]} returns {tax_amount, breakdown [{name, rate, tax}]}.

@@ -130,12 +130,52 @@ test.each([
   ['reaches for the files', `return import('node:fs')`, /module/],
   ['reaches for a private address', `await ctx.fetch('https://169.254.169.254/')`, /public internet/],
   ['names a secret that it lacks', `ctx.secret('key')`, /No secret/],
+  [
+    'floods the host with forged messages',
+    `const text = JSON.stringify({ log: 'x'.repeat(5e5) }); JSON.stringify = () => text; for (;;) ctx.fetch('')`,
+    /3 MB/,
+  ],
+  ['hides a private address', `await ctx.fetch('https://[::ffff:a9fe:a9fe]/')`, /public internet/],
+  ['reads a file by its address', `await ctx.fetch('file:///etc/passwd')`, /https/],
   ['returns too much', `return 'x'.repeat(1e6)`, /512 KB/],
 ])('code that %s is stopped while the till sells', async (_name, code, error) => {
   const store = await openStore()
   const id = await store.create({ kind: 'order_validate', timeout_ms: 1500, code: handler(code) })
   const [result] = await Promise.all([store.tryOut(id), store.sell()])
   expect(result.error).toMatch(error)
+})
+
+test('secrets can’t be used to blow up a request or a response', async () => {
+  const store = await openStore({ 'ALL *': () => ({ text: 'secret, secret' }) })
+  const secret_refs = []
+  for (const [index, value] of [...'secret', 'secret', 'x'.repeat(10_000)].entries())
+    secret_refs.push({ ...(await store.secret(value)), alias: `key${index}` })
+  const code = handler(`const body = ctx.secret('key7').repeat(event.data.times)
+    return (await ctx.fetch('${store.receiver.httpsUrl}', { body })).json()`)
+  const id = await store.create({ secret_refs, code })
+  expect((await store.tryOut(id, { times: 1 })).output).toEqual({ text: '[secret], [secret]' })
+  expect((await store.tryOut(id, { times: 15_000 })).error).toMatch(/too many secrets/)
+  expect(store.receiver.requests).toHaveLength(1)
+})
+
+test('a checkout stops waiting for a store whose threads are taken, and other stores go on', async () => {
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  const [store, other] = [await openStore({ 'ALL *': () => held }), await openStore()]
+  const check = { kind: 'order_validate', code: handler('') }
+  const slow = await store.create({
+    ...check,
+    timeout_ms: 30_000,
+    code: handler(`await ctx.fetch('${store.receiver.httpsUrl}')`),
+  })
+  const runs = Array.from({ length: 6 }, () => store.tryOut(slow))
+  await expect.poll(() => store.receiver.requests.length, { timeout: 25_000 }).toBe(6)
+  expect((await store.tryOut(await store.create({ ...check, timeout_ms: 100 }))).status).toBe('skipped')
+  expect((await other.tryOut(await other.create(check))).status).toBe('ok')
+  release()
+  await Promise.all(runs)
 })
 
 test('another store’s secrets and extensions, and a cashier, are refused', async () => {

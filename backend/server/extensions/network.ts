@@ -8,6 +8,10 @@ import { readSecret } from '../vault.ts'
 
 const MAX_REQUESTS = 20
 const MAX_RESPONSE_BYTES = 1024 * 1024
+/** Secrets are put in and blanked in the main thread, so the work that code can cause there is bounded. */
+const MAX_FILLED_LENGTH = 1024 * 1024
+/** Blanking anything shorter would garble the response. */
+const MIN_HIDDEN_LENGTH = 4
 
 export const requestSchema = z.object({
   url: z.string(),
@@ -25,6 +29,23 @@ export const requestSchema = z.object({
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const base64 = (text: string) => Buffer.from(text).toString('base64')
 const unchanged = (text: string) => text
+
+/** Searches only the original text: replacing secrets in turn would also find them in each other's replacement. */
+function redact(text: string, secrets: string[]): string {
+  const covered = new Uint8Array(text.length)
+  for (const secret of new Set(secrets.filter(({ length }) => length >= MIN_HIDDEN_LENGTH))) {
+    for (let at = text.indexOf(secret); at >= 0; at = text.indexOf(secret, at + secret.length))
+      covered.fill(1, at, at + secret.length)
+  }
+  let result = ''
+  for (let from = 0; from >= 0; ) {
+    const start = covered.indexOf(1, from)
+    if (start < 0) return result + text.slice(from)
+    result += `${text.slice(from, start)}[secret]`
+    from = covered.indexOf(0, start)
+  }
+  return result
+}
 
 export type Network = Awaited<ReturnType<typeof openNetwork>>
 
@@ -48,9 +69,15 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     encodeURIComponent(value),
     base64(value),
   ])
-  const redact = (text: string) => hidden.reduce((rest, secret) => rest.replaceAll(secret, '[secret]'), text)
+  let filled = 0
   const fill = (text: string, encode = unchanged) =>
-    text.replace(/secret[0-9a-f]{24}/g, (handle) => encode(secrets.get(handle) ?? handle))
+    text.replace(/secret[0-9a-f]{24}/g, (handle) => {
+      const value = encode(secrets.get(handle) ?? handle)
+      filled += value.length
+      if (filled > MAX_FILLED_LENGTH)
+        throw new OutboundError('too_large', 'The requests name too many secrets.')
+      return value
+    })
   let deadline: number | undefined
   let requests = 0
 
@@ -90,8 +117,10 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     return {
       ok: response.ok,
       status: response.status,
-      headers: Object.fromEntries([...response.headers].map(([name, value]) => [name, redact(value)])),
-      text: redact(await response.text()),
+      headers: Object.fromEntries(
+        [...response.headers].map(([name, value]) => [name, redact(value, hidden)]),
+      ),
+      text: redact(await response.text(), hidden),
     }
   }
   return { handles, fetch }

@@ -7,6 +7,8 @@ const MEMORY_MB = 64
 const COMPUTING_MS = 2000
 const MAX_MESSAGE_LENGTH = 512 * 1024
 const MAX_MESSAGES = 300
+/** The main thread parses all of it. */
+const MAX_TOTAL_LENGTH = 3 * 1024 * 1024
 
 /** Evaluated inside the sandbox. `send` is its only way out, and takes only text. */
 const GUEST = `(send) => {
@@ -55,10 +57,13 @@ function stop(message) {
 }
 
 let messages = 0
+let totalLength = 0
 const send = context.newFunction('send', (handle) => {
   const text = context.getString(handle)
   if (text.length > MAX_MESSAGE_LENGTH) stop({ failed: 'A request or the result is larger than 512 KB.' })
   if (++messages > MAX_MESSAGES) stop({ failed: 'The code makes too many requests.' })
+  totalLength += text.length
+  if (totalLength > MAX_TOTAL_LENGTH) stop({ failed: 'The code sends more than 3 MB.' })
   parentPort.postMessage(text)
 })
 
@@ -73,7 +78,7 @@ function compute(work) {
     context.unwrapResult(work())
     context.unwrapResult(runtime.executePendingJobs())
   } catch (error) {
-    stop({ failed: error.message || 'The code ran out of memory.' })
+    stop({ failed: String(error.message || 'The code ran out of memory.').slice(0, 2000) })
   }
   remainingMs = deadline - performance.now()
 }

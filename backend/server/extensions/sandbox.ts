@@ -6,6 +6,8 @@ import { type RunContext, RunFailure } from './run-context.ts'
 const MAX_THREADS = 16
 /** So that one store's runaway code leaves threads for the others. */
 const THREADS_PER_STORE = 6
+/** Beyond these, a store gets only its first thread: a few stores together can't take them all. */
+const SHARED_THREADS = 10
 const MAX_WAITING_PER_STORE = 50
 
 /** The code can forge any of these, so none of them is trusted with more than the code may do anyway. */
@@ -24,13 +26,34 @@ const waiting: { storeId: string; start(): void }[] = []
 
 function startNext(): void {
   if (running.length >= MAX_THREADS) return
-  const index = waiting.findIndex(
-    ({ storeId }) => running.filter((id) => id === storeId).length < THREADS_PER_STORE,
-  )
+  const allowed = running.length < SHARED_THREADS ? THREADS_PER_STORE : 1
+  const index = waiting.findIndex(({ storeId }) => running.filter((id) => id === storeId).length < allowed)
   const [next] = index < 0 ? [] : waiting.splice(index, 1)
   if (!next) return
   running.push(next.storeId)
   next.start()
+}
+
+/** A checkout waits for a thread no longer than its timeout. The wait is not the code's failure. */
+function takeThread({ extension: { store_id: storeId, is_sync }, timeoutMs }: RunContext): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const refuse = () => reject(new RunFailure('Too many runs are waiting.', 'skipped'))
+    if (waiting.filter((other) => other.storeId === storeId).length >= MAX_WAITING_PER_STORE) return refuse()
+    function giveUp() {
+      waiting.splice(waiting.indexOf(turn), 1)
+      refuse()
+    }
+    const timer = is_sync ? setTimeout(giveUp, timeoutMs) : undefined
+    const turn = {
+      storeId,
+      start() {
+        clearTimeout(timer)
+        resolve()
+      },
+    }
+    waiting.push(turn)
+    startNext()
+  })
 }
 
 function converse(worker: Worker, { network, log, timeoutMs }: RunContext): Promise<unknown> {
@@ -66,13 +89,7 @@ export async function runInSandbox(context: RunContext): Promise<unknown> {
   const { extension, event, network } = context
   const storeId = extension.store_id
   if (!extension.code) throw new RunFailure('There is no code to run.')
-  if (waiting.filter((other) => other.storeId === storeId).length >= MAX_WAITING_PER_STORE) {
-    throw new RunFailure('Too many runs are waiting.', 'skipped')
-  }
-  await new Promise<void>((start) => {
-    waiting.push({ storeId, start })
-    startNext()
-  })
+  await takeThread(context)
   let worker: Worker | undefined
   try {
     worker = new Worker(new URL('./sandbox-worker.mjs', import.meta.url), {

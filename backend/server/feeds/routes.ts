@@ -13,7 +13,7 @@ import { runImport } from './run-source.ts'
 import type { Source } from './source.ts'
 
 const MOST_PUSHED_BYTES = 10_000_000
-const MOST_PUSHED_PRODUCTS = 5000
+export const MOST_PUSHED_PRODUCTS = 5000
 
 async function publishedStore({ database }: Backend, code: string, token: string | undefined) {
   const [found] = await database.query<{

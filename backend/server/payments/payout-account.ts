@@ -1,8 +1,6 @@
 import type Stripe from 'stripe'
 import type { Backend } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
-import { askProvider } from '../providers/ask-provider.ts'
-import { withoutReason } from '../providers/provider-error.ts'
+import { platformStripe } from './platform-stripe.ts'
 
 // A seller's payout account is a Stripe Connect account under the platform's own key.
 
@@ -11,17 +9,7 @@ export type ConnectAccount = Pick<
   'id' | 'charges_enabled' | 'payouts_enabled' | 'details_submitted'
 >
 
-function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
-  const bearer = backend.settings.platformStripeKey
-  if (!bearer) {
-    const why = 'Payout accounts are not available yet: the platform has not set PLATFORM_STRIPE_SECRET_KEY.'
-    throw new HttpError('no_processor', why, 409)
-  }
-  const headers = key ? { 'idempotency-key': key } : undefined
-  return askProvider<Answer>(backend, 'stripe', `/v1/${path}`, { bearer, form, headers }).catch(
-    withoutReason('Could not reach the payout provider. Please try again.'),
-  )
-}
+const ask = platformStripe('A payout account')
 
 async function storedAccountId({ database }: Backend, storeId: string) {
   const [store] = await database.query<{ id: string | null }>(

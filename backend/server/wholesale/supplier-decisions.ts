@@ -1,10 +1,10 @@
+import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { hashOfLink, makeToken } from '../auth/codes.ts'
 import type { Queries } from '../database/database.ts'
 import { type EdgeCall, type EdgeFunction, HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { requireOperator } from '../operator/require-operator.ts'
-import { siteOf } from '../sites.ts'
 
 const DAYS = 7
 
@@ -12,6 +12,7 @@ interface Invited {
   invite_id: string
   email: string
   business: string
+  agency_id: string | null
 }
 
 interface Decision {
@@ -26,10 +27,10 @@ const settled = () =>
   new HttpError('already_settled', 'This was settled already. Please load the page again.', 409)
 
 async function closeApplication(inside: Queries, id: unknown, status: string, reason: unknown = null) {
-  const [application] = await inside.query<{ email: string; business: string }>(
+  const [application] = await inside.query<Omit<Invited, 'invite_id'>>(
     `update b2b_supplier_applications set status = $2, rejection_reason = $3
      where id = $1 and status in ('pending', 'pending_platform')
-     returning lower(applicant_email) as email, business_name as business`,
+     returning lower(applicant_email) as email, business_name as business, agency_id`,
     [id, status, typeof reason === 'string' && reason.trim() ? reason.trim() : null],
   )
   if (!application) throw settled()
@@ -71,7 +72,7 @@ const DECISIONS: Record<string, Decision> = {
            where id = $1 and status in ('pending', 'expired') returning id, applicant_email)
          update app.supplier_links l set link_hash = $2 from invite i, b2b_supplier_applications a
          where l.invite_id = i.id and a.id = l.application_id
-         returning i.id as invite_id, lower(i.applicant_email) as email, a.business_name as business`,
+         returning i.id as invite_id, lower(i.applicant_email) as email, a.business_name as business, a.agency_id`,
         [id, hashOfLink(token), DAYS],
       )
       if (!invited) throw settled()
@@ -92,17 +93,17 @@ const DECISIONS: Record<string, Decision> = {
   },
 }
 
-async function mailInvitation({ backend }: EdgeCall, { email, business }: Invited, token: string) {
-  const site = await siteOf(backend, null)
+async function mailInvitation({ backend }: EdgeCall, { email, business, agency_id }: Invited, token: string) {
+  const { origin, letterhead } = await agencyOrPlatformSender(backend, agency_id)
   const mail = renderMail({
+    ...letterhead,
     to: email,
-    from: site.name,
     subject: 'Set up your wholesale store',
     text: [
-      `${business} has been approved to sell wholesale on ${site.name}.`,
+      `${business} has been approved to sell wholesale on ${letterhead.from}.`,
       'Choose a password and a name for the store, and you can begin.',
     ],
-    button: { label: 'Set up the store', url: `${site.origin}/supplier-register?token=${token}` },
+    button: { label: 'Set up the store', url: `${origin}/supplier-register?token=${token}` },
     note: `The link works once, within ${DAYS} days. If it has expired, reply to this mail and we send a fresh one.`,
   })
   await backend.sendMail(mail).catch((error: unknown) => {

@@ -1,8 +1,8 @@
 import * as z from 'zod'
+import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { siteOf } from '../sites.ts'
 
 export const ageWholesale = defineStoreSchedule({
   name: 'wholesale.age',
@@ -17,8 +17,10 @@ export const paymentClaimedJob = defineJob({
   name: 'wholesale.payment-claimed',
   payload: z.object({ invoiceId: z.string() }),
   run: async ({ invoiceId }, { backend }) => {
-    const [claim] = await backend.database.query<Record<'email' | 'number' | 'buyer' | 'balance', string>>(
-      `select u.email, i.invoice_number as number, c.name as buyer,
+    const [claim] = await backend.database.query<
+      Record<'email' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
+    >(
+      `select u.email, s.agency_id, i.invoice_number as number, c.name as buyer,
          app.money_text(s.id, i.amount - i.amount_paid) as balance
        from b2b_invoices i join stores s on s.id = i.store_id join users u on u.id = s.owner_id
        join b2b_buyer_accounts a on a.id = i.buyer_account_id join customers c on c.id = a.customer_id
@@ -26,17 +28,17 @@ export const paymentClaimedJob = defineJob({
       [invoiceId],
     )
     if (!claim) return
-    const site = await siteOf(backend, null)
+    const { origin, letterhead } = await agencyOrPlatformSender(backend, claim.agency_id)
     await backend.sendMail(
       renderMail({
+        ...letterhead,
         to: claim.email,
-        from: site.name,
         subject: `${claim.buyer} reports paying ${claim.number}`,
         text: [
           `${claim.buyer} has marked ${claim.number} (${claim.balance}) as paid.`,
           'The invoice stays open until you record the payment.',
         ],
-        button: { label: 'Open invoices', url: `${site.origin}/b2b/invoices` },
+        button: { label: 'Open invoices', url: `${origin}/b2b/invoices` },
       }),
     )
   },

@@ -1,4 +1,6 @@
 import * as z from 'zod'
+import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
+import { formatMoney } from '../../../src/foundation/money/money.ts'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 
@@ -44,6 +46,15 @@ export function defineTemplate<Condition extends z.ZodRawShape, Action extends z
     plan: (context, looksFor, does) =>
       definition.plan(context, condition.parse(looksFor ?? {}), action.parse(does ?? {})),
   }
+}
+
+/** Writes amounts in the store's currency. */
+export async function moneyOf({ backend, storeId }: RunContext) {
+  const [store] = await backend.database.query<{ code: string }>('select app.books_currency($1) as code', [
+    storeId,
+  ])
+  const code = store?.code ?? 'USD'
+  return (amount: number) => formatMoney(amount, { code, symbol: getCurrencySymbol(code) })
 }
 
 export const days = (usual: number) => z.int().min(1).max(365).default(usual)

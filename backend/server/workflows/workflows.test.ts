@@ -145,8 +145,8 @@ test.each([
 
 test.each([
   ['draft_quote_for_stale_rfq', 'The quote for Acme over 70 USD'],
-  ['chase_overdue_invoice', 'Acme owes 90'],
-  ['review_credit_at_threshold', 'Acme has used 90 of 100'],
+  ['chase_overdue_invoice', 'Acme owes $90.00'],
+  ['review_credit_at_threshold', 'Acme has used $90.00 of $100.00'],
   ['refresh_stale_price_list', 'not reviewed for 90 days: Trade'],
 ])('%s tells the owner once', async (key, finding) => {
   const customer = await idOf(`insert into customers (store_id, name) values ($1, 'Acme')`)

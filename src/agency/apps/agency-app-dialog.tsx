@@ -19,8 +19,7 @@ const EXECUTION_OPTIONS = [
 ]
 
 const EXECUTION_HINTS = {
-  remote:
-    'You run it and we send it a signed request. It can receive callbacks from outside services. The signing secret is emailed to you once.',
+  remote: 'You run it and we send it a signed request. It can receive callbacks from outside services.',
   hosted:
     'We run it for you. It cannot receive a callback from an outside service — for that, run it on your own servers.',
 }
@@ -112,6 +111,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
             name="address"
             type="url"
             label="Address on your servers"
+            hint="Saving an address emails you a link to the signing secret."
             placeholder={
               app ? 'Leave blank to keep the current address' : 'https://api.youragency.com/apps/square'
             }

@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { callAgencyFunction } from '@/services/agencies/agency-service'
 import type { appValuesOf } from './app-values'
 
 export type AgencyExtension = Database['public']['Functions']['list_agency_extensions']['Returns'][number]
@@ -28,3 +29,12 @@ export async function saveAgencyExtension(
     }),
   )
 }
+
+/** Uses the mailed link up. */
+export const revealAppSecret = (token: string) =>
+  callAgencyFunction<{ name: string; secret: string }>(
+    'agency-app-secret',
+    'reveal',
+    { token },
+    { skipLog: true },
+  )

@@ -9,7 +9,10 @@ export const brandSchema = z.object({
   assistant_name: z.string(),
   key_prefix: z
     .string()
-    .regex(/^([a-z0-9]{2,20})?$/, 'Use 2–20 lowercase letters/numbers, no spaces or underscores.'),
+    .regex(
+      /^([a-z0-9]{2,20})?$/,
+      'Invalid key prefix. Use 2–20 lowercase letters/numbers, no spaces or underscores.',
+    ),
   support_email: z.string(),
   transactional_from: z.string(),
   assistant_enabled: z.boolean(),

@@ -36,7 +36,7 @@ export default function AgencyConnectAppsPage() {
           const active = clients.filter(({ is_active }) => is_active).length
           return (
             <>
-              <StatGrid>
+              <StatGrid className="lg:grid-cols-3">
                 <StatCard
                   label="Connect apps"
                   value={clients.length}

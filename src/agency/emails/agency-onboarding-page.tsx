@@ -5,15 +5,10 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
-import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
-import {
-  type AgencyOnboardingTrigger,
-  type AgencyOnboardingWorkflow,
-  onboardingQuery,
-} from './onboarding-service'
+import { type AgencyOnboardingWorkflow, onboardingQuery } from './onboarding-service'
 import { OnboardingWorkflowDialog } from './onboarding-workflow-dialog'
 import { WorkflowPanel } from './workflow-panel'
 
@@ -42,13 +37,9 @@ function OnboardingStats({ workflows }: { workflows: AgencyOnboardingWorkflow[] 
   )
 }
 
-function Onboarding({
-  workflows,
-  triggers,
-}: {
-  workflows: AgencyOnboardingWorkflow[]
-  triggers: AgencyOnboardingTrigger[]
-}) {
+export default function AgencyOnboardingPage() {
+  const query = useQuery(onboardingQuery(useAgency().agency.id))
+  const { workflows = [], triggers = [] } = query.data ?? {}
   const [selectedId, setSelectedId] = useState('')
   const [editing, setEditing] = useState<{ workflow?: AgencyOnboardingWorkflow } | null>(null)
   const selected = workflows.find(({ id }) => id === selectedId) ?? workflows[0]
@@ -64,33 +55,39 @@ function Onboarding({
         description="The emails your merchants receive as they get set up. They go out under your brand, from your support address — Merovant is not mentioned."
         actions={selected && newButton}
       />
-      <OnboardingStats workflows={workflows} />
-      {selected ? (
-        <Tabs
-          label="Workflows"
-          items={workflows.map(({ id, name, enabled }) => ({
-            value: id,
-            label: enabled ? name : `${name} (paused)`,
-          }))}
-          value={selected.id}
-          onValueChange={setSelectedId}
-        >
-          <TabPanel key={selected.id} value={selected.id}>
-            <WorkflowPanel
-              workflow={selected}
-              trigger={triggers.find(({ key }) => key === selected.trigger_key)}
-              onEdit={() => setEditing({ workflow: selected })}
-            />
-          </TabPanel>
-        </Tabs>
-      ) : (
-        <EmptyState
-          icon={<Workflow />}
-          title="No onboarding workflows"
-          description="Your merchants receive nothing when they finish setting up. Add a workflow to change that."
-          action={newButton}
-        />
-      )}
+      <QueryState query={query} errorTitle="Failed to load your onboarding workflows">
+        {() => (
+          <>
+            <OnboardingStats workflows={workflows} />
+            {selected ? (
+              <Tabs
+                label="Workflows"
+                items={workflows.map(({ id, name, enabled }) => ({
+                  value: id,
+                  label: enabled ? name : `${name} (paused)`,
+                }))}
+                value={selected.id}
+                onValueChange={setSelectedId}
+              >
+                <TabPanel key={selected.id} value={selected.id}>
+                  <WorkflowPanel
+                    workflow={selected}
+                    trigger={triggers.find(({ key }) => key === selected.trigger_key)}
+                    onEdit={() => setEditing({ workflow: selected })}
+                  />
+                </TabPanel>
+              </Tabs>
+            ) : (
+              <EmptyState
+                icon={<Workflow />}
+                title="No onboarding workflows"
+                description="Your merchants receive nothing when they finish setting up. Add a workflow to change that."
+                action={newButton}
+              />
+            )}
+          </>
+        )}
+      </QueryState>
       {editing && (
         <OnboardingWorkflowDialog
           {...editing}
@@ -100,18 +97,5 @@ function Onboarding({
         />
       )}
     </div>
-  )
-}
-
-export default function AgencyOnboardingPage() {
-  const query = useQuery(onboardingQuery(useAgency().agency.id))
-  return (
-    <QueryState
-      query={query}
-      loading={<PageSkeleton statCards={3} />}
-      errorTitle="Failed to load your onboarding workflows"
-    >
-      {(loaded) => <Onboarding {...loaded} />}
-    </QueryState>
   )
 }

@@ -9,6 +9,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
+import { FailureNotice } from '../failure-notice'
 import { useAgency } from '../use-agency'
 import { type AgencyOnboardingStep, onboardingQuery, upsertAgencyOnboardingStep } from './onboarding-service'
 import {
@@ -45,7 +46,7 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
     mutationFn: (values: z.output<typeof schema>) =>
       upsertAgencyOnboardingStep(agency.id, { ...values, id: step?.id, workflow_id: workflowId }),
     invalidates: [onboardingQuery(agency.id).queryKey],
-    errorToast: 'Failed to save this email',
+    errorToast: false,
     onSuccess: onClose,
   })
   const delay = step?.delay_seconds ?? 0
@@ -134,6 +135,7 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
         />
       </div>
       <CheckboxField form={form} name="enabled" label="Active" />
+      <FailureNotice error={save.error} fallback="Failed to save this email" />
     </FormDialog>
   )
 }

@@ -4,6 +4,7 @@ import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { FailureNotice } from '../failure-notice'
 import { useAgency } from '../use-agency'
 import {
   type AgencyOnboardingTrigger,
@@ -33,7 +34,7 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
     mutationFn: (values: z.output<typeof schema>) =>
       upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, ...values }),
     invalidates: [onboardingQuery(agency.id).queryKey],
-    errorToast: 'Failed to save this workflow',
+    errorToast: false,
     onSuccess: onClose,
   })
   const form = useZodForm({
@@ -75,6 +76,7 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
           Moments already used by another workflow are not listed — one sequence per moment.
         </p>
       )}
+      <FailureNotice error={save.error} fallback="Failed to save this workflow" />
     </FormDialog>
   )
 }

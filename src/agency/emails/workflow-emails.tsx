@@ -7,6 +7,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { FailureNotice } from '../failure-notice'
 import { useAgency } from '../use-agency'
 import { OnboardingEmailDialog } from './onboarding-email-dialog'
 import {
@@ -49,12 +50,12 @@ export function WorkflowEmails({
     mutationFn: (step: AgencyOnboardingStep) =>
       upsertAgencyOnboardingStep(agency.id, { ...step, enabled: !step.enabled }),
     invalidates,
-    errorToast: 'Failed to update this email',
+    errorToast: false,
   })
   const remove = useAppMutation({
     mutationFn: (stepId: string) => deleteAgencyOnboardingStep(agency.id, stepId),
     invalidates,
-    errorToast: 'Failed to delete this email',
+    errorToast: false,
   })
   const move = useAppMutation({
     mutationFn: ({ step, by }: { step: AgencyOnboardingStep; by: number }) => {
@@ -63,7 +64,7 @@ export function WorkflowEmails({
       return reorderAgencyOnboardingSteps(agency.id, id, ids)
     },
     invalidates,
-    errorToast: 'Failed to reorder these emails',
+    errorToast: false,
   })
 
   async function askToDelete(step: AgencyOnboardingStep) {
@@ -95,6 +96,9 @@ export function WorkflowEmails({
   )
   return (
     <>
+      <FailureNotice error={toggle.error} fallback="Failed to update this email" />
+      <FailureNotice error={remove.error} fallback="Failed to delete this email" />
+      <FailureNotice error={move.error} fallback="Failed to reorder these emails" />
       <ResponsiveDataList
         label="Emails"
         items={steps}

@@ -3,6 +3,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { FailureNotice } from '../failure-notice'
 import { useAgency } from '../use-agency'
 import {
   type AgencyOnboardingTrigger,
@@ -27,12 +28,12 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
   const toggle = useAppMutation({
     mutationFn: () => upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, enabled: !workflow.enabled }),
     invalidates,
-    errorToast: 'Failed to update this workflow',
+    errorToast: false,
   })
   const remove = useAppMutation({
     mutationFn: () => deleteAgencyOnboardingWorkflow(agency.id, workflow.id),
     invalidates,
-    errorToast: 'Failed to delete this workflow',
+    errorToast: false,
   })
 
   async function askToDelete() {
@@ -51,6 +52,8 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
 
   return (
     <div className="flex flex-col gap-4">
+      <FailureNotice error={toggle.error} fallback="Failed to update this workflow" />
+      <FailureNotice error={remove.error} fallback="Failed to delete this workflow" />
       <div className="flex flex-wrap items-center gap-2">
         <div className="w-full text-sm sm:w-auto sm:flex-1">
           <h2 className="font-medium text-ink">{`Starts when: ${trigger?.label ?? workflow.trigger_key}`}</h2>

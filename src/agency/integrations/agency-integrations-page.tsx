@@ -30,7 +30,7 @@ function Integrations({ agencyId, configured }: { agencyId: string; configured: 
   )
   return (
     <>
-      <StatGrid>
+      <StatGrid className="lg:grid-cols-3">
         <StatCard
           label="Available to configure"
           value={AGENCY_INTEGRATION_PROVIDERS.length}

@@ -75,7 +75,8 @@ export async function askAssistant(request: AssistantAskRequest): Promise<Reply>
     const body: AssistantAnswer | null = await response.json().catch(() => null)
     if (!response.ok || !body?.answer)
       return failedReply(body?.error?.message || "I couldn't answer that just now. Please try again.")
-    const { answer: content, citations, charts, actions = [] } = body
+    const { answer: content, citations, charts } = body
+    const actions = Array.isArray(body.actions) ? body.actions : []
     return {
       message: { content, citations, charts, banners: actions.flatMap(({ banners = [] }) => banners) },
       conversationId: body.conversation_id,

@@ -4,7 +4,7 @@ import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
 import { addOperator } from '../../../backend/testing/operators.ts'
-import { openShop, sessionToken } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, sessionToken } from '../../../backend/testing/shops.ts'
 import { NEW_FIELD, type TemplateForm, templateFormOf, templateSchema } from '../onboarding/template-form'
 
 const loadServices = async () => ({
@@ -24,7 +24,7 @@ let operator: string
 
 beforeAll(async () => {
   backend = await openTestApp()
-  await sql(`update deployment_config set mode = 'marketplace', branding = '{"currency": "KES"}'`)
+  await sql(`update deployment_config set mode = 'marketplace', branding = '{"currency": "USD"}'`)
   service = await loadServices()
   operator = (await addOperator(backend, ['merchant_admin', 'agency_admin', 'catalog_admin', 'support_desk']))
     .token
@@ -88,7 +88,12 @@ async function admit(name: string, gate: Partial<TemplateForm> = {}) {
   )
   const call = (name: 'submit_merchant_listing' | 'merchant_listing_status') =>
     as(application.token, (client) => client.rpc(name, { p_store_id: id }))
-  return { id, submit: () => call('submit_merchant_listing'), status: () => call('merchant_listing_status') }
+  return {
+    id,
+    token: application.token,
+    submit: () => call('submit_merchant_listing'),
+    status: () => call('merchant_listing_status'),
+  }
 }
 
 async function pendingReview(storeId: string) {
@@ -184,6 +189,44 @@ test.each<[Partial<TemplateForm>, string[]]>([
   const seller = await admit('Quick Kitchen', gate)
   await seller.submit()
   expect(await onSale(seller.id)).toEqual(names)
+})
+
+test('a new seller takes orders, though the branding was saved with its default currency', async () => {
+  const seller = await admit('First Kitchen', { listing_mode: 'self_serve' })
+  await seller.submit()
+  expect(
+    await sql(
+      `select app.quote_store($1, jsonb_agg(jsonb_build_object('variant_id', id, 'quantity', 1)), 'pickup', null, null)
+         ->> 'refusal' as refusal from product_variants where store_id = $1`,
+      seller.id,
+    ),
+  ).toEqual([{ refusal: null }])
+})
+
+test('only a seller who may manage the settings submits the listing or reads its verdict', async () => {
+  const { id } = await admit('Shy Kitchen')
+  const rival = await openShop(backend, 'Rival')
+  const cashier = await addEmployee(backend, { ...rival, id }, 'cashier')
+  for (const name of ['submit_merchant_listing', 'merchant_listing_status'] as const) {
+    for (const token of [rival.token, cashier]) {
+      expect((await as(token, (client) => client.rpc(name, { p_store_id: id }))).error?.code).toBe('42501')
+    }
+  }
+})
+
+test('a seller cannot pass the gate, or choose the payout account, by writing the store', async () => {
+  const seller = await admit('Sly Kitchen')
+  for (const change of [
+    { marketplace_status: 'active' },
+    { listing_status: 'approved' },
+    { fulfillment_mode: 'operator' },
+    { stripe_connect_account_id: 'acct_1' },
+  ] as const) {
+    const { error } = await as(seller.token, (client) =>
+      client.from('stores').update(change).eq('id', seller.id),
+    )
+    expect(error?.code).toBe('42501')
+  }
 })
 
 test('a rejected listing is resubmitted to the operator, even when it has shrunk below the threshold', async () => {

@@ -50,7 +50,7 @@ function CapabilityGate({ children }: { children: ReactNode }) {
 export function OperatorGuard({ children }: { children: ReactNode }) {
   const { user, isInitialized } = useAuth()
   const { storeId } = useCurrentStore()
-  const { pathname } = useLocation()
+  const { pathname, search } = useLocation()
   const [status, setStatus] = useState<GuardStatus>('pending')
 
   useEffect(() => {
@@ -71,6 +71,6 @@ export function OperatorGuard({ children }: { children: ReactNode }) {
 
   if (status === 'pending') return <Waiting />
   if (status === 'forbidden') return <Navigate replace to="/app" />
-  if (status !== 'super') return <Navigate replace to="/super/login" state={{ from: pathname }} />
+  if (status !== 'super') return <Navigate replace to="/super/login" state={{ from: pathname + search }} />
   return <CapabilityGate>{children}</CapabilityGate>
 }

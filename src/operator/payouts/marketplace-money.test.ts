@@ -141,13 +141,13 @@ test('two cycles with an adjustment between them pay each split once, and books 
     currency: 'KES',
     next_payout_date: first[0]?.period_end,
   })
-  expect(await kept.books()).toEqual({ 1105: 1824.98, 4001: 1999.98, 6017: 175 })
+  expect(await kept.books()).toEqual({ 1105: 1824.98, 4001: 1999.98, 6010: 25, 6017: 150 })
   expect((await refunding.earnings()).data).toMatchObject({ gmv: 0, net_payout: 0, latest_payout: null })
   expect(await refunding.books()).toEqual({ 4001: 400, 4004: 400 })
 
   for (const { id } of [...first, ...second, clawback, clawback]) await payouts.markPayoutPaid(id, 'TR-1')
   await expect(payouts.markPayoutPaid(clawback.id, 'TR-2')).rejects.toThrow('already marked paid')
-  expect(await kept.books()).toEqual({ 1002: 1824.98, 4001: 1999.98, 6017: 175 })
+  expect(await kept.books()).toEqual({ 1002: 1824.98, 4001: 1999.98, 6010: 25, 6017: 150 })
   expect(await auditOf(clawback.id)).toEqual(['CREATE_PAYOUT_ADJUSTMENT', 'MARK_PAYOUT_PAID'])
   for (const stranger of [refunding.token, await addEmployee(backend, kept, 'cashier')]) {
     expect((await kept.earnings(stranger)).error?.code).toBe('42501')
@@ -163,6 +163,22 @@ test('an order cancelled after its payout comes off the next one, once', async (
   expect((await payouts.runPayoutCycle()).total_net).toBe(-185)
   await seller.change(order, { payment_status: 'refunded' })
   expect((await payouts.runPayoutCycle()).count).toBe(0)
+})
+
+test('a cancelled order leaves the books with the earnings, and its refund is not booked again', async () => {
+  const seller = await openSeller(200)
+  await sql(
+    `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 16, false)
+     on conflict (store_id) do update set default_tax_rate = 16, prices_include_tax = false`,
+    seller.id,
+  )
+  const [order = ''] = await buyFrom([seller])
+  expect(await seller.books()).toEqual({ 1105: 217, 2101: 32, 4001: 200, 6017: 15 })
+  for (const [column, status] of Object.entries({ order_status: 'cancelled', payment_status: 'refunded' })) {
+    await seller.change(order, { [column]: status })
+    expect(await seller.books()).toEqual({ 4001: 200, 4004: 200 })
+    expect((await seller.earnings()).data).toMatchObject({ net_payout: 0 })
+  }
 })
 
 test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
@@ -217,7 +233,7 @@ test.each([
     { 1105: 925, 2300: 200, 4001: 1000, 4004: 200, 6017: 75 },
     { 1105: 185, 2300: 200, 6017: 15 },
   ],
-  ['penalty', 725, { 1105: 725, 4001: 1000, 6017: 275 }, { 1105: -200, 6017: 200 }],
+  ['penalty', 725, { 1105: 725, 4001: 1000, 6010: 200, 6017: 75 }, { 1105: -200, 6010: 200 }],
   ['release_to_seller', 925, { 1105: 925, 4001: 1000, 6017: 75 }, {}],
 ] as const)('an order dispute decided by %s pays out %d', async (remedy, net, books, afterRefund) => {
   const { adjudicateDispute, setDisputeStatus } = await import('../disputes/disputes-service')

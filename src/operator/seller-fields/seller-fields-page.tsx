@@ -89,6 +89,7 @@ export default function SellerFieldsPage() {
             actions={(field) => (
               <IconButton
                 label={`Remove ${field.field_label}`}
+                title="Remove from every seller"
                 icon={<Trash2 />}
                 busy={remove.pendingInput === field}
                 onClick={() => askToRemove(field)}

@@ -1,7 +1,7 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { filterProduction } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 
@@ -15,18 +15,6 @@ export type StoredAssistantMessage = Pick<
 >
 export type AssistantChartSpec = NonNullable<StoredAssistantMessage['charts']>[number]
 
-/** The kinds of standing workflows, in the order in which they are offered. */
-export const WORKFLOW_CATEGORY_LABELS = {
-  collections: 'Collections',
-  promotions: 'Promotions',
-  gift_cards: 'Gift cards',
-  pricing_rules: 'Pricing rules',
-  content: 'Content',
-  search: 'Search',
-  seo: 'Search engines',
-  wholesale: 'Wholesale',
-}
-
 export async function listAssistantConversations(
   storeId: string,
   limit = 50,
@@ -36,11 +24,9 @@ export async function listAssistantConversations(
     .from('assistant_conversations')
     .select('id, store_id, title, message_count, last_message_at, created_at')
     .eq('store_id', storeId)
-  const { data, error } = await filterProduction(conversations)
-    .order('last_message_at', { ascending: false })
-    .limit(limit)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await filterProduction(conversations).order('last_message_at', { ascending: false }).limit(limit),
+  )
 }
 
 export async function getAssistantMessages(
@@ -53,9 +39,7 @@ export async function getAssistantMessages(
     .select('id, role, content, citations, charts, actions, seq, created_at')
     .eq('store_id', storeId)
     .eq('conversation_id', conversationId)
-  const { data, error } = await filterProduction(messages).order('seq').limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(await filterProduction(messages).order('seq').limit(DEFAULT_QUERY_CAP))
 }
 
 export async function deleteAssistantConversation(storeId: string, conversationId: string): Promise<void> {
@@ -65,8 +49,7 @@ export async function deleteAssistantConversation(storeId: string, conversationI
     .delete()
     .eq('id', conversationId)
     .eq('store_id', storeId)
-  const { error } = await filterProduction(conversation)
-  if (error) throw new PostgrestError(error)
+  unwrap(await filterProduction(conversation))
 }
 
 const tableRow = (cells: string[]) => `| ${cells.join(' | ')} |`

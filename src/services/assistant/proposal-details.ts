@@ -8,10 +8,12 @@ export interface ProposalDetail {
   meta: string | null
 }
 
-const money = (amount: number | string | null) => `$${(Number(amount) || 0).toFixed(2)}`
+/** Writes an amount in the store's currency. */
+export type Money = (amount: unknown) => string
 
 export function describeGiftCard(
   card: Pick<Row<'gift_cards'>, 'value' | 'issued_to' | 'type' | 'minimum_purchase_amount'>,
+  money: Money,
 ): ProposalDetail {
   return {
     title: [money(card.value), card.type, 'gift card'].filter(Boolean).join(' '),
@@ -22,14 +24,14 @@ export function describeGiftCard(
 
 type PromotionDraft = Pick<Row<'promotions'>, 'name' | 'type' | 'value' | 'min_purchase'>
 
-function offerText({ type, value }: PromotionDraft): string {
+function offerText({ type, value }: PromotionDraft, money: Money): string {
   if (type === 'discount' || type === 'percentage') return `${value}% off`
   if (type === 'fixed') return `${money(value)} off`
   return type === 'bogo' ? 'buy-one-get-one' : (type ?? '')
 }
 
-export function describePromotion(promotion: PromotionDraft): ProposalDetail {
-  const offer = offerText(promotion)
+export function describePromotion(promotion: PromotionDraft, money: Money): ProposalDetail {
+  const offer = offerText(promotion, money)
   return {
     title: promotion.name || offer,
     meta: promotion.min_purchase ? `${offer} · over ${money(promotion.min_purchase)}` : offer,

@@ -9,22 +9,26 @@ import {
   describePricingRule,
   describePromotion,
   describeSearchRule,
+  type Money,
   type ProposalDetail,
 } from '@/services/assistant/proposal-details'
 
 export type ProposalTable = 'gift_cards' | 'promotions' | 'search_rules' | 'pricing_rules'
-export type AiActionProposal = Row<'ai_action_proposals'> & { detail?: ProposalDetail }
+/** Put into words when shown, since the store's currency may load later. */
+type Detail = (money: Money) => ProposalDetail
+
+export type AiActionProposal = Row<'ai_action_proposals'> & { detail?: Detail }
 
 const MOST_LISTED = 200
 
 const described = <Draft extends { id: string }>(
   { data }: { data: Draft[] | null },
-  describe: (draft: Draft) => ProposalDetail,
-) => new Map(data?.map((draft) => [draft.id, describe(draft)]))
+  describe: (draft: Draft, money: Money) => ProposalDetail,
+) => new Map(data?.map((draft) => [draft.id, (money: Money) => describe(draft, money)]))
 
 const DETAIL_READERS: Record<
   ProposalTable,
-  (storeId: string, ids: string[]) => Promise<Map<string, ProposalDetail>>
+  (storeId: string, ids: string[]) => Promise<Map<string, Detail>>
 > = {
   async gift_cards(storeId, ids) {
     const cards = backendClient

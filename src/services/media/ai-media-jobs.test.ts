@@ -84,6 +84,23 @@ test('of three products one fails: two are added, once, as their primary picture
   expect((await backend.fetch(stored[0]?.url ?? '')).headers.get('content-type')).toBe('image/png')
 })
 
+test('an uploaded photo is cleaned up where the server’s own address is a private one', async () => {
+  const product_id = await product('Cup')
+  const target = { product_id }
+  await media.approveAiMediaAssets({ ...(await finish({ target })), target, assetIndices: [0] })
+
+  const { job } = await finish({ target: { bulk_product_ids: [product_id] }, mode: 'edit' })
+  expect(job).toMatchObject({ status: 'ready', error: null })
+  expect(generator.requests.at(-1)?.text).toContain('inlineData')
+})
+
+test('a job of several steps makes each product’s picture once', async () => {
+  const ids: string[] = []
+  for (let one = 0; one < 12; one++) ids.push(await product(`Plate ${one}`))
+  const { job } = await finish({ target: { bulk_product_ids: ids } })
+  expect(job.result_assets?.map(({ product_id }) => product_id)).toEqual(ids)
+})
+
 test('a product keeps the primary picture it has', async () => {
   const target = { product_id: await product('Jug') }
   await backend.database.query('update products set image = $2 where id = $1', [

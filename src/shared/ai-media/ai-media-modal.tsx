@@ -21,6 +21,7 @@ import {
   usesReferences,
 } from './media-choices'
 import { Working } from './media-controls'
+import { OwnMediaKeyButton } from './own-media-key-button'
 import { useMediaRun } from './use-media-run'
 
 export interface AiMediaModalProps {
@@ -174,6 +175,7 @@ function MediaDialog({
             refUploading={upload.isPending}
             addReferenceFiles={upload.mutate}
           />
+          <OwnMediaKeyButton />
         </>
       ),
       footer: (

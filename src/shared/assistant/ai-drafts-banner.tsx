@@ -1,6 +1,7 @@
 import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { Check, Sparkles, X } from 'lucide-react'
 import { formatTimeAgo } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
@@ -16,7 +17,10 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 
-function Description({ proposal: { detail, created_at, rationale } }: { proposal: AiActionProposal }) {
+function Description({ proposal }: { proposal: AiActionProposal }) {
+  const { formatPrice } = useCurrency()
+  const { created_at, rationale } = proposal
+  const detail = proposal.detail?.(formatPrice)
   return (
     <div className="min-w-0 flex-1 basis-56 break-words text-sm">
       <p className="flex flex-wrap items-center gap-x-2 gap-y-1">

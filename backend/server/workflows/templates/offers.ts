@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { formatCount } from '../../../../src/foundation/text/plural.ts'
 import type { Queries } from '../../database/database.ts'
-import { count, days, defineTemplate, type Plan, percent, type RunContext } from '../template.ts'
+import { count, days, defineTemplate, moneyOf, type Plan, percent, type RunContext } from '../template.ts'
 
 type DraftTable = 'promotions' | 'pricing_rules' | 'gift_cards'
 
@@ -207,9 +207,10 @@ export const loyaltyGiftCards = defineTemplate({
     if (customers.length === 0) {
       return { outcome: 'evaluated', summary: 'No further customer has passed the threshold.', basis }
     }
+    const money = await moneyOf(context)
     return {
       outcome: 'proposed',
-      summary: `${formatCount(customers.length, 'customer')} spent more than ${min_spend} in ${formatCount(window_days, 'day')} and could get a gift card of ${value}.`,
+      summary: `${formatCount(customers.length, 'customer')} spent more than ${money(min_spend)} in ${formatCount(window_days, 'day')} and could get a gift card of ${money(value)}.`,
       basis,
       async apply(inside) {
         for (const { id, name, spent } of customers) {
@@ -219,7 +220,7 @@ export const loyaltyGiftCards = defineTemplate({
             customer_id: id,
             expiry_date: dayAfter(context.now, valid_days),
           }
-          const why = `${name} spent ${spent} in the last ${formatCount(window_days, 'day')}.`
+          const why = `${name} spent ${money(spent)} in the last ${formatCount(window_days, 'day')}.`
           await propose(inside, context, 'gift_cards', card, why)
         }
       },

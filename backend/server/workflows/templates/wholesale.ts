@@ -1,5 +1,5 @@
 import { formatCount } from '../../../../src/foundation/text/plural.ts'
-import { count, days, defineTemplate } from '../template.ts'
+import { count, days, defineTemplate, moneyOf } from '../template.ts'
 
 const BUYERS = 'b2b_buyer_accounts a join customers c on c.id = a.customer_id'
 const NAMED = 10
@@ -35,7 +35,8 @@ export const staleQuote = defineTemplate({
 export const overdueInvoices = defineTemplate({
   condition: { days_overdue: days(1) },
   action: {},
-  async plan({ backend, storeId }, { days_overdue }) {
+  async plan(context, { days_overdue }) {
+    const { backend, storeId } = context
     const buyers = await backend.database.query<{ name: string; owed: number; total: number }>(
       `select c.name, sum(i.amount - i.amount_paid)::float8 as owed,
          (sum(sum(i.amount - i.amount_paid)) over ())::float8 as total
@@ -47,7 +48,8 @@ export const overdueInvoices = defineTemplate({
     )
     const basis = { days_overdue, buyers: buyers.length, amount_owed: buyers[0]?.total ?? 0 }
     if (buyers.length === 0) return { outcome: 'evaluated', summary: 'No invoice is overdue.', basis }
-    const summary = `Past their payment terms: ${listed(buyers.map(({ name, owed }) => `${name} owes ${owed}`))}.`
+    const money = await moneyOf(context)
+    const summary = `Past their payment terms: ${listed(buyers.map(({ name, owed }) => `${name} owes ${money(owed)}`))}.`
     return { outcome: 'acted', summary, basis, tellAt: '/b2b/invoices' }
   },
 })
@@ -55,7 +57,8 @@ export const overdueInvoices = defineTemplate({
 export const creditNearLimit = defineTemplate({
   condition: { used_percent: count(80) },
   action: {},
-  async plan({ backend, storeId }, { used_percent }) {
+  async plan(context, { used_percent }) {
+    const { backend, storeId } = context
     const buyers = await backend.database.query<{ name: string; used: number; most: number }>(
       `select c.name, a.credit_used::float8 as used, a.credit_limit::float8 as most from ${BUYERS}
        where a.store_id = $1 and a.environment = 'production' and a.credit_limit > 0
@@ -66,7 +69,8 @@ export const creditNearLimit = defineTemplate({
     const basis = { used_percent, buyers: buyers.length }
     if (buyers.length === 0)
       return { outcome: 'evaluated', summary: 'No buyer is near their credit limit.', basis }
-    const summary = `Credit to review: ${listed(buyers.map(({ name, used, most }) => `${name} has used ${used} of ${most}`))}.`
+    const money = await moneyOf(context)
+    const summary = `Credit to review: ${listed(buyers.map(({ name, used, most }) => `${name} has used ${money(used)} of ${money(most)}`))}.`
     return { outcome: 'proposed', summary, basis, tellAt: '/b2b/buyers' }
   },
 })

@@ -1,5 +1,6 @@
 import { Maximize2 } from 'lucide-react'
 import { useState } from 'react'
+import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import type { AssistantBanner } from '../ask-service'
 
@@ -28,7 +29,13 @@ export function AssistantBannerPreviews({ banners }: { banners?: AssistantBanner
   return (
     <div className="flex flex-col gap-2 text-xs">
       {desktopFirst.map((banner) => (
-        <figure key={banner.url} className="overflow-hidden rounded-lg border border-line bg-surface">
+        <figure
+          key={banner.url}
+          className={cn(
+            'overflow-hidden rounded-lg border border-line bg-surface',
+            banner.slot === 'mobile' && 'max-w-48',
+          )}
+        >
           <button
             type="button"
             aria-label={`Expand the ${banner.slot} banner`}

@@ -5,6 +5,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AD_AUTOMATION_STARTERS } from '@/services/integrations/ad-prompts'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
@@ -19,6 +20,7 @@ import { AutonomousCard } from './autonomous-card'
 export function AutomationsTab({ platform }: { platform: AdPlatform }) {
   const assistant = useAssistantDisplayName()
   const panel = useAssistantPanel()
+  const canAsk = useAssistantEnabled()
   const list = useQuery(rulesQuery(platform, useStoreId()))
   const autonomous = useQuery(autonomousQuery(platform, useStoreId()))
   const [isBuilding, setIsBuilding] = useState(false)
@@ -36,7 +38,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
       <div className="flex flex-wrap items-center gap-2 text-ink-soft text-sm">
         Ask {assistant}:
         {Object.entries(AD_AUTOMATION_STARTERS).map(([label, text]) => (
-          <Button key={label} size="sm" onClick={() => panel.open(text)}>
+          <Button key={label} size="sm" disabled={!canAsk} onClick={() => panel.open(text)}>
             {label}
           </Button>
         ))}

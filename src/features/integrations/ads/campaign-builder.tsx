@@ -6,6 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import {
   AD_CAMPAIGN_STARTERS,
   AD_GOALS,
@@ -35,6 +36,7 @@ interface CampaignBuilderProps {
 export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps) {
   const assistant = useAssistantDisplayName()
   const panel = useAssistantPanel()
+  const canAsk = useAssistantEnabled()
   const promotions = useQuery(promotionsQuery(useStoreId())).data ?? []
   const build = useStoreMutation({
     mutationFn: (storeId, values: z.infer<typeof schema>) =>
@@ -60,6 +62,7 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
         actions={
           <Button
             icon={<Sparkles />}
+            disabled={!canAsk}
             onClick={() => panel.open(composeAdCampaignPrompt({ ...wishes, provider: platform.network }))}
           >
             Build with {assistant}
@@ -72,6 +75,7 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
               <Button
                 key={label}
                 size="sm"
+                disabled={!canAsk}
                 onClick={() => panel.open(composeAdStarterPrompt(text(platform.network), wishes))}
               >
                 {label}

@@ -21,7 +21,7 @@ export const GOOGLE: AdPlatform = {
   automationPreamble:
     "This is a Google Ads automation. It runs on a schedule and reads the store's live data through the Ads Business-Schema (margin by product, stock at risk, campaign performance/ROAS on real margin, active promotions) to adjust Google Ads campaigns, budgets, bids, and negative keywords within the merchant's guardrails. Automation: ",
   automationExample:
-    '“Pause any ad for a product under 15% margin or below 5 units in stock, and raise budgets 10% on my best-converting in-stock products.”',
+    '“Every morning, pause any Shopping ad for a product under 15% margin or below 5 units in stock, and raise bids 10% on my best-converting in-stock products.”',
   call: callGoogleAds,
   async performance(storeId) {
     const answer = await getGoogleAdsPerformance(storeId)

@@ -41,7 +41,7 @@ export const META: AdPlatform = {
   automationPreamble:
     "This is a Meta Ads (Facebook & Instagram) automation. It runs on a schedule and reads the store's live data through the Ads Business-Schema (margin by product, stock at risk, campaign performance/ROAS on real margin, active promotions) to adjust Meta ad campaigns, ad sets, budgets, and bids within the merchant's guardrails. Automation: ",
   automationExample:
-    '“Pause the ads of any product under 15% margin or below 5 units in stock, and raise budgets 10% on my best-converting in-stock products.”',
+    '“Pause any ad set for a product under 15% margin or below 5 units in stock, and raise budgets 10% on my best-converting in-stock products.”',
   call: callMetaAds,
   async performance(storeId) {
     const body = { storeId, op: 'getPerformance', datePreset: 'last_30d' }

@@ -1,4 +1,5 @@
 import { formatShortTimeAgo } from '@/foundation/locale/dates'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { WORKFLOW_RUN_OUTCOMES } from '@/services/assistant/standing-workflows'
 import { Badge } from '@/ui/badge'
 import type { AutomationWorkflowRun } from './workflows-service'
@@ -12,7 +13,7 @@ function RunBasisChips({ basis }: Pick<AutomationWorkflowRun, 'basis'>) {
         <span
           key={key}
           className="rounded-md bg-canvas px-2 py-0.5 text-ink-soft text-xs tabular-nums"
-        >{`${key.replaceAll('_', ' ')}: ${value}`}</span>
+        >{`${humanizeSnakeCase(key)}: ${value}`}</span>
       ))}
     </div>
   )
@@ -22,10 +23,12 @@ export function RunEntry({ run, name = 'A workflow' }: { run: AutomationWorkflow
   const outcome = WORKFLOW_RUN_OUTCOMES[run.outcome ?? ''] ?? WORKFLOW_RUN_OUTCOMES.evaluated
   return (
     <li className="flex flex-col gap-1.5 p-4 text-sm">
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <Badge tone={outcome?.tone}>{outcome?.label}</Badge>
-        <h3 className="min-w-0 flex-1 truncate font-medium text-ink">{name}</h3>
-        <time dateTime={run.created_at} className="shrink-0 text-ink-faint text-xs">
+        <h3 className="wrap-anywhere font-medium text-ink max-sm:order-last max-sm:w-full sm:flex-1">
+          {name}
+        </h3>
+        <time dateTime={run.created_at} className="ml-auto shrink-0 text-ink-faint text-xs">
           {formatShortTimeAgo(run.created_at)}
         </time>
       </div>

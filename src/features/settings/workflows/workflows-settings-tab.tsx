@@ -7,6 +7,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { WORKFLOW_IDEAS_PROMPT } from '@/services/assistant/standing-workflows'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { WORKFLOW_CATEGORY_LABELS, WORKFLOW_TEMPLATES } from '@/services/assistant/workflow-templates'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -52,6 +53,7 @@ export function WorkflowsSettingsTab() {
   const name = useAssistantDisplayName()
   const assistant = useAssistantPanel()
   const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_SETTINGS)
+  const canCreate = useAssistantEnabled() && canManage
   const query = useQuery(workflowsQuery(storeId))
   const [tab, setTab] = useState('configuration')
   const list = useListState({ filters: { search: '', type: 'all' }, pageSize: 10 })
@@ -109,7 +111,7 @@ export function WorkflowsSettingsTab() {
         actions={
           <>
             {running > 0 && <Badge tone="success">{`${running} running`}</Badge>}
-            <Button variant="primary" icon={<Plus />} disabled={!canManage} onClick={askForIdeas}>
+            <Button variant="primary" icon={<Plus />} disabled={!canCreate} onClick={askForIdeas}>
               Create workflow
             </Button>
           </>
@@ -133,7 +135,7 @@ export function WorkflowsSettingsTab() {
                 icon={<Workflow />}
                 title="No workflows yet"
                 description={`Ask ${name} for something you want kept up to date — “keep my featured collection showing what's actually selling” — and it can set it up to run on its own.`}
-                action={<Button disabled={!canManage} onClick={askForIdeas}>{`Ask ${name}`}</Button>}
+                action={<Button disabled={!canCreate} onClick={askForIdeas}>{`Ask ${name}`}</Button>}
               />
             ) : shownWorkflows.length === 0 ? (
               <EmptyState

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { Button } from '@/ui/button'
 
 const ASSISTANT_BUILD_PROMPT =
@@ -21,17 +22,18 @@ const AI_BUILDER_STARTERS = {
 export function AssistantStarters() {
   const name = useAssistantDisplayName()
   const panel = useAssistantPanel()
+  const canAsk = useAssistantEnabled()
   return (
     <div className="flex flex-col gap-3 border-line border-t pt-4">
       <div className="flex flex-wrap items-center gap-3 text-ink-soft text-sm">
-        <Button icon={<Sparkles />} onClick={() => panel.open(ASSISTANT_BUILD_PROMPT)}>
+        <Button icon={<Sparkles />} disabled={!canAsk} onClick={() => panel.open(ASSISTANT_BUILD_PROMPT)}>
           Build with {name}
         </Button>
         Rather talk it through? {name} can ask what it needs and refine as you go.
       </div>
       <div className="flex flex-wrap gap-2">
         {Object.entries(AI_BUILDER_STARTERS).map(([label, prompt]) => (
-          <Button key={label} size="sm" onClick={() => panel.open(prompt)}>
+          <Button key={label} size="sm" disabled={!canAsk} onClick={() => panel.open(prompt)}>
             {label}
           </Button>
         ))}
