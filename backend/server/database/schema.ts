@@ -71,6 +71,24 @@ export async function holdsOlderSchema(database: Database, script = schemaScript
   return installed?.complete === true && installed.schema_hash !== sha256(script)
 }
 
+const TABLES_A_DROP = 25
+
+/**
+ * Drops the schemas that a migration has set aside. A drop locks every constraint, policy and index: in one
+ * transaction that would overflow the lock table of a server with default settings.
+ */
+async function dropOlderSchemas(database: Database): Promise<void> {
+  const schemas = await database.query<{ name: string; tables: string[] }>(
+    `select quote_ident(nspname) as name,
+       array(select oid::regclass::text from pg_class where relnamespace = n.oid and relkind = 'r') as tables
+     from pg_namespace n where nspname like 'older\\_%'`,
+  )
+  const tables = schemas.flatMap((schema) => schema.tables)
+  for (let from = 0; from < tables.length; from += TABLES_A_DROP)
+    await database.script(`drop table if exists ${tables.slice(from, from + TABLES_A_DROP)} cascade`)
+  for (const { name } of schemas) await database.script(`drop schema ${name} cascade`)
+}
+
 /**
  * Brings a database to the present schema, wholly or not at all. Answers whether it is new and still empty, and which
  * schema keeps rows that found no place.

@@ -1,5 +1,6 @@
 -- Takes the rows of an older schema over into the present one. Runs in one transaction with it: the older schemas step
 -- aside, the present one loads, the rows move, and what found no place stays readable in a schema of its own.
+-- schema.ts drops the older schemas after the commit.
 
 do $$
 declare
@@ -116,12 +117,10 @@ begin
   for key in select * from jsonb_array_elements(keys) loop
     execute format('alter table %s add constraint %I %s', key ->> 'of', key ->> 'name', key ->> 'rule');
   end loop;
-  for source in select nspname from pg_namespace where nspname like 'older\_%' loop
-    execute format('drop schema %I cascade', source.nspname);
-  end loop;
-exception when others then
-  -- A code of its own tells rows that don't fit from a schema that doesn't load.
-  raise exception '%', sqlerrm using errcode = 'MV001';
+exception
+  when insufficient_resources or system_error then raise;
+  -- A code of its own tells rows that don't fit from a schema that doesn't load, or a full disk.
+  when others then raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
 
 -- Rows move with triggers off, so a database from before the ledger's daily sums gets them here.
