@@ -110,13 +110,15 @@ comment on function list_agency_members is $${{
   status: string; created_at: string; capabilities: string[]
 }[]}$$;
 
-create function app.require_agency_owner(agency uuid, what text) returns void
-language plpgsql stable security definer set search_path = public as $$
+create function app.owns_agency(agency uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select app.is_service() or exists (select from agency_members
+    where agency_id = agency and user_id = app.user_id() and role = 'owner' and status = 'active')
+$$;
+
+create function app.require_agency_owner(agency uuid, what text) returns void language plpgsql stable as $$
 begin
-  if not app.is_service() and not exists (select from agency_members
-    where agency_id = agency and user_id = app.user_id() and role = 'owner' and status = 'active') then
-    perform app.refuse(format('Only an owner can %s.', what));
-  end if;
+  if not app.owns_agency(agency) then perform app.refuse(format('Only an owner can %s.', what)); end if;
 end $$;
 
 /** The member whom the caller is about to change. The lock keeps two owners from removing each other. */
@@ -171,7 +173,9 @@ begin
   if not (held @> app.agency_sections(member.role, wanted) and held <@ app.agency_sections(member.role, wanted)) then
     perform app.require_agency_owner(p_agency_id, 'decide what someone can open');
   end if;
-  update agency_members set capabilities = wanted where id = member.id and role <> 'owner';
+  -- Only an owner's call is stored: a list swapped for an equal default would widen with the next promotion.
+  update agency_members set capabilities = wanted
+  where id = member.id and role <> 'owner' and app.owns_agency(p_agency_id);
 end $$;
 select app.callable('agency_member_capabilities_set');
 

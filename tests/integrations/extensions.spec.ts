@@ -68,6 +68,7 @@ test('an agency’s client sets up its app, and saves what the builder drafts', 
 
   await signIn(page, store, '/integrations?section=extensions&tab=ai-builder')
   await page.getByLabel('Branch').fill('North')
+  await expect(page.getByRole('tab', { name: 'Extensions' })).toBeInViewport()
   await page.getByLabel('Courier key').fill('courier-key')
   await press('Set up')
   await expect(page.getByRole('switch', { name: 'Turn Courier off' })).toBeVisible()

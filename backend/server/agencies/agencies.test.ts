@@ -210,6 +210,12 @@ test('only owners touch owners and sections, and the last owner stays', async ()
     [admin, 'set', other, { p_role: 'member' }, null],
     [admin, 'capabilities_set', other, { p_capabilities: ['support', 'merchants'] }, null],
     [admin, 'capabilities_set', other, { p_capabilities: ['team'] }, /Only an owner/],
+    // What an owner has narrowed stays narrow through a promotion.
+    [owner, 'capabilities_set', other, { p_capabilities: ['support', 'merchants'] }, null],
+    [admin, 'capabilities_set', other, { p_capabilities: null }, null],
+    [admin, 'set', other, { p_role: 'admin' }, null],
+    [other, 'remove', admin, {}, /Team section/],
+    [admin, 'set', other, { p_role: 'member' }, null],
     [owner, 'capabilities_set', other, { p_capabilities: ['team'] }, null],
     [owner, 'set', owner, { p_role: 'admin' }, /at least one owner/],
     [owner, 'remove', owner, {}, /at least one owner/],

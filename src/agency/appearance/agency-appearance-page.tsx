@@ -133,12 +133,15 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
 export default function AgencyAppearancePage() {
   const query = useQuery(agencyAppearanceQuery(useAgency().agency.id))
   return (
-    <QueryState
-      query={query}
-      loading={<PageSkeleton statCards={0} body="none" />}
-      errorTitle="Could not load your appearance"
-    >
-      {(appearance) => <Appearance {...appearance} />}
-    </QueryState>
+    <>
+      {query.isLoadingError && <PageHeader title="Appearance" />}
+      <QueryState
+        query={query}
+        loading={<PageSkeleton statCards={0} body="none" />}
+        errorTitle="Could not load your appearance"
+      >
+        {(appearance) => <Appearance {...appearance} />}
+      </QueryState>
+    </>
   )
 }

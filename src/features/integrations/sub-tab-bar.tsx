@@ -1,26 +1,28 @@
+import type { LucideIcon } from 'lucide-react'
 import { cn } from '@/ui/cn'
 
 interface SubTabBarProps<Id extends string> {
   value: Id
   onChange: (id: Id) => void
-  tabs: readonly { id: Id; label: string }[]
+  tabs: readonly { id: Id; label: string; icon?: LucideIcon }[]
 }
 
 /** Switches between the views inside a section. */
 export function SubTabBar<Id extends string>({ value, onChange, tabs }: SubTabBarProps<Id>) {
   return (
     <div className="[scrollbar-width:none] flex gap-4 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)]">
-      {tabs.map(({ id, label }) => (
+      {tabs.map(({ id, label, icon: Icon }) => (
         <button
           key={id}
           type="button"
           aria-pressed={id === value}
           onClick={() => onChange(id)}
           className={cn(
-            'focus-ring-inside tap h-8 shrink-0 rounded-t-md border-b-2 px-0.5 font-medium text-sm',
+            'focus-ring-inside tap flex h-8 shrink-0 items-center justify-center gap-1.5 rounded-t-md border-b-2 px-0.5 font-medium text-sm',
             id === value ? 'border-brand-600 text-ink' : 'border-transparent text-ink-soft hover:text-ink',
           )}
         >
+          {Icon && <Icon aria-hidden="true" className="size-3.5" />}
           {label}
         </button>
       ))}

@@ -1,3 +1,4 @@
+import { BookOpen, ChartColumn, Link2, Megaphone, Upload, Zap } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { Notice } from '@/ui/notice'
@@ -8,12 +9,12 @@ import { AnalyticsTab } from './analytics-tab'
 import { AutomationsTab } from './automations-tab'
 
 const ADS_SECTION_TABS = [
-  { id: 'connection', label: 'Connection' },
-  { id: 'campaigns', label: 'Campaigns & Goals' },
-  { id: 'automations', label: 'Automations & Autonomous' },
-  { id: 'analytics', label: 'Analytics' },
-  { id: 'conversions', label: 'Conversion Tracking' },
-  { id: 'reference', label: 'Reference' },
+  { id: 'connection', label: 'Connection', icon: Link2 },
+  { id: 'campaigns', label: 'Campaigns & Goals', icon: Megaphone },
+  { id: 'automations', label: 'Automations & Autonomous', icon: Zap },
+  { id: 'analytics', label: 'Analytics', icon: ChartColumn },
+  { id: 'conversions', label: 'Conversion Tracking', icon: Upload },
+  { id: 'reference', label: 'Reference', icon: BookOpen },
 ] as const
 
 interface AdsTabsProps extends Record<'connection' | 'campaigns' | 'conversions', ReactNode> {
