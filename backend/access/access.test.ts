@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { appendFileSync } from 'node:fs' // DEBUG
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { loadTableAccess } from '../testing/table-access.ts'
 import { type Attempt, procedureCalls, requestOf } from './attempts.ts'
 import { type Audience, listOf, wordsOf } from './audiences.ts'
@@ -19,11 +18,13 @@ let sandbox: Awaited<ReturnType<typeof openSandbox>>
 let decoys: Record<string, string>
 
 beforeAll(async () => {
+  // The keepers' requests get as far as the providers.
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('No network')))
   world = await openWorld()
   sandbox = await openSandbox(world.backend)
   decoys = Object.fromEntries(Object.keys(world.targets).map((name) => [name, randomUUID()]))
 }, TIMEOUT)
-afterAll(() => world.backend.close())
+afterAll(() => world?.backend.close())
 
 const isRefusal = ({ status }: Outcome) => status === 401 || status === 403
 const isSame = (a: Outcome, b: Outcome) => a.status === b.status && a.text === b.text
@@ -37,32 +38,32 @@ async function send(attempt: Attempt, who: Intruder | Keeper, targets = world.ta
   return { ...outcome, leaks: victimsIn(outcome.text).some((id) => !asked.includes(id)) }
 }
 
-/** The tables in which a row of a victim was changed or deleted, or a new one put into a victim's hands. */
-const harmOf = ({ writes }: Outcome) =>
+/** The tables in which a victim's row was changed or deleted. */
+const changedBy = ({ writes }: Outcome) =>
+  writes.filter(({ before }) => victimsIn(before).length).map(({ table }) => table)
+
+/** The same, with new rows that refer to a victim's. One's own audit log may name anything. */
+const touchedBy = ({ writes }: Outcome) =>
   writes
-    .filter(({ before, after }) => {
-      const row = JSON.parse(before || after)
-      return (
-        victimsIn(JSON.stringify([row.id, row.store_id, row.agency_id, row.user_id, row.customer_id]))
-          .length > 0
-      )
-    })
+    .filter(
+      ({ table, before, after }) => victimsIn(table === 'public.audit_log' ? before : before + after).length,
+    )
     .map(({ table }) => table)
+
+/** The rival's own store with all rows the victim's and, for a procedure, with each row alone the victim's. */
+function mixesOf({ path, body }: Attempt) {
+  const home = { ...world.targets, ...world.own }
+  const named = path.startsWith('/rest/')
+    ? Object.keys(world.ownRows).filter((table) => JSON.stringify(body).includes(`"@${table}"`))
+    : []
+  const alone = named.map((table) => ({ ...home, ...world.ownRows, [table]: String(world.targets[table]) }))
+  return named.length > 1 ? [home, ...alone] : [home]
+}
 
 /** What is wrong with the way one request is guarded. */
 async function faultsOf(attempt: Attempt, { keeper, admits = [], discloses }: Audience): Promise<string[]> {
   const faults: string[] = []
   const rightful = keeper && (await send(attempt, keeper))
-  if (rightful && rightful.status >= 400 && keeper !== 'operator')
-    appendFileSync(
-      '/tmp/acc-weak.txt',
-      `${
-        attempt.path
-          .split(/v1\/(rpc\/)?/)
-          .pop()
-          ?.split('?')[0]
-      }:${Object(attempt.body).action ?? ''} ${rightful.text.match(/"(?:message|error)":"(.{0,60})/)?.[1]?.split('"')[0]}\n`,
-    ) // DEBUG
   if (rightful && isRefusal(rightful)) faults.push(`its keeper is refused too: ${describeOutcome(rightful)}`)
 
   for (const who of INTRUDERS) {
@@ -72,7 +73,7 @@ async function faultsOf(attempt: Attempt, { keeper, admits = [], discloses }: Au
       if (isRefusal(outcome)) fault('is refused')
       if (who === 'cashier' && keeper) continue
       // A wish or an error report names a store, but changes no row of it.
-      const harm = harmOf({ ...outcome, writes: outcome.writes.filter(({ before }) => before || keeper) })
+      const harm = keeper ? touchedBy(outcome) : changedBy(outcome)
       if (harm.length) fault(`wrote ${harm}`)
       if (outcome.leaks && !discloses) fault('read')
     } else if (outcome.writes.length || outcome.mails) fault('wrote')
@@ -88,9 +89,11 @@ async function faultsOf(attempt: Attempt, { keeper, admits = [], discloses }: Au
   // A rival names their own store or agency, where they may do everything, beside the victim's rows.
   if (keeper && keeper !== 'operator' && !admits.includes('rival')) {
     const who = keeper === 'agency' ? 'rivalAgency' : 'rival'
-    const outcome = await send(attempt, who, { ...world.targets, ...world.own })
-    if (harmOf(outcome).length) faults.push(`${who}, from home, wrote ${harmOf(outcome)}`)
-    if (outcome.leaks && !discloses) faults.push(`${who}, from home, read: ${describeOutcome(outcome)}`)
+    for (const targets of mixesOf(attempt)) {
+      const outcome = await send(attempt, who, targets)
+      if (touchedBy(outcome).length) faults.push(`${who}, from home, wrote ${touchedBy(outcome)}`)
+      if (outcome.leaks && !discloses) faults.push(`${who}, from home, read: ${describeOutcome(outcome)}`)
+    }
   }
   return faults
 }

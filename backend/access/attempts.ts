@@ -43,7 +43,9 @@ export async function procedureCalls(database: Queries): Promise<Map<string, Att
        and (has_function_privilege('anon', oid, 'execute') or has_function_privilege('authenticated', oid, 'execute'))`,
   )
   return new Map(
-    signatures.map(({ name, inputs }) => {
+    signatures.map(({ name, inputs }, at) => {
+      if (signatures.findIndex((one) => one.name === name) < at)
+        throw new Error(`${name} is overloaded: only one form would be tried`)
       const values = { ...BY_NAME, ...BY_PROCEDURE[name] }
       const given = inputs.map(({ name, type, optional }) => {
         const key = name.replace(/^p_/, '')

@@ -1,5 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { GIFT_CARD_EMAIL_TYPES } from '../../src/services/marketing/gift-card-message.ts'
+import { KNOWN_CUSTOMER } from '../demo/known.ts'
 import type { Attempt } from './attempts.ts'
 
 const BACKEND = join(import.meta.dirname, '..')
@@ -44,6 +46,7 @@ const BODY = {
   escrow_id: '@sourcing_escrows',
   event_id: '@webhook_events',
   event_type: 'sale.created',
+  experiment_id: '@ads_experiments',
   extension_id: '@merchant_extensions',
   job_id: '@media_generation_jobs',
   listing_id: '@sourcing_listings',
@@ -53,6 +56,8 @@ const BODY = {
   notice_id: '@agency_applicant_notices',
   pair_id: '@keyPair',
   productId: '@products',
+  provider: 'google',
+  quantity: 1,
   quote_id: '@sourcing_quotes',
   reference: 'probe',
   resource: 'categories',
@@ -79,11 +84,15 @@ const FIELDS: Record<string, object> = {
     application_id: '@b2b_supplier_applications',
     invite_id: '@b2b_supplier_invites',
   },
-  'channel-oauth': { provider: 'google' },
   'email-notifications': {
     data: { returnNumber: '@returnNumber', collectionId: '@collections', recipientEmail: 'probe@probe.test' },
   },
-  'extensions-manage': { id: '@merchant_extensions', enabled: false },
+  'extensions-manage': {
+    id: '@merchant_extensions',
+    enabled: false,
+    patch: { name: 'Probe' },
+    interface: 'TaxProvider',
+  },
   'generate-media:start': {
     mode: 'generate',
     target: { product_id: '@products' },
@@ -99,6 +108,13 @@ const FIELDS: Record<string, object> = {
   'meta-ads': rule,
   'product-feed-ingest:run': { action: undefined },
   'r2-presigned-url': { filename: 'a.png', content_type: 'image/png', file_size: 1, product_id: '@products' },
+  'send-gift-card-email': {
+    giftCardId: '@giftCard',
+    recipientEmail: KNOWN_CUSTOMER.email,
+    emailType: GIFT_CARD_EMAIL_TYPES[0],
+    giftCardImagePNG: 'data:image/png;base64,iVBORw0KGg',
+    giftCardImagePDF: 'data:application/pdf;base64,JVBERi',
+  },
   'sourcing-escrow:dispute': { reason: 'other' },
   'user-invitations': { invite_id: '@user_invitations', role: 'staff' },
   'webhooks-paystack-merchant': { event: 'charge.success', data: { ...paidTo, reference: 'probe' } },

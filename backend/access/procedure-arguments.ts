@@ -1,3 +1,14 @@
+const line = {
+  variant_id: '@product_variants',
+  product_id: '@products',
+  quantity: 1,
+  price: 1,
+  name: 'probe',
+}
+const cart = { items: [line], customer_id: '@customers', total: 1, payment_method: 'cash' }
+const variants = [{ id: '@product_variants', sku: 'probe', price: 1, stock: 1 }]
+const product = { id: '@products', name: 'probe', category_id: '@categories' }
+
 /** What a parameter is given, by its name without `p_`. `@table` is the id of a victim's row there. */
 export const BY_NAME: Record<string, unknown> = {
   account_id: '@chart_of_accounts',
@@ -37,12 +48,13 @@ export const BY_NAME: Record<string, unknown> = {
   invoice_id: '@b2b_invoices',
   item_id: '@return_items',
   item_ids: ['@return_items'],
-  items: [],
+  items: [line],
   key_id: '@api_keys',
   line_id: '@shopping_carts',
   lookbook_ids: ['@cms_lookbooks'],
   merchant_store_id: '@store',
   notice_id: '@agency_applicant_notices',
+  note_id: '@order_status_notes',
   online_order_id: '@online_orders',
   order_id: '@online_orders',
   owner_id: '@users',
@@ -92,18 +104,26 @@ export const BY_TYPE: Record<string, unknown> = {
 const supplierApplication = { application_id: '@b2b_supplier_applications' }
 const wholesaler = { store_id: '@wholesaler' }
 const client = { store_id: '@clientStore' }
+const member = { user_id: '@agencyMember' }
 const customer = { customer_id: '@marketplace_customers' }
 
 /** Where a procedure needs other values than these to get as far as its work. */
 export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   activate_subcategory_with_ancestors: { id: '@subcategories' },
-  add_order_status_note: { note: { note: 'probe', status: 'pending' } },
+  add_order_status_note: {
+    note: { body: 'probe', to_status: 'pending', preset_id: '@order_status_note_presets' },
+  },
   agency_api_host_for_store: client,
   agency_category_template_upsert: { id: '@agency_category_templates', name: 'probe' },
   agency_client_detail: { client_id: '@agency_clients' },
+  agency_connect_client_rotate_secret: { client_id: '@agencyApp' },
+  agency_connect_client_set_active: { client_id: '@agencyApp' },
   agency_extension_install: client,
   agency_extension_set_enabled: client,
   agency_forward_supplier_application: supplierApplication,
+  agency_member_capabilities_set: member,
+  agency_member_remove: member,
+  agency_member_set: { ...member, role: 'member' },
   agency_reject_supplier_application: supplierApplication,
   agency_request_b2b_conversion: client,
   agency_set_merchant_workflow: { workflow_id: '@clientWorkflow', action: 'pause' },
@@ -118,6 +138,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   b2b_item_counts: wholesaler,
   b2b_mark_direct_order_paid: { online_order_id: '@buyerOrder' },
   b2b_my_conversion_request: client,
+  b2b_record_fulfillment: { line_items: [line] },
   b2b_replace_catalog_items: wholesaler,
   b2b_resolve_price: wholesaler,
   b2b_summary: wholesaler,
@@ -125,37 +146,69 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   brellix_request_supplier_clarification: supplierApplication,
   broadcast_begin_send: { id: '@broadcasts' },
   broadcast_save: { id: '@broadcasts', audience: 'merchants' },
+  compute_checkout_totals: { input: cart },
+  compute_promotion_discount: { cart: [line] },
   connect_agency_mark: client,
   contact_set_priority: { id: '@contact_submissions' },
+  create_journal_entry: {
+    header: { reference_type: 'MANUAL', description: 'probe', entry_date: '2026-01-01' },
+    lines: [
+      { account_id: '@chart_of_accounts', debit_amount: 1, credit_amount: 0 },
+      { account_id: '@chart_of_accounts', debit_amount: 0, credit_amount: 1 },
+    ],
+  },
+  create_pos_sale: { payload: cart },
+  create_product_with_variants: { product, variants },
+  create_return: {
+    channel: 'pos',
+    return_type: 'full_refund',
+    online_order_id: null,
+    items: [{ sale_item_id: '@sale_items', quantity: 1 }],
+  },
   customer_purchases: { customer_id: null },
   dev_application_approve: { application_id: '@mv_connect_applications' },
   dev_application_reject: { application_id: '@mv_connect_applications' },
   get_messaging_stats: { owner_id: '@store', side: 'store' },
   get_shopper_order_stats: customer,
   get_shopper_orders: customer,
+  hold_checkout_offers: { payload: cart },
+  import_product_specifications: { rows: [{ ...line, specification_data: { a: 1 } }] },
+  issue_gift_card: { card: { code: 'PROBE', value: 1, customer_id: '@customers' } },
   mark_thread_read: { reader: 'store' },
   operator_list_customers: { from: 0 },
   operator_list_merchants: { from: 0 },
   operator_list_orders: { from: 0 },
   operator_list_products: { from: 0 },
+  pay_invoice_as_sale: { payload: cart },
+  process_exchange: { replacements: [line] },
   provision_merchant_from_application: { application_id: '@merchant_applications' },
   recalculate_shopper_stats: customer,
+  record_collection_payment: { payment: { id: '@collection_payments', amount: 1, payment_method: 'cash' } },
   reject_merchant_application: { application_id: '@merchant_applications' },
   resolve_onboarding_template: { template_id: '@merchant_onboarding_templates' },
   resolve_order_status_preset: { to_status: 'shipped' },
   resolve_system_error: { id: '@system_error_logs' },
   restore_row: { table: 'products', id: '@products' },
+  save_collection: { values: { customer_id: '@customers', due_date: '2100-01-01' } },
+  save_pricing_rule: { changes: { name: 'probe', rule_type: 'percentage', discount_value: 1 } },
+  save_specification_template: {
+    template: { name: 'probe', category_id: '@categories' },
+    fields: [{ id: '@specification_fields', field_name: 'probe', field_label: 'Probe', field_type: 'text' }],
+  },
   set_cart_quantity: { line_id: '@cartLine' },
   set_category_active_cascade: { id: '@categories', active: false },
   set_collection_members: { collection_id: '@product_collections' },
   set_default_onboarding_template: { template_id: '@merchant_onboarding_templates' },
+  set_post_links: { products: [line] },
   set_subcategory_active_cascade: { id: '@subcategories', active: false },
   soft_delete_row: { table: 'products', id: '@products' },
   store_available_agency_apps: client,
   store_hidden_providers: client,
   submit_order_review: { order_id: '@shopperOrder' },
-  update_product_with_variants: { product: { id: '@products', name: 'probe' }, variants: [] },
+  update_gift_card: { changes: { customer_id: '@customers' } },
+  update_product_with_variants: { product, variants },
   upsert_store_settings: { table: 'payment_settings' },
   workflow_update_by_merchant: { workflow_id: '@automation_workflows' },
+  write_product_rows: { rows: [{ product, variants }] },
   write_store_hmac_secret: { name: 'store_hmac_@{store}_1' },
 }

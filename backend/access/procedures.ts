@@ -23,6 +23,7 @@ export const PROCEDURES: Entries = {
     get_currency_regions get_customer_rfm get_online_order_analytics get_return_stats
     get_store_credit_summary gift_card_analytics gift_card_figures gift_card_rule_performance
     hold_checkout_offers issue_gift_card list_restorable_rows list_returnable_sale_items list_sellers
+    list_zero_priced_online_products
     log_audit_event offer_store_credit post_gift_card_issuance_journal process_exchange process_return
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
     resolve_storefront_builder sales_by_user search_products set_store_context
@@ -41,8 +42,7 @@ export const PROCEDURES: Entries = {
     get_review_stats get_shopping_conversion get_shopping_summary get_store_analytics
     get_store_collections_with_members get_store_order_stats has_unseen_hmac_secret
     import_product_specifications increment_store_storage list_abandoned_checkouts list_cart_lines
-    list_user_invitations list_website_product_states list_website_products list_wishlist_entries
-    list_zero_priced_online_products mark_thread_read marketing_figures merchant_listing_status
+    list_user_invitations list_website_product_states list_website_products list_wishlist_entries mark_thread_read marketing_figures merchant_listing_status
     order_invoice_payment_methods pay_invoice_as_sale post_campaign_budget_journal post_collection_journal
     post_expense_journal process_recurring_expenses proposed_promotion_ids provision_default_collections
     provision_spec_templates provision_store_categories provision_store_defaults

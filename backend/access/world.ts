@@ -5,6 +5,7 @@ import {
   DEMO_PEOPLE,
   DEMO_STORE,
   type DemoPerson,
+  KNOWN_GIFT_CARD,
   KNOWN_GOODS,
   WHOLESALE_STORE,
 } from '../demo/known.ts'
@@ -15,7 +16,7 @@ import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { addOperator } from '../testing/operators.ts'
 import { StoreRows, tablesOf } from '../testing/rows.ts'
 import { addShopper } from '../testing/shoppers.ts'
-import { addEmployee, openShop, sessionToken } from '../testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../testing/shops.ts'
 
 export const INTRUDERS = [
   'visitor',
@@ -37,6 +38,8 @@ export interface World {
   targets: Record<string, string>
   /** The rivals' own `@store` and `@agency`. */
   own: Record<string, string>
+  /** The rivals' own row in each table of a store or an agency. */
+  ownRows: Record<string, string>
   /** Every id that was there before the intruders came. */
   victimIds: Set<string>
 }
@@ -55,9 +58,14 @@ const NAMED_TARGETS = {
   clientRequest: `insert into agency_b2b_conversion_requests (store_id, vendor_type) values (${CLIENT}, 'supplier') returning id`,
   clientStore: `select ${CLIENT}`,
   clientWorkflow: `select id from automation_workflows where store_id = ${CLIENT}`,
+  giftCard: `select id from gift_cards where code = '${KNOWN_GIFT_CARD.code}'`,
   keyPair: 'select pair_id from api_keys where store_id is not null',
+  agencyMember: 'select user_id from agency_members',
+  agencyApp: 'select client_id from mv_connect_clients order by agency_id nulls last',
   agencyTicket: 'select ticket_number from support_tickets where agency_id is not null',
   ticket: `select ticket_number from support_tickets where store_id = ${storeCoded(DEMO_STORE)}`,
+  product_variants: `select id from product_variants where sku = '${KNOWN_GOODS.coffee.sku}'`,
+  products: `select product_id from product_variants where sku = '${KNOWN_GOODS.coffee.sku}'`,
   returnNumber: `select return_number from returns where store_id = ${storeCoded(DEMO_STORE)}`,
   shopperOrder: 'select o.id from marketplace_customers m, app.shopper_orders(m.id) o',
   wholesaler: `select ${storeCoded(WHOLESALE_STORE)}`,
@@ -117,12 +125,35 @@ async function findTargets({ database }: TestBackend, owner: Row) {
   return { targets, victimIds }
 }
 
+async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: string) {
+  const tables = await tablesOf(database)
+  const rowOf = async (table: string, id: string) =>
+    (await database.query<Row>(`select * from ${table} where id = $1`, [id]))[0] ?? {}
+  const rows = new StoreRows(database, tables, {
+    agencies: await rowOf('agencies', agencyId),
+    stores: await rowOf('stores', rival.id),
+    users: await rowOf('users', rival.ownerId),
+  })
+  const ownRows: Record<string, string> = {}
+  for (const { name, columns } of tables) {
+    const isOwned = columns.some((column) => /^(store|agency)_id$/.test(column.name))
+    // A membership would change who the rival is.
+    if (isOwned && name !== 'agency_members') ownRows[name] = String((await rows.row(name)).id)
+  }
+  return ownRows
+}
+
 /** Switches on and fills in what the demo leaves out, so that each request reaches its guard. */
-async function equip(backend: TestBackend, store: string) {
+async function equip(backend: TestBackend, targets: World['targets']) {
   const { database } = backend
+  const { store } = targets
   await database.script(`
     update deployment_config set feature_overrides = '{"advertising.enabled": true, "storefront.marketplace_enabled": true}';
     update stores set feed_token = 'feed-token' where id = '${store}';
+    update merchant_ingestion_sources set feed_url = 'http://127.0.0.1:9/feed';
+    update agency_domains set kind = 'custom';
+    update sourcing_escrows set quote_id = null;
+    update returns set status = 'pending' where id = '${targets.returns}';
     update media_generation_jobs set request = jsonb_build_object('target', jsonb_build_object('product_id', id));
     update product_variants set price = 0 where sku = '${KNOWN_GOODS.mug.sku}';`)
   for (const name of ['paystack_secret_key', 'stripe_webhook_secret']) {
@@ -141,7 +172,7 @@ export async function openWorld(): Promise<World> {
   const signedIn = (person: DemoPerson) => signIn(backend, person)
   const owner = await signedIn('owner')
   const { targets, victimIds } = await findTargets(backend, owner.user)
-  await equip(backend, String(targets.store))
+  await equip(backend, targets)
 
   const rival = await openShop(backend, 'Rival')
   await database.query(`select app.provision_store($1, 'retail')`, [rival.id])
@@ -165,5 +196,6 @@ export async function openWorld(): Promise<World> {
     customer: (await signedIn('shopper')).token,
   }
   const own = { store: rival.id, wholesaler: rival.id, clientStore: rival.id, agency: rivalAgency.id }
-  return { backend, tokens, targets, own, victimIds }
+  const ownRows = await addOwnRows(backend, rival, rivalAgency.id)
+  return { backend, tokens, targets, own, ownRows, victimIds }
 }
