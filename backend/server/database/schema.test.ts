@@ -76,6 +76,20 @@ test('rows that break a rule of the present schema leave the database as it was'
   await close()
 })
 
+test('older schemas that a broken-off start left behind are dropped, and stop no later migration', async () => {
+  const { database, close } = await openTestDatabase('none')
+  await ensureSchema(database, older)
+  await markComplete(database)
+  await database.script(`${rows} create schema older_public; create table older_public.clients (id int);`)
+  await ensureSchema(database, newer)
+  expect(await database.query('select name from customers order by id')).toEqual([
+    { name: 'Ada' },
+    { name: 'Ben' },
+  ])
+  expect(await database.query(`select nspname from pg_namespace where nspname like 'older%'`)).toEqual([])
+  await close()
+})
+
 test('a start that broke off before the first rows were in begins anew', async () => {
   const { database, close } = await openTestDatabase('none')
   await ensureSchema(database, older)

@@ -98,17 +98,18 @@ export async function ensureSchema(
   script = schemaScript(),
 ): Promise<{ fresh: boolean; kept: string | null }> {
   const installed = await installedIn(database)
+  // Left by a start that was broken off just after its migration.
+  if (installed) await dropOlderSchemas(database)
+  const [aside = '', move = ''] = readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8').split(
+    '-- == move ==',
+  )
   if (!installed?.complete) {
-    const drops = (installed?.schemas ?? []).map((name) => `drop schema if exists ${name} cascade;`)
-    if (installed) drops.push('create schema public;', 'grant usage on schema public to public;')
-    await loadSchema(database, script, drops.join('\n'))
+    await loadSchema(database, script, installed ? aside : '')
+    if (installed) await dropOlderSchemas(database)
     return { fresh: true, kept: null }
   }
   if (installed.schema_hash === sha256(script)) return { fresh: false, kept: null }
 
-  const [aside = '', move = ''] = readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8').split(
-    '-- == move ==',
-  )
   const keeping = () =>
     database.query<{ name: string }>(
       `select nspname as name from pg_namespace where nspname like 'kept\\_%' order by 1`,
@@ -121,6 +122,7 @@ export async function ensureSchema(
       throw new RowsDontFit(error.message)
     throw error
   }
+  await dropOlderSchemas(database)
   const kept = (await keeping())[before.length]
   return { fresh: false, kept: kept?.name ?? null }
 }

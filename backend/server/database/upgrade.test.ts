@@ -100,6 +100,6 @@ describe.each([
         },
       })
       .throwOnError()
-    expect(await stock()).toBe(before - 1)
+    expect(await stock()).toBe(Number(before) - 1)
   })
 })
