@@ -13,7 +13,7 @@ export const newFolder = () => mkdtempSync(join(root, 'data-'))
 
 /** The seconds from a start on this data folder until the page answers. */
 export async function timeStart(folder: string): Promise<number> {
-  ensureClient()
+  await ensureClient()
   let program: RunningServer | undefined
   try {
     const took = await timeOf(async () => {
