@@ -16,8 +16,13 @@ const receive: EdgeFunction = async ({ backend, request: { headers }, body, text
   let isGenuine = false
   for (const { id, store_id } of sources) {
     const connection: Connection = { backend, storeId: store_id, provider: 'shopify' }
-    const { clientSecret } = await appOf(connection)
+    // A store whose agency has withdrawn its app must not keep the webhook from the others.
+    const { clientSecret } = await appOf(connection).catch((error: unknown) => {
+      if (error instanceof HttpError) return { clientSecret: null }
+      throw error
+    })
     if (
+      !clientSecret ||
       !isSame(
         headers.get('x-shopify-hmac-sha256'),
         createHmac('sha256', clientSecret).update(text).digest('base64'),

@@ -218,6 +218,8 @@ begin
       where s.id = p_store_id and i.enabled
     except select 'klaviyo' from integration_settings where store_id = p_store_id and klaviyo_enabled
     except select 'quickbooks' from integration_settings where store_id = p_store_id and quickbooks_enabled
+    except select case provider when 'shopify' then provider else provider || '_channel' end from sales_channels
+      where store_id = p_store_id and status <> 'disconnected'
     except select 'google_ads' from google_ads_settings where store_id = p_store_id and (ads_connected or dm_connected)
     except select 'meta_ads' from meta_ads_settings where store_id = p_store_id and connected
     order by 1));

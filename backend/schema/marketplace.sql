@@ -92,6 +92,8 @@ create table marketplace_order_splits (
   -- The merchant is owed net_amount - refunded_amount + commission_refunded, unless the status is 'cancelled'.
   refunded_amount numeric not null default 0,
   commission_refunded numeric not null default 0,
+  -- What the merchant gave back itself, as store credit or in an exchange. No refund or cancellation takes it again.
+  credited_amount numeric not null default 0,
   created_at timestamptz not null default now()
 );
 
@@ -233,6 +235,12 @@ select * from stores
 where is_active and not is_master_store and online_store_enabled
   and coalesce(marketplace_status, 'active') = 'active' and listing_status is distinct from 'pending';
 
+/** A rejected product stays off sale until a later submission of it is approved. */
+create view app.rejected_products as
+select i.product_id from merchant_listing_items i join merchant_listing_reviews r on r.id = i.review_id
+where i.status in ('approved', 'rejected')
+group by i.product_id having (array_agg(i.status order by r.submitted_at desc))[1] = 'rejected';
+
 /**
  * The one definition of what is on sale: a row for every variant. Its prices are those before pricing rules;
  * clients read it through the procedures of `storefront.sql`, which apply them.
@@ -256,11 +264,7 @@ cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list,
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.id = p.category_id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
-  -- A rejected product stays off until a later submission of it is approved.
-  and p.id not in (
-    select i.product_id from merchant_listing_items i join merchant_listing_reviews r on r.id = i.review_id
-    where i.status in ('approved', 'rejected')
-    group by i.product_id having (array_agg(i.status order by r.submitted_at desc))[1] = 'rejected');
+  and p.id not in (select product_id from app.rejected_products);
 select app.always('marketplace_products_view', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 

@@ -37,6 +37,7 @@ export async function openChannels() {
   const dataSources: Sources.Schema$DataSource[] = []
   /** Variants that the shop has made itself. */
   const shopsOwn: { id: string; sku: string; product: { id: string; handle: string } }[] = []
+  const shop = { onListed() {} }
   const refuse = (status: number, message: string) => Response.json({ error: { message } }, { status })
 
   const standIn = await openStandIn({
@@ -79,6 +80,7 @@ export async function openChannels() {
 
     'POST /admin/oauth/access_token': () => ({ access_token: 'SECRET-shopify' }),
     'POST /admin/api/:version/graphql.json': ({ json }) => {
+      if (Object(json).query.includes('currencyCode')) return { data: { result: { currencyCode: 'USD' } } }
       const { query, input, id } = Object(json).variables
       const answer = (result: object) => ({ data: { result: { userErrors: [], ...result } } })
       if (query) return answer({ nodes: shopsOwn })
@@ -87,8 +89,9 @@ export async function openChannels() {
       if (BANNED.test(input.title))
         return answer({ userErrors: [{ field: ['input', 'title'], message: REFUSAL }] })
       listings.set(input.variants[0].sku, input)
+      shop.onListed()
       return answer({ product: { id: input.variants[0].sku } })
     },
   })
-  return { ...standIn, listings, shopsOwn, issuer }
+  return { ...standIn, listings, shop, shopsOwn, issuer }
 }

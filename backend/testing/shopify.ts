@@ -18,6 +18,7 @@ interface Request {
   query: string
   variables: {
     location: string
+    after: string | null
     key: string
     input: { quantities: [{ locationId: string; quantity: number; changeFromQuantity: number }] }
   }
@@ -30,6 +31,12 @@ export async function openShopify() {
     scopes: ['read_products', 'read_locations', 'write_inventory'],
     /** The next write is applied, and its answer lost. */
     losesAnswer: false,
+    /** Further untracked products, each on a page of its own. */
+    more: [] as { sku: string; handle: string }[],
+    /** Seconds that a token lasts. */
+    tokenLife: 3600,
+    /** Each grant replaces both tokens. */
+    grants: 0,
   }
   const written = new Set<string>()
   const itemAt = (location: string) => ({
@@ -47,6 +54,7 @@ export async function openShopify() {
     inventoryItem: { ...itemAt(location), unitCost: { amount: '2.0' }, measurement: { weight: null } },
     product: {
       id: 'gid://shopify/Product/1',
+      handle: 'tea',
       title: 'Tea',
       descriptionHtml: '<p>Black</p>',
       vendor: 'Kericho',
@@ -63,9 +71,18 @@ export async function openShopify() {
     }),
     Locations: () => ({ locations: { nodes: LOCATIONS } }),
     Subscribe: () => ({ webhookSubscriptionCreate: { userErrors: [] } }),
-    Variants: ({ location }) => ({
-      productVariants: { pageInfo: { hasNextPage: false, endCursor: null }, nodes: [variantAt(location)] },
-    }),
+    Variants({ location, after }) {
+      const page = Number(after)
+      const variant = variantAt(location)
+      const other = shop.more[page - 1]
+      if (other) {
+        variant.sku = other.sku
+        variant.inventoryItem.tracked = false
+        Object.assign(variant.product, { id: other.sku, title: other.sku, handle: other.handle })
+      }
+      const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
+      return { productVariants: { pageInfo, nodes: [variant] } }
+    },
     Levels: ({ location }) => ({ nodes: [itemAt(location)] }),
     SetQuantity({ key, input }) {
       const [{ locationId, quantity, changeFromQuantity }] = input.quantities
@@ -80,13 +97,19 @@ export async function openShopify() {
     },
   }
   const standIn = await openStandIn({
-    'POST /admin/oauth/access_token': () => ({
-      access_token: 'SECRET-token',
-      refresh_token: 'SECRET-refresh',
-      expires_in: 3600,
-    }),
+    'POST /admin/oauth/access_token': ({ form }) => {
+      if (!form.code && form.refresh_token !== `SECRET-refresh-${shop.grants}`)
+        return Response.json({ error: 'invalid_grant' }, { status: 400 })
+      shop.grants++
+      return {
+        access_token: `SECRET-token-${shop.grants}`,
+        refresh_token: `SECRET-refresh-${shop.grants}`,
+        expires_in: shop.tokenLife,
+      }
+    },
     'POST /admin/api/:version/graphql.json': ({ json, headers }) => {
-      if (headers['x-shopify-access-token'] !== 'SECRET-token') return new Response(null, { status: 401 })
+      if (headers['x-shopify-access-token'] !== `SECRET-token-${shop.grants}`)
+        return new Response(null, { status: 401 })
       const { query, variables } = json as Request
       const name = query.match(/^\w+ (\w+)/)?.[1] ?? ''
       const data = operations[name]?.(variables)

@@ -2,7 +2,7 @@ import { addOperator } from '../../backend/testing/operators.ts'
 import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 
-/** The operator's review queue, with 5,000 applications of which 100 are pending. */
+/** The first page of the operator's review queue, with 5,000 applications of which 100 are pending. */
 export async function benchConnect(): Promise<string[]> {
   const { backend } = await openLargeStore()
   try {
@@ -17,8 +17,10 @@ export async function benchConnect(): Promise<string[]> {
       backend
         .client(token)
         .from('mv_connect_applications')
-        .select('*')
+        .select('*', { count: 'exact' })
         .order('created_at', { ascending: false })
+        .order('id')
+        .range(0, 24)
     return await timeEach({ Pending: all().eq('status', 'pending'), All: all() })
   } finally {
     await backend.close()

@@ -18,6 +18,9 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
     .update({ description: 'Good', image: '/favicon.svg', is_online_enabled: true })
     .eq('store_id', store.id)
   await products().update({ brand: 'Acme' }).match({ store_id: store.id, name: 'Replica watch' })
+  await connect(keys().service)
+    .from('store_currencies')
+    .insert({ store_id: store.id, currency_code: 'EUR', exchange_rate: 0.9 })
   const open = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   const google = page.getByRole('region', { name: 'Google' })
 

@@ -233,6 +233,10 @@ test('clients sign in through the agency’s own app, saved under one code, and 
 
   await expect(appFor(shop.id)).rejects.toThrow(/not offered/)
   expect(await hidden()).toHaveLength(7)
+  await query(
+    `insert into sales_channels (store_id, provider, status) values ('${shop.id}', 'meta', 'connected')`,
+  )
+  expect(await hidden()).not.toContain('meta_channel')
   await expect(stage('first')).rejects.toThrow('step_up_required')
   const p_otp_code = await agency.code('agency_integrations')
   await expect(stage('first', 'wrong')).rejects.toThrow(/wrong/)

@@ -194,6 +194,21 @@ test('the schedule keeps the cadence, outlasts an outage, and stops at an expire
   expect(await store.bells('integration_disconnected')).toHaveLength(1)
 })
 
+test('a rate limit part-way pauses the push, which then sends the rest', async () => {
+  const store = await openStore('shopify')
+  await store.add('Mug')
+  await store.add('Tea')
+  await store.connect()
+  store.outside.shop.onListed = () => {
+    if (store.outside.listings.size === 1) store.outside.failNext('busy')
+  }
+  await store.push()
+  expect([...store.outside.listings.keys()]).toEqual(['Mug-1'])
+  await moveClock(backend, '1 minute')
+  await runJobs(backend)
+  expect(await store.runs()).toMatchObject([{ status: 'success', items_pushed: 2 }])
+})
+
 test('missing settings hold back the whole catalogue', async () => {
   const store = await openStore('google')
   await store.add('Tea')
@@ -215,6 +230,62 @@ test('a SKU that the shop already has is repriced, and its product is neither re
   expect(store.outside.requests.at(-1)?.json).toMatchObject({
     variables: { productId: 'p1', variants: [{ id: 'v1', price: '12.5' }] },
   })
+})
+
+test("prices are converted at the store's rate, and never sent under another currency's name", async () => {
+  const store = await openStore('meta')
+  await store.add('Tea')
+  await store.connect()
+  await store.sql(`update sales_channels set target_currency = 'jpy' where store_id = $1`)
+  expect((await store.preview()).items).toMatchObject([
+    { errors: [{ code: 'config', field: 'target_currency' }] },
+  ])
+  await store.push()
+  expect(store.outside.listings.size).toBe(0)
+  await store.sql(
+    `insert into store_currencies (store_id, currency_code, exchange_rate) values ($1, 'JPY', 150.1)`,
+  )
+  await store.push()
+  expect(store.outside.listings.get('Tea-1')).toMatchObject({ price: '1876.00 JPY' })
+})
+
+test('a shop that sells in another currency is sent nothing', async () => {
+  const store = await openStore('shopify')
+  await store.add('Tea')
+  await store.sql(`update stores set currency = 'KES' where id = $1`)
+  await store.connect()
+  await store.push()
+  expect(store.outside.listings.size).toBe(0)
+  expect(await store.row()).toMatchObject({ last_sync_error: expect.stringContaining('sells in USD') })
+})
+
+test('a shop that is also imported from keeps its own prices, and its token until both are gone', async () => {
+  const store = await openStore('shopify')
+  await store.add('Tea')
+  store.outside.shopsOwn.push({ id: 'v1', sku: 'Tea-1', product: { id: 'p1', handle: 'tea' } })
+  const importFrom = (shop: string) =>
+    store.sql(
+      `insert into merchant_ingestion_sources (store_id, name, source_type, feed_url) values ($1, 'Shop', 'shopify_pull', $2)`,
+      shop,
+    )
+  const stopImporting = () => store.sql('delete from merchant_ingestion_sources where store_id = $1')
+  const disconnect = () => store.oauth.call('disconnect', { provider: 'shopify' })
+  const tokens = () => store.sql(`select from app.secrets where name like 'shopify%' || $1`)
+  await store.connect()
+  await importFrom(SHOP)
+  await store.push()
+  expect(JSON.stringify(store.outside.requests)).not.toContain('productVariantsBulkUpdate')
+  await stopImporting()
+  expect(await tokens()).toHaveLength(1)
+  await importFrom(SHOP)
+  await disconnect()
+  expect(await tokens()).toHaveLength(1)
+
+  await store.connect()
+  await stopImporting()
+  await importFrom('other.myshopify.com')
+  await disconnect()
+  expect(await tokens()).toEqual([])
 })
 
 test('a selected extension carries the push in place of the channel', async () => {

@@ -1,5 +1,5 @@
 import type { ChannelItemError } from '../../../src/services/integrations/sales-channels.ts'
-import type { Channel, Item } from './channel.ts'
+import { type Channel, type Item, isCurrencyCode } from './channel.ts'
 
 const FAULT_MESSAGES = {
   description: 'Description is required',
@@ -18,7 +18,12 @@ export const faultsOf = ({ faults }: Item, imageField: string): ChannelItemError
 /** The settings that keep the whole catalogue off the channel. */
 export function configErrorsOf(channel: Channel): ChannelItemError[] {
   const rules: [field: string, isMet: boolean, message: string][] = [
-    ['target_currency', /^[A-Z]{3}$/.test(channel.currency), 'Set a 3-letter currency code, such as USD'],
+    ['target_currency', isCurrencyCode(channel.currency), 'Set a 3-letter currency code, such as USD'],
+    [
+      'target_currency',
+      channel.rate !== null || !isCurrencyCode(channel.currency),
+      `Add ${channel.currency} and its exchange rate to the store's currencies, or leave the currency blank`,
+    ],
   ]
   if (channel.provider === 'google') {
     rules.push(

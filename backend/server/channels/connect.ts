@@ -1,5 +1,9 @@
 import * as z from 'zod'
-import { channelLabel, SALES_CHANNELS } from '../../../src/services/integrations/sales-channels.ts'
+import {
+  CHANNEL_APPS,
+  channelLabel,
+  SALES_CHANNELS,
+} from '../../../src/services/integrations/sales-channels.ts'
 import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
 import { connectorActions } from '../integrations/connector-actions.ts'
 import { forgetCredential, keepCredential } from '../integrations/connector-settings.ts'
@@ -12,8 +16,6 @@ import { ProviderError } from '../providers/provider-error.ts'
 import { finishShopifySignIn, startShopifySignIn } from '../shopify/sign-in.ts'
 import { dataSourcesPath } from './google.ts'
 import { GRAPH_API, META_TOKEN } from './meta.ts'
-
-const CHANNEL_APPS = { google: 'google_channel', meta: 'meta_channel', shopify: 'shopify' } as const
 
 const accountSchema = callbackSchema.extend({
   account_id: z.string().regex(/^\d{1,32}$/, 'The account ID is a number, digits only.'),
@@ -113,7 +115,8 @@ async function disconnect(call: EdgeCall, storeId: string) {
     `update sales_channels set status = 'disconnected', last_sync_error = null, updated_at = now()
      where store_id = $1 and provider = $2 and environment = 'production'
      returning account_id,
-       exists (select from merchant_ingestion_sources where store_id = $1 and source_type = 'shopify_pull') as is_importing`,
+       exists (select from merchant_ingestion_sources
+         where store_id = $1 and source_type = 'shopify_pull' and feed_url = account_id) as is_importing`,
     [storeId, channel],
   )
   if (channel === 'google') await dropTokens(connection)

@@ -1,8 +1,17 @@
+import type { ProductItem } from 'facebook-nodejs-business-sdk'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { askProvider } from '../providers/ask-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item } from './channel.ts'
+
+type OneOf<Names> = Names[keyof Names]
+
+/** The SDK leaves a batch's body untyped; these are the values that it does enumerate. */
+interface Enumerated {
+  availability: OneOf<typeof ProductItem.Availability>
+  condition: OneOf<typeof ProductItem.Condition>
+}
 
 export interface BatchAnswer {
   handles?: string[]
@@ -63,7 +72,7 @@ function payloadOf(item: Item, { currency }: Channel) {
     google_product_category: item.google_category ?? undefined,
     fb_product_category: item.meta_category ?? undefined,
     additional_variant_attribute: details.join(),
-  }
+  } satisfies Enumerated & Record<string, unknown>
 }
 
 export const meta: ChannelClient = {

@@ -1,5 +1,6 @@
-import { createHash } from 'node:crypto'
+import { HttpError } from '../edge-function.ts'
 import { askShopify } from '../shopify/client.ts'
+import { handleOf } from '../shopify/handle-of.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
 interface Written {
@@ -11,6 +12,7 @@ interface Found {
 }
 
 const RESULT = '{ product { id } userErrors { field message } }'
+const CURRENCY = 'query { result: shop { currencyCode } }'
 const FIND = `query ($query: String!) {
   result: productVariants(first: 10, query: $query) { nodes { id sku product { id handle } } } }`
 const UPSERT = `mutation ($handle: String!, $input: ProductSetInput!) {
@@ -22,13 +24,6 @@ const UNPUBLISH = `mutation ($id: ID!) { result: productUpdate(product: { id: $i
 async function ask<Result>({ backend, storeId, accountId: shop }: Channel, query: string, variables: object) {
   return (await askShopify<{ result: Result }>({ backend, storeId, shop }, query, variables)).result
 }
-
-/** The same for a SKU every time, and different for SKUs that differ only in punctuation or case. */
-const handleOf = (sku: string) =>
-  [
-    ...(sku.toLowerCase().match(/[a-z0-9]+/g) ?? []),
-    createHash('sha256').update(sku).digest('hex').slice(0, 8),
-  ].join('-')
 
 const pricesOf = ({ price, list_price }: Item) => ({
   price: String(price),
@@ -72,6 +67,8 @@ async function pushItem(channel: Channel, item: Item): Promise<Verdict> {
   const { nodes } = await ask<Found>(channel, FIND, { query: `sku:${JSON.stringify(item.sku)}` })
   // Setting a product that the shop made itself would delete its other variants, so only its price follows.
   const theirs = nodes.find(({ sku, product }) => sku === item.sku && product.handle !== input.handle)
+  // The import would read the pushed price back, and the next push would discount it again.
+  if (theirs && channel.isImportedFrom) return { sku: item.sku }
   const { product, userErrors } = theirs
     ? await ask<Written>(channel, REPRICE, {
         productId: theirs.product.id,
@@ -90,6 +87,13 @@ export const shopify: ChannelClient = {
   imageField: 'image_url',
   payloadOf,
   async push(channel, items, report) {
+    // A price carries no currency here: the shop reads it as its own.
+    const { currencyCode } = await ask<{ currencyCode: string }>(channel, CURRENCY, {})
+    if (currencyCode !== channel.currency)
+      throw new HttpError(
+        'invalid_settings',
+        `The Shopify store sells in ${currencyCode}. Set this channel's currency to ${currencyCode}.`,
+      )
     for (const item of items) report(await pushItem(channel, item))
   },
   async withdraw(channel, listingIds) {

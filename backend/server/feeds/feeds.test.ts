@@ -157,6 +157,18 @@ test('a broken, empty or hostile feed fails, tells the store and keeps the catal
   })
 })
 
+test("a visitor or another store's owner neither runs nor previews a source", async () => {
+  const [mine, theirs] = [await openStore(), await openStore()]
+  const [source] = await theirs.rows('select id from merchant_ingestion_sources where store_id = $1')
+  feeds.set(theirs.shop.id, 'sku,name,price\nA,Tea,5')
+  for (const action of [undefined, 'preview']) {
+    expect(await theirs.call({ action }, backend.keys.anon)).toHaveProperty('error')
+    expect(await theirs.call({ action }, mine.shop.token)).toHaveProperty('error')
+    expect(await mine.call({ action, source_id: source?.id })).toHaveProperty('error')
+  }
+  expect(await theirs.catalogue()).toEqual([])
+})
+
 test('the published feed holds what is on sale, without costs, behind its token', async () => {
   const { shop, sync, rows } = await openStore({ publish_on_import: true })
   await sync(
@@ -171,6 +183,12 @@ test('the published feed holds what is on sale, without costs, behind its token'
     expect(await parseFeed(text, format)).toMatchObject([{ name: expect.stringContaining('Tea <&') }])
     expect(text).not.toContain('3.77')
   }
+  await rows(
+    `with review as (insert into merchant_listing_reviews (merchant_store_id) values ($1) returning id)
+     insert into merchant_listing_items (review_id, product_id, status)
+     select review.id, p.id, 'rejected' from review, products p where p.store_id = $1`,
+  )
+  expect(await (await read('json?token=f_1')).json()).toMatchObject({ products: [] })
 })
 
 test('only a live secret key with the signature pushes products', async () => {

@@ -32,6 +32,7 @@ const TURN = `
     select id, coalesce(nullif(online_name, ''), name) as name, coalesce(nullif(online_description, ''), description) as description,
       brand, category_id, subcategory_id, image, tags, online_price, online_sale_price
     from products where store_id = $1 and id > $2 and deleted_at is null and is_active and is_online_enabled
+      and id not in (select product_id from app.rejected_products)
     order by id limit ${PRODUCTS_A_TURN}
   )
   select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(product))::text as products from (

@@ -1,6 +1,7 @@
 import { resolveFieldOwnership } from '../../../src/services/integrations/field-ownership.ts'
 import type { Backend } from '../backend.ts'
 import type { Source } from '../feeds/source.ts'
+import { handleOf } from './handle-of.ts'
 import { askSource, availableOf, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
 
 const LINKS_A_TURN = 250
@@ -19,6 +20,7 @@ export interface ShopifyVariant {
   }
   product: {
     id: string
+    handle: string
     title: string
     descriptionHtml: string
     vendor: string
@@ -36,7 +38,7 @@ const VARIANTS = `query Variants($after: String, $location: ID!) {
     nodes {
       id sku title price barcode selectedOptions { name value }
       inventoryItem { ${INVENTORY_ITEM_FIELDS} unitCost { amount } measurement { weight { unit value } } }
-      product { id title descriptionHtml vendor productType tags status featuredMedia { preview { image { url } } } }
+      product { id handle title descriptionHtml vendor productType tags status featuredMedia { preview { image { url } } } }
     }
   }
 }`
@@ -63,7 +65,8 @@ function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant) {
     tags: product.tags,
     image: product.featuredMedia?.preview?.image?.url,
     is_online_enabled: product.status === 'ACTIVE',
-    price: variant.price,
+    // The price of what the sales channel made there is our own, after discounts and conversion.
+    price: product.handle === handleOf(variant.sku ?? '') ? undefined : variant.price,
     cost_price: inventoryItem.unitCost?.amount,
     barcode: variant.barcode,
     stock: availableOf(inventoryItem),

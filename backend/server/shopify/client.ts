@@ -68,9 +68,13 @@ async function accessTokenOf(account: ShopifyAccount): Promise<string> {
   if (!refresh_token || !expires_in || grantedAt + (expires_in - 60) * 1000 > Date.now()) return access_token
   const running =
     refreshing.get(refresh_token) ??
-    requestGrant(account, { grant_type: 'refresh_token', refresh_token }).finally(() =>
-      refreshing.delete(refresh_token),
-    )
+    requestGrant(account, { grant_type: 'refresh_token', refresh_token })
+      .catch((error: unknown) => {
+        throw error instanceof ProviderError && error.providerStatus === 400
+          ? new NotConnected('shopify')
+          : error
+      })
+      .finally(() => refreshing.delete(refresh_token))
   refreshing.set(refresh_token, running)
   return running
 }

@@ -4,6 +4,7 @@ import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { LOCATIONS, openShopify, signedByShopify } from '../../testing/shopify.ts'
 import { openShop } from '../../testing/shops.ts'
+import { handleOf } from './handle-of.ts'
 import { stockSweep } from './shopify.jobs.ts'
 
 const backend = await openTestBackend()
@@ -85,7 +86,11 @@ async function openStore() {
   }
   const log = () =>
     rows('select origin, delta, note from inventory_sync_log where store_id = $1 order by created_at')
-  return { shopify, call, rows, consent, connect, sell, counts, log }
+  const alerts = () =>
+    rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,
+    )
+  return { shopify, alerts, call, rows, consent, connect, sell, counts, log }
 }
 
 test('a sale on either side lowers the other once, and a forged webhook is refused', async () => {
@@ -175,4 +180,47 @@ test('a return counts once and only as Shopify signed it; disconnecting forgets 
   expect(await call('callback', { params })).toMatchObject({ error: { code: 'invalid_state' } })
   await call('disconnect')
   expect(await rows(`select from app.secrets where name like 'shopify%' || $1`)).toEqual([])
+})
+
+test('every page is imported, and a price that the sales channel pushed does not come back', async () => {
+  const { shopify, connect, rows } = await openStore()
+  shopify.more.push({ sku: 'MUG', handle: 'mug' }, { sku: 'POT', handle: 'pot' })
+  await connect()
+  await rows('update product_variants set price = 8 where store_id = $1')
+  shopify.more[1] = { sku: 'POT', handle: handleOf('POT') }
+  await connect()
+  expect(await rows('select sku, price from product_variants where store_id = $1 order by sku')).toEqual([
+    { sku: 'MUG', price: 5 },
+    { sku: 'POT', price: 8 },
+    { sku: 'TEA-1', price: 5 },
+  ])
+})
+
+test('a lapsed token is refreshed; a refused refresh asks for a new sign-in, which catches up', async () => {
+  const { shopify, connect, sell, counts, alerts } = await openStore()
+  shopify.tokenLife = 1
+  await connect()
+  await sell()
+  expect(await counts()).toEqual([9, 9])
+  expect(shopify.grants).toBeGreaterThan(2)
+
+  shopify.grants++
+  await sell()
+  expect(await counts()).toEqual([8, 9])
+  expect(await alerts()).toHaveLength(1)
+  shopify.tokenLife = 3600
+  await connect()
+  expect(await counts()).toEqual([8, 8])
+})
+
+test('uninstalling the app tells the store once, and only for the shop that the body names', async () => {
+  const { connect, rows, alerts } = await openStore()
+  await connect()
+  await webhook('app/uninstalled', { myshopify_domain: 'other.myshopify.com' })
+  expect(await alerts()).toEqual([])
+  for (const _ of ['first', 'again']) await webhook('app/uninstalled', { myshopify_domain: DOMAIN })
+  expect(await alerts()).toHaveLength(1)
+  expect(
+    await rows('select needs_write_inventory from merchant_ingestion_sources where store_id = $1'),
+  ).toEqual([{ needs_write_inventory: true }])
 })

@@ -65,7 +65,9 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
         onClose={onClose}
       >
         <Notice>{spec.registrationNote}</Notice>
-        <CopyField label="Redirect URL" value={`${location.origin}/integrations`} />
+        {(spec.redirectPaths ?? ['/integrations']).map((path) => (
+          <CopyField key={path} label="Redirect URL" value={`${location.origin}${path}`} />
+        ))}
         {spec.hasWebhook && (
           <CopyField label="Webhook URL" value={`${settings.platformApiUrl}/functions/v1/shopify-webhooks`} />
         )}

@@ -11,6 +11,8 @@ export interface AgencyIntegrationProvider {
   /** Tier 2 needs the provider's own approval of the agency. */
   tier: 1 | 2
   hasWebhook?: boolean
+  /** Where the sign-in returns, if not to the integrations page. Providers accept only an exact match. */
+  redirectPaths?: string[]
   summary: string
   registrationNote: string
   /** All of them are required. The backend has the same aliases in `app.agency_credentials`. */
@@ -38,6 +40,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     label: 'Shopify',
     tier: 1,
     hasWebhook: true,
+    redirectPaths: ['/settings/catalog-sync', '/settings/sales-channels'],
     summary: 'Import a catalog from Shopify, and keep inventory in step both ways.',
     registrationNote:
       'Create a Shopify app (Partner or custom) with scopes write_products, read_products and read_inventory, then add both URLs below — the redirect URL to the app’s allowed redirection URLs, and the webhook URL as its event destination.',
@@ -48,6 +51,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'google_channel',
+    redirectPaths: ['/settings/sales-channels'],
     label: 'Google (Shopping catalog)',
     tier: 1,
     summary: 'Push your merchants’ catalogs to Google Shopping.',
@@ -57,6 +61,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'meta_channel',
+    redirectPaths: ['/settings/sales-channels'],
     label: 'Meta (catalog)',
     tier: 1,
     summary: 'Push your merchants’ catalogs to Facebook and Instagram shops.',
@@ -75,6 +80,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'google_ads',
+    redirectPaths: ['/integrations?section=google-ads'],
     label: 'Google Ads',
     tier: 2,
     summary: 'Paid search and shopping campaigns, measured against real orders and margin.',
@@ -97,6 +103,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'meta_ads',
+    redirectPaths: ['/integrations?section=meta-ads'],
     label: 'Meta Ads',
     tier: 2,
     summary: 'Facebook and Instagram campaigns, measured against real orders and margin.',

@@ -14,6 +14,7 @@ import {
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
+import { CHANNEL_APPS } from '@/services/integrations/sales-channels'
 import type { SectionProps } from './section-props'
 
 export interface IntegrationSectionTab {
@@ -83,6 +84,7 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'sales-channels',
     name: 'Sales Channels',
     icon: Share2,
+    providers: Object.values(CHANNEL_APPS),
     Section: lazy(() => import('./sales-channels/sales-channels-section')),
   },
   {

@@ -4,6 +4,9 @@ export const SALES_CHANNELS = [
   { value: 'shopify', label: 'Shopify' },
 ] as const
 
+/** The OAuth app that each channel signs in through. */
+export const CHANNEL_APPS = { google: 'google_channel', meta: 'meta_channel', shopify: 'shopify' } as const
+
 export type ChannelProvider = (typeof SALES_CHANNELS)[number]['value']
 
 export const channelLabel = (provider: string) =>

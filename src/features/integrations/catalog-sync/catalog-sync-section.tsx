@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useHiddenProviders } from '@/services/integrations/use-hidden-providers'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -63,6 +64,8 @@ export default function CatalogSyncSection({ storeId }: SectionProps) {
   useShopifyReturn(storeId, (locations) => locations.length > 1 && setTwoWay({ locations }))
   const shopify = sources.data?.find(({ source_type }) => source_type === 'shopify_pull')
   const isTwoWay = shopify?.is_enabled && !shopify.needs_write_inventory
+  const hidden = useHiddenProviders()
+  const ways = WAYS_TO_ADD.filter(({ id }) => !hidden.includes(id))
   const stopAdding = () => setAdding(null)
 
   return (
@@ -84,7 +87,7 @@ export default function CatalogSyncSection({ storeId }: SectionProps) {
               </Button>
             }
           >
-            {WAYS_TO_ADD.map(({ id, title, badge, line }) => (
+            {ways.map(({ id, title, badge, line }) => (
               <MenuItem
                 key={id}
                 className="h-auto flex-col items-start gap-0.5 whitespace-normal py-2"

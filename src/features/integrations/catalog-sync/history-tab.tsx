@@ -8,8 +8,8 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
+import { Pager } from '../pager'
 import { HISTORY_PAGE_SIZE, historyQuery, type IngestionLog } from './catalog-sync-service'
-import { Pager } from './pager'
 
 const SHOWN_ERRORS = 25
 const ICONS: Record<string, ReactNode> = {

@@ -1,5 +1,5 @@
-import { SALES_CHANNELS } from '@/services/integrations/sales-channels'
 import { Button } from '@/ui/button'
+import { useOfferedChannels } from './use-offered-channels'
 
 interface ChannelButtonsProps {
   value: string
@@ -9,7 +9,8 @@ interface ChannelButtonsProps {
 }
 
 export function ChannelButtons({ value, onChange, withAll }: ChannelButtonsProps) {
-  const choices = withAll ? [{ value: 'all', label: 'All channels' }, ...SALES_CHANNELS] : SALES_CHANNELS
+  const offered = useOfferedChannels()
+  const choices = withAll ? [{ value: 'all', label: 'All channels' }, ...offered] : offered
   return (
     <div className="flex flex-wrap gap-2">
       {choices.map((choice) => (

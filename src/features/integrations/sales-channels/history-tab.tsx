@@ -5,11 +5,11 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { channelLabel } from '@/services/integrations/sales-channels'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
+import { Pager } from '../pager'
+import { syncStatusTone } from '../sync-status-tone'
 import { type ChannelSyncLog, historyQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
-import { syncStatusTone } from './sync-status-tone'
 
 const ERRORS_LISTED = 25
 
@@ -63,7 +63,6 @@ interface HistoryTabProps {
 export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabProps) {
   const query = useQuery({ ...historyQuery(storeId, page), placeholderData: keepPreviousData })
   const runs = query.data?.rows.filter(({ provider }) => filter === 'all' || provider === filter) ?? []
-  const pages = Math.ceil((query.data?.total ?? 0) / SYNC_HISTORY_PAGE_SIZE)
   return (
     <>
       <Card flush>
@@ -88,17 +87,12 @@ export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabPr
           )}
         </QueryState>
       </Card>
-      {pages > 1 && (
-        <div className="flex items-center justify-end gap-3 text-ink-soft text-sm">
-          <Button size="sm" disabled={page === 1} onClick={() => onPageChange(page - 1)}>
-            Prev
-          </Button>
-          Page {page} of {pages}
-          <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(page + 1)}>
-            Next
-          </Button>
-        </div>
-      )}
+      <Pager
+        page={page}
+        total={query.data?.total ?? 0}
+        pageSize={SYNC_HISTORY_PAGE_SIZE}
+        onPageChange={onPageChange}
+      />
     </>
   )
 }

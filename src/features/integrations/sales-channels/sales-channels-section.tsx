@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { SALES_CHANNELS } from '@/services/integrations/sales-channels'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { FormSkeleton } from '@/ui/form-skeleton'
@@ -18,6 +17,7 @@ import { PreviewTab } from './preview-tab'
 import { FieldReferenceTab } from './reference/field-reference-tab'
 import { RejectionsTab } from './rejections-tab'
 import { SettingsTab } from './settings-tab'
+import { useOfferedChannels } from './use-offered-channels'
 
 const TABS = [
   { id: 'channels', label: 'Channels' },
@@ -33,8 +33,10 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
   const previews = useQuery(previewsQuery(storeId))
   const returnDialog = useChannelReturn(storeId)
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('channels')
-  const [previewChannel, setPreviewChannel] = useState('google')
-  const [referenceChannel, setReferenceChannel] = useState('google')
+  const offered = useOfferedChannels()
+  const first = offered[0]?.value ?? 'google'
+  const [previewChannel = first, setPreviewChannel] = useState<string>()
+  const [referenceChannel = first, setReferenceChannel] = useState<string>()
   const [historyFilter, setHistoryFilter] = useState('all')
   const [historyPage, setHistoryPage] = useState(1)
   const [expanded, setExpanded] = useState<Record<string, boolean>>({})
@@ -50,7 +52,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
     <>
       <div className="flex flex-wrap items-start justify-between gap-3">
         <div>
-          <h2 className="font-semibold text-base text-ink">Sales Channels</h2>
+          <h2 className="font-semibold text-ink text-lg">Sales Channels</h2>
           <p className="text-ink-soft text-sm">Push your catalog to Google, Meta, and more.</p>
         </div>
         <Button
@@ -68,7 +70,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
           <ZeroPricedProductsNotice storeId={storeId} context="channel syncs" />
           <QueryState {...ofChannels}>
             {(rows) =>
-              SALES_CHANNELS.map(({ value }) => (
+              offered.map(({ value }) => (
                 <ChannelCard
                   key={value}
                   provider={value}

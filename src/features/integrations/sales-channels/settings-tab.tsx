@@ -3,7 +3,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type ChannelProvider, channelLabel, SALES_CHANNELS } from '@/services/integrations/sales-channels'
+import { type ChannelProvider, channelLabel } from '@/services/integrations/sales-channels'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -12,6 +12,7 @@ import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import { DEFAULT_SYNC_HOURS, SYNC_FREQUENCY_OPTIONS } from './channel-settings'
 import { CHANNELS_KEY, PREVIEWS_KEY, type SalesChannel, upsertConfig } from './channels-service'
+import { useOfferedChannels } from './use-offered-channels'
 
 const textOrNull = z.string().transform((text) => text.trim() || null)
 const schema = z.object({
@@ -118,6 +119,7 @@ function SettingsCard({ provider, channel, currency }: SettingsCardProps) {
 
 export function SettingsTab({ channels }: { channels: SalesChannel[] }) {
   const currency = useCurrentStore().store?.currency
+  const offered = useOfferedChannels()
   return (
     <>
       <p className="text-ink-soft text-sm">
@@ -125,7 +127,7 @@ export function SettingsTab({ channels }: { channels: SalesChannel[] }) {
         set before you connect. Currency defaults to your store currency{currency && ` (${currency})`} unless
         you override it here.
       </p>
-      {SALES_CHANNELS.map(({ value }) => (
+      {offered.map(({ value }) => (
         <SettingsCard
           key={value}
           provider={value}

@@ -6,11 +6,10 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
-import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { Pager } from '../../pager'
 import { INVENTORY_LOG_PAGE_SIZE, inventorySyncLogQuery } from '../catalog-sync-service'
-import { Pager } from '../pager'
 
 function Change({ delta }: { delta: number }) {
   if (delta > 0) return <span className="text-success-ink">+{delta}</span>
@@ -53,76 +52,75 @@ export function InventorySyncTab({ storeId }: { storeId: string }) {
       >
         {({ rows, total }) => (
           <>
-            <Card flush>
-              <ResponsiveDataList
-                label="Inventory sync events"
-                items={rows}
-                rowKey={({ id }) => id}
-                primary={({ product_name }) => product_name}
-                secondary={({ sku }) => <span className="font-mono">{sku}</span>}
-                trailing={({ delta, resulting_stock }) => (
-                  <>
-                    <Change delta={delta} />
-                    <span className="block text-ink-soft text-xs">{resulting_stock} in stock</span>
-                  </>
-                )}
-                columns={[
-                  {
-                    key: 'when',
-                    header: 'When',
-                    mobile: 'meta',
-                    cell: ({ created_at }) => formatStoreDateTime(created_at, timeZone),
-                  },
-                  {
-                    key: 'product',
-                    header: 'Product',
-                    mobile: 'hidden',
-                    cell: ({ product_name, sku }) => (
-                      <>
-                        <span className="text-ink">{product_name}</span>
-                        <span className="block font-mono text-xs">{sku}</span>
-                      </>
-                    ),
-                  },
-                  {
-                    key: 'direction',
-                    header: 'Direction',
-                    mobile: 'meta',
-                    cell: ({ direction }) =>
-                      direction === 'inbound' ? `Store → ${platform}` : `${platform} → Store`,
-                  },
-                  {
-                    key: 'event',
-                    header: 'Event',
-                    mobile: 'meta',
-                    cell: ({ origin, note }) => (
-                      <>
-                        {origins[origin] ?? origin}{' '}
-                        {note && /fail|block|missing/i.test(note) && (
-                          <span role="img" aria-label={note} title={note} className="text-warning-ink">
-                            ⚠
-                          </span>
-                        )}
-                      </>
-                    ),
-                  },
-                  {
-                    key: 'change',
-                    header: 'Change',
-                    mobile: 'hidden',
-                    numeric: true,
-                    cell: ({ delta }) => <Change delta={delta} />,
-                  },
-                  {
-                    key: 'stock',
-                    header: 'New stock',
-                    mobile: 'hidden',
-                    numeric: true,
-                    cell: ({ resulting_stock }) => resulting_stock,
-                  },
-                ]}
-              />
-            </Card>
+            <ResponsiveDataList
+              label="Inventory sync events"
+              items={rows}
+              rowKey={({ id }) => id}
+              primary={({ product_name }) => product_name}
+              secondary={({ sku }) => <span className="font-mono">{sku}</span>}
+              trailing={({ delta, resulting_stock }) => (
+                <>
+                  <Change delta={delta} />
+                  <span className="block text-ink-soft text-xs">{resulting_stock} in stock</span>
+                </>
+              )}
+              columns={[
+                {
+                  key: 'when',
+                  header: 'When',
+                  mobile: 'meta',
+                  cell: ({ created_at }) => formatStoreDateTime(created_at, timeZone),
+                },
+                {
+                  key: 'product',
+                  header: 'Product',
+                  mobile: 'hidden',
+                  cell: ({ product_name, sku }) => (
+                    <>
+                      <span className="text-ink">{product_name}</span>
+                      <span className="block font-mono text-xs">{sku}</span>
+                    </>
+                  ),
+                },
+                {
+                  key: 'direction',
+                  header: 'Direction',
+                  mobile: 'meta',
+                  cell: ({ direction }) =>
+                    direction === 'inbound' ? `Store → ${platform}` : `${platform} → Store`,
+                },
+                {
+                  key: 'event',
+                  header: 'Event',
+                  mobile: 'meta',
+                  cell: ({ origin, note }) => (
+                    <>
+                      {origins[origin] ?? origin}{' '}
+                      {note && /fail|block|missing/i.test(note) && (
+                        <span role="img" aria-label={note} title={note} className="text-warning-ink">
+                          ⚠
+                        </span>
+                      )}
+                    </>
+                  ),
+                },
+                {
+                  key: 'change',
+                  header: 'Change',
+                  mobile: 'hidden',
+                  numeric: true,
+                  cell: ({ delta }) => <Change delta={delta} />,
+                },
+                {
+                  key: 'stock',
+                  header: 'New stock',
+                  mobile: 'hidden',
+                  numeric: true,
+                  cell: ({ resulting_stock }) => resulting_stock,
+                },
+              ]}
+            />
+
             <Pager
               page={page}
               total={total}

@@ -7,7 +7,7 @@ export function useShopifyConnect() {
   const { mutate, mutateAsync, isPending } = useStoreMutation({
     mutationFn: startShopifyConnect,
     errorToast: ({ message }) =>
-      /not (configured|set up)/i.test(message)
+      /not (configured|set up|offered)/i.test(message)
         ? {
             variant: 'default',
             title: 'Not available yet',

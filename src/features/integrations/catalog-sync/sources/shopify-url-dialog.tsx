@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -61,7 +62,10 @@ export function ShopifyUrlDialog({ storeId, onClose }: { storeId: string; onClos
             title: 'Import started',
             description: 'Products are importing and will keep in sync on schedule.',
           },
-    errorToast: 'Import failed',
+    errorToast: (error) => ({
+      title: 'Import failed',
+      description: getErrorMessage(error, 'Could not start the import.'),
+    }),
     onSuccess: onClose,
   })
   const form = useZodForm({
