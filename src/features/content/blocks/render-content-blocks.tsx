@@ -5,6 +5,7 @@ import { isBlockDocument, isRecord, listOf } from '@/shared/block-editor/block-d
 import { ProductPicture } from '@/shared/products/product-picture'
 import { buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
+import { SidewaysScroller } from '@/ui/sideways-scroller'
 
 type FormatPrice = (amount: number) => string
 
@@ -70,7 +71,7 @@ function renderBlock(type: string, data: Record<string, unknown>, formatPrice: F
       )
     case 'table':
       return (
-        <div className="overflow-x-auto">
+        <SidewaysScroller>
           <table className="w-full text-left text-sm [&_:is(td,th)]:border [&_:is(td,th)]:border-line [&_:is(td,th)]:px-3 [&_:is(td,th)]:py-2 [&_th]:bg-canvas">
             <tbody>
               {each(data.content, (row, index) => (
@@ -82,7 +83,7 @@ function renderBlock(type: string, data: Record<string, unknown>, formatPrice: F
               ))}
             </tbody>
           </table>
-        </div>
+        </SidewaysScroller>
       )
     case 'image': {
       const caption = textOfHtml(data.caption)
