@@ -1,3 +1,4 @@
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { StatusBadge, type Tone } from '@/ui/badge'
 
 const TONES: Record<string, Tone> = {
@@ -10,5 +11,5 @@ const TONES: Record<string, Tone> = {
 
 /** Where an application or a request stands. */
 export function ReviewStatusBadge({ status }: { status: string }) {
-  return <StatusBadge tone={TONES[status]}>{status.replaceAll('_', ' ')}</StatusBadge>
+  return <StatusBadge tone={TONES[status]}>{humanizeSnakeCase(status)}</StatusBadge>
 }

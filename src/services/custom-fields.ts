@@ -1,5 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { fieldNameFromLabel } from '@/foundation/text/slug'
+import { capitalize } from '@/foundation/text/words'
 
 export const CUSTOM_FIELD_TYPES = [
   'text',
@@ -101,11 +103,7 @@ interface Entity {
 
 /** The key under which a field with this name is stored; null for a name without letters or digits. */
 export function customFieldKeyFromLabel(label: string): string | null {
-  const key = label
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '_')
-    .replace(/^_|_$/g, '')
-    .slice(0, 64)
+  const key = fieldNameFromLabel(label).slice(0, 64)
   if (!key) return null
   return /^[a-z]/.test(key) ? key : `f_${key}`.slice(0, 64)
 }
@@ -118,7 +116,7 @@ export function parseCustomFieldChoices(type: CustomFieldType, text: string): st
 /** A refusal for the person who typed the value: without the code that it begins with. */
 export function customFieldErrorText(message: string): string {
   const text = message.replace(/^[a-z_]+:\s*/, '')
-  return text.charAt(0).toUpperCase() + text.slice(1)
+  return capitalize(text)
 }
 
 export function hasCustomFieldValue(value: unknown): boolean {

@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Database } from '@/foundation/backend/database'
 import { refreshCachesAfterSoftDelete } from '@/foundation/backend/edge-caches'
 import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/backend/production'
+import { DAY_MS } from '@/foundation/locale/durations'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 type Tables = Database['public']['Tables']
@@ -56,7 +57,7 @@ export async function listDeletedRows<Name extends Deletable, Listed = Tables[Na
   columns = '*',
 ): Promise<Listed[]> {
   await setStoreContext(storeId)
-  const oldest = new Date(Date.now() - RESTORE_WINDOW_DAYS * 86_400_000)
+  const oldest = new Date(Date.now() - RESTORE_WINDOW_DAYS * DAY_MS)
   const deleted = backendClient
     .from(table)
     .select(columns)

@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto'
 import type { protos } from '@google-ads/datamanager'
 import type { CustomData, ServerEvent } from 'facebook-nodejs-business-sdk'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider } from '../providers/ask-provider.ts'
+import { sha256 } from '../sha256.ts'
 import type { AdProvider, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { googleCustomerOf } from './google-client.ts'
@@ -32,7 +32,7 @@ interface Purchase {
 /** A day inside what each platform accepts. */
 const DAYS_BACK = { google: 62, meta: 6 }
 
-const hashed = (text: string | undefined) => (text ? [createHash('sha256').update(text).digest('hex')] : [])
+const hashed = (text: string | undefined) => (text ? [sha256(text)] : [])
 const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
 /** A number without its country code can't be matched. */
 const phoneOf = ({ phone }: Purchase) =>

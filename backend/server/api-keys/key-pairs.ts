@@ -1,12 +1,10 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { DEFAULT_KEY_PREFIX } from '../../../src/foundation/deployment/default-key-prefix.ts'
 import { type KeyEnvironment, type KeyType, keyStart } from '../../../src/services/settings/api-key-format.ts'
 import type { Queries } from '../database/database.ts'
+import { sha256 } from '../sha256.ts'
 
 const SCOPES: Record<KeyType, string[]> = { secret: ['read', 'write'], publishable: ['read'] }
-
-/** Keys are long and random, so a fast hash is enough. */
-export const hashOfKey = (key: string) => createHash('sha256').update(key).digest('hex')
 
 interface Grant {
   scopes: Record<KeyType, string[]>
@@ -41,7 +39,7 @@ export async function createKeyPair(
         pairId,
         environment,
         `${environment} ${type} key`,
-        hashOfKey(key),
+        sha256(key),
         type,
         scopes[type].join(),
         source,

@@ -2,7 +2,7 @@ import type { KeyEnvironment, KeyType } from '../../../src/services/settings/api
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { requestCounterOf } from '../limits/request-counter.ts'
-import { hashOfKey } from './key-pairs.ts'
+import { sha256 } from '../sha256.ts'
 
 interface Needs {
   /** `secret` refuses publishable keys. */
@@ -32,7 +32,7 @@ export async function verifyApiKey({ database }: Backend, request: Request, need
      from api_keys k join stores s on s.id = k.store_id
        left join mv_connect_sessions n on n.pair_id = k.pair_id left join mv_connect_clients c on c.client_id = n.client_id
      where k.key_hash = $1 and k.is_active and c.is_active is not false and coalesce(k.expires_at > app.now(), true)`,
-    [hashOfKey(text)],
+    [sha256(text)],
   )
   if (!key) throw new HttpError('invalid_api_key', 'The API key is missing, revoked or expired.', 401)
   if (key.is_closed) throw new HttpError('store_unavailable', 'This store is not available.', 403)

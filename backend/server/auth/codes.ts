@@ -1,12 +1,13 @@
-import { createHash, randomBytes, randomInt } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import type { Queries } from '../database/database.ts'
 import { asText } from '../json.ts'
+import { sha256 } from '../sha256.ts'
 
 export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
 
 /** The unguessable part of a mailed link; only its hash is stored. */
 export const makeToken = () => randomBytes(32).toString('base64url')
-export const hashOfLink = (token: unknown) => createHash('sha256').update(asText(token)).digest('hex')
+export const hashOfLink = (token: unknown) => sha256(asText(token))
 
 /**
  * A code of six digits, and a token for a link that does the same; using one uses up both. It replaces the earlier code

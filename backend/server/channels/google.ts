@@ -4,7 +4,7 @@ import type {
 } from '@googleapis/merchantapi'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { hasProviderStatus } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item } from './channel.ts'
 
 const DATA_SOURCE_NAME = 'Store catalog'
@@ -14,9 +14,6 @@ const ask = <Answer>({ backend, storeId }: Channel, path: string, request?: Prov
   withAccessToken({ backend, storeId, provider: 'google_channel' }, (bearer) =>
     askProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
   )
-
-const hasStatus = (error: unknown, status: number): error is ProviderError =>
-  error instanceof ProviderError && error.providerStatus === status
 
 export const dataSourcesPath = (accountId: string) => `/datasources/v1/accounts/${accountId}/dataSources`
 
@@ -88,7 +85,7 @@ export const google: ChannelClient = {
         const name = `${channel.contentLanguage}~${channel.feedLabel}~${item.sku}`
         report({ sku: item.sku, listingId: Buffer.from(name).toString('base64url') })
       } catch (error) {
-        if (!hasStatus(error, 400)) throw error
+        if (!hasProviderStatus(error, 400)) throw error
         report({ sku: item.sku, errors: [{ code: 'refused', message: error.message }] })
       }
     })
@@ -98,7 +95,7 @@ export const google: ChannelClient = {
     await inParallel(listingIds, (id) =>
       ask(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
         (error) => {
-          if (!hasStatus(error, 404)) throw error
+          if (!hasProviderStatus(error, 404)) throw error
         },
       ),
     )

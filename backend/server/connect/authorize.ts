@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import * as z from 'zod'
 import type { ConnectAuthorizeRequest } from '../../../src/services/connect/protocol.ts'
-import { hashOfKey } from '../api-keys/key-pairs.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import type { Fields } from '../json.ts'
 import { requireMember } from '../public/member.ts'
+import { sha256 } from '../sha256.ts'
 import { allowedOf, findClient, requireActive } from './clients.ts'
 
 const requestSchema = z.object({
@@ -52,7 +52,7 @@ export async function approve(backend: Backend, request: Request, body: Fields) 
      select $1, $2, id, $4, $5, string_to_array($6, ' '), app.now() + interval '10 minutes'
      from stores where id = $3 and ($7::uuid is null or agency_id = $7) returning 1`,
     [
-      hashOfKey(code),
+      sha256(code),
       client.client_id,
       body.store_id,
       redirect_uri,

@@ -1,8 +1,8 @@
 import * as z from 'zod'
-import { hashOfKey } from '../api-keys/key-pairs.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import type { Fields } from '../json.ts'
+import { sha256 } from '../sha256.ts'
 
 export interface Client {
   client_id: string
@@ -31,7 +31,7 @@ export async function findClient({ database }: Backend, clientId: string): Promi
 export async function authenticateClient(backend: Backend, body: Fields): Promise<Client> {
   const { client_id, client_secret } = parseBody({ body }, credentialsSchema)
   const client = await findClient(backend, client_id)
-  if (client?.client_secret_hash === hashOfKey(client_secret)) return client
+  if (client?.client_secret_hash === sha256(client_secret)) return client
   throw new HttpError('invalid_client', 'The client id or the client secret is wrong.', 401)
 }
 

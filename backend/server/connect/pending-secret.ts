@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
-import { hashOfKey } from '../api-keys/key-pairs.ts'
 import type { Backend } from '../backend.ts'
+import { sha256 } from '../sha256.ts'
 import { encryptSecret, readSecret } from '../vault.ts'
 
 const issuedSchema = z.object({ client_id: z.string(), client_secret: z.string() })
@@ -13,7 +13,7 @@ export async function keepPendingSecret(backend: Backend, issued: unknown): Prom
   const name = `connect_client_secret_${client_id}`
   await backend.database.query(
     'select app.keep_secret($1, $2) from mv_connect_clients where client_id = $3 and client_secret_hash = $4',
-    [name, encryptSecret(backend, name, client_secret), client_id, hashOfKey(client_secret)],
+    [name, encryptSecret(backend, name, client_secret), client_id, sha256(client_secret)],
   )
 }
 

@@ -1,10 +1,11 @@
 import * as z from 'zod'
 import { type ConnectTokenResponse, isPublishableScope } from '../../../src/services/connect/protocol.ts'
 import type { KeyEnvironment } from '../../../src/services/settings/api-key-format.ts'
-import { createKeyPair, hashOfKey } from '../api-keys/key-pairs.ts'
+import { createKeyPair } from '../api-keys/key-pairs.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import type { Fields } from '../json.ts'
+import { sha256 } from '../sha256.ts'
 import { createEndpoint } from '../webhooks/endpoints.ts'
 import { allowedOf, authenticateClient, requireActive } from './clients.ts'
 import { eventsFor } from './webhook-events.ts'
@@ -28,7 +29,7 @@ export async function exchangeCode(backend: Backend, body: Fields): Promise<Conn
       `delete from app.connect_codes
        where code_hash = $1 and client_id = $2 and redirect_uri = $3 and expires_at > app.now()
        returning store_id, environment, to_json(scopes) as scopes`,
-      [hashOfKey(code), client_id, redirect_uri],
+      [sha256(code), client_id, redirect_uri],
     )
     if (!approval)
       throw new HttpError(

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { sha256 } from '../sha256.ts'
 import type { Database } from './database.ts'
 
 const FOLDER = resolve(import.meta.dirname, '../../schema')
@@ -31,13 +31,11 @@ export function schemaScript(folder = FOLDER): string {
   ].join('\n')
 }
 
-const hashOf = (script: string) => createHash('sha256').update(script).digest('hex')
-
 /** Notes in the database which schema it has; it counts as complete once its first rows are in, too. */
 function installation(script: string, complete: boolean): string {
   const schemas = ['public', ...[...script.matchAll(/^create schema (\w+);/gm)].map(([, name]) => name)]
   return `create table app.installation (schema_hash text not null, schemas text[] not null, complete boolean not null);
-    insert into app.installation values ('${hashOf(script)}', '{${schemas}}', ${complete});`
+    insert into app.installation values ('${sha256(script)}', '{${schemas}}', ${complete});`
 }
 
 export async function loadSchema(database: Database, script = schemaScript(), before = ''): Promise<void> {
@@ -70,7 +68,7 @@ async function installedIn(database: Database): Promise<Installed | undefined> {
 
 export async function holdsOlderSchema(database: Database, script = schemaScript()): Promise<boolean> {
   const installed = await installedIn(database)
-  return installed?.complete === true && installed.schema_hash !== hashOf(script)
+  return installed?.complete === true && installed.schema_hash !== sha256(script)
 }
 
 /**
@@ -88,7 +86,7 @@ export async function ensureSchema(
     await loadSchema(database, script, drops.join('\n'))
     return { fresh: true, kept: null }
   }
-  if (installed.schema_hash === hashOf(script)) return { fresh: false, kept: null }
+  if (installed.schema_hash === sha256(script)) return { fresh: false, kept: null }
 
   const [aside = '', move = ''] = readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8').split(
     '-- == move ==',

@@ -2,7 +2,8 @@ import type { GetListListResponseCollectionCompoundDocument as Lists } from 'kla
 import { HttpError } from '../edge-function.ts'
 import { saveConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
-import { askKlaviyo, fetchKlaviyo, isRefusal } from './client.ts'
+import { hasProviderStatus } from '../providers/provider-error.ts'
+import { askKlaviyo, fetchKlaviyo } from './client.ts'
 
 /** A request that needs each scope. Writes have an empty body: with the scope it earns a 400, without it a 403. */
 const PROBES = {
@@ -19,8 +20,8 @@ export async function checkScopes(connection: Connection) {
   for (const [scope, path] of Object.entries(PROBES)) {
     await fetchKlaviyo(connection, path, scope.endsWith(':write') ? { json: {} } : {}).catch(
       (error: unknown) => {
-        if (isRefusal(error, 403)) missing.push(scope)
-        else if (!isRefusal(error, 400)) throw error
+        if (hasProviderStatus(error, 403)) missing.push(scope)
+        else if (!hasProviderStatus(error, 400)) throw error
       },
     )
   }

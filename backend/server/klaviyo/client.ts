@@ -4,7 +4,7 @@ import { type Connection, expire, NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { jsonOf } from '../providers/answers.ts'
 import { fetchProvider, type ProviderRequest } from '../providers/ask-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { hasProviderStatus, type ProviderError } from '../providers/provider-error.ts'
 
 type SnakeCase<Name> = Name extends `${infer Head}${infer Rest}`
   ? `${Head extends Lowercase<Head> ? Head : `_${Lowercase<Head>}`}${SnakeCase<Rest>}`
@@ -35,9 +35,6 @@ export const connectionOf = (backend: Backend, storeId: string): Connection => (
   provider: 'klaviyo',
 })
 
-export const isRefusal = (error: unknown, status: number): error is ProviderError =>
-  error instanceof ProviderError && error.providerStatus === status
-
 /** With credentials that aren't stored yet. */
 export function fetchWith(
   backend: Backend,
@@ -65,7 +62,7 @@ export async function fetchKlaviyo(
   const key = await readCredential(backend, storeId, API_KEY)
   if (!key) throw await expire(connection)
   return fetchWith(backend, `Klaviyo-API-Key ${key}`, path, request).catch(async (error: unknown) => {
-    throw isRefusal(error, 401) ? await expire(connection) : error
+    throw hasProviderStatus(error, 401) ? await expire(connection) : error
   })
 }
 
@@ -89,7 +86,7 @@ export async function sendSplitting<Item>(
   try {
     await send(items)
   } catch (error) {
-    if (!isRefusal(error, 400)) throw error
+    if (!hasProviderStatus(error, 400)) throw error
     if (items.length === 1) return void (await onRefused(first, error))
     const half = Math.ceil(items.length / 2)
     await sendSplitting(items.slice(0, half), send, onRefused)

@@ -12,7 +12,8 @@ import type { Connection } from '../oauth/connection.ts'
 import { callbackSchema, redeemState, startAuthorization } from '../oauth/state.ts'
 import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
 import { jsonOf } from '../providers/answers.ts'
-import { API_KEY, connectionOf, fetchWith, isRefusal, type Wire } from './client.ts'
+import { hasProviderStatus } from '../providers/provider-error.ts'
+import { API_KEY, connectionOf, fetchWith, type Wire } from './client.ts'
 
 const pkceValue = z.string().regex(/^[\w.~-]{43,128}$/)
 
@@ -22,7 +23,7 @@ async function accountIdOf({ backend }: Connection, authorization: string): Prom
     const response = await fetchWith(backend, authorization, 'accounts')
     return (await jsonOf<Wire<GetAccountResponseCollection>>('Klaviyo', response)).data[0]?.id ?? null
   } catch (error) {
-    if (isRefusal(error, 403)) return null
+    if (hasProviderStatus(error, 403)) return null
     throw error
   }
 }

@@ -2,8 +2,9 @@ import type { SubscriptionCreateJobCreateQuery, SubscriptionDeleteJobCreateQuery
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
+import { hasProviderStatus } from '../providers/provider-error.ts'
 import { failureOf, recordActivity } from './activity.ts'
-import { isRefusal, postKlaviyo, sendSplitting } from './client.ts'
+import { postKlaviyo, sendSplitting } from './client.ts'
 import { phoneNumberOf } from './records.ts'
 
 interface Subscriber {
@@ -37,7 +38,7 @@ async function transfer(
   const send = async (batch: Subscriber[]) => {
     // An account that doesn't send text messages to a number's country refuses the consent to them.
     const httpStatus = await post(batch, true).catch((error: unknown) => {
-      if (isRefusal(error, 400)) return post(batch, false)
+      if (hasProviderStatus(error, 400)) return post(batch, false)
       throw error
     })
     const ids = batch.map(({ id }) => id)

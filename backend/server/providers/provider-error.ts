@@ -30,3 +30,7 @@ export function withoutReason(message: string): (error: unknown) => never {
     throw new HttpError('unavailable', message, 502, error.retryAfter)
   }
 }
+
+/** Whether the provider responded with this HTTP status. */
+export const hasProviderStatus = (error: unknown, status: number): error is ProviderError =>
+  error instanceof ProviderError && error.providerStatus === status

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { fieldNameFromLabel } from '@/foundation/text/slug'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
   CUSTOM_FIELD_ENTITY_TYPES,
@@ -6,9 +7,8 @@ import {
   parseCustomFieldChoices,
 } from '@/services/custom-fields'
 import { requiredText } from '@/shared/forms/schemas'
-import { toFieldName } from '../to-field-name'
 
-const toCustomFieldName = (label: string) => toFieldName(label).slice(0, 64)
+const toCustomFieldName = (label: string) => fieldNameFromLabel(label).slice(0, 64)
 
 export const fieldSchema = z
   .object({

@@ -1,7 +1,7 @@
 import * as z from 'zod'
+import { fieldNameFromLabel } from '@/foundation/text/slug'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import type { AgencySpecTemplate } from '../catalogue/catalogue-service'
-import { toFieldName } from '../to-field-name'
 
 export const AGENCY_SPEC_FIELD_TYPES = [
   'text',
@@ -27,7 +27,7 @@ const rowSchema: z.ZodType<Field, Field> = z.looseObject({
 /** A stored field keeps its name when its label changes. */
 const fieldSchema = rowSchema.transform((field) => ({
   ...field,
-  field_name: toFieldName(field.field_name || field.field_label),
+  field_name: fieldNameFromLabel(field.field_name || field.field_label),
 }))
 
 export const templateSchema = z.object({

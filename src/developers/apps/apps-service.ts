@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import type { ApplicationFields } from './application-form'
@@ -9,7 +10,6 @@ export type OwnClient = ConnectClient & { pending_secret: string | null }
 
 export const APPS_KEY = ['developer-apps']
 
-const LOGO_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp']
 const LOGO_BYTES = 5 * 1024 * 1024
 
 async function listMyConnectApplications(userId: string) {
@@ -80,7 +80,7 @@ export async function acknowledgeConnectClientSecret(clientId: string): Promise<
 }
 
 export async function uploadDeveloperAppLogo(ownerId: string, file: File): Promise<string> {
-  if (!LOGO_TYPES.includes(file.type)) throw new Error('Invalid file type. JPEG, PNG, GIF or WebP only.')
+  if (!IMAGE_TYPES.includes(file.type)) throw new Error('Invalid file type. JPEG, PNG, GIF or WebP only.')
   if (file.size > LOGO_BYTES) throw new Error('File must be under 5 MB.')
   return (await uploadViaPresignedUrl(file, { scope: 'dev-apps', ownerId })).publicUrl
 }

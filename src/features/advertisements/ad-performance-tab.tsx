@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, RefreshCw } from 'lucide-react'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { useStoreId } from '@/foundation/store/use-store'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { formatAmountInCurrency, formatWindow } from '@/services/placements/ad-vocabulary'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge, type Tone } from '@/ui/badge'

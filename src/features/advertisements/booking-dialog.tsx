@@ -1,9 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import * as z from 'zod'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { type AdRateCard, type AdSlot, formatWindow } from '@/services/placements/ad-vocabulary'
 import { AdActionError } from '@/services/placements/ads-client'
 import {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/foundation/locale/durations'
 import { formatCount, plural } from '@/foundation/text/plural'
 import { type AdRateCard, type AdSlot, formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
 import type { AdWindow } from '@/services/placements/ads-client'
@@ -25,7 +26,7 @@ export function isoDateInDays(days = 0): string {
 }
 
 export const daysBetween = (start: string, end: string) =>
-  Math.max(0, Math.round((Date.parse(end) - Date.parse(start)) / 86_400_000)) || 0
+  Math.max(0, Math.round((Date.parse(end) - Date.parse(start)) / DAY_MS)) || 0
 
 export function bookingRunState({ starts_at, ends_at }: AdWindow) {
   if (Date.parse(starts_at) > Date.now()) return 'upcoming'

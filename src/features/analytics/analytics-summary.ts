@@ -1,4 +1,5 @@
 import type { Database } from '@/foundation/backend/database'
+import { DAY_MS } from '@/foundation/locale/durations'
 import { roundToCents } from '@/foundation/money/money'
 
 type AnalyticsSums = Database['public']['Functions']['get_store_analytics']['Returns']
@@ -11,8 +12,6 @@ export interface AnalyticsPeriod {
   from: string
   to: string
 }
-
-const DAY_MS = 86_400_000
 
 const quotient = (numerator: number, denominator: number) => (denominator ? numerator / denominator : 0)
 

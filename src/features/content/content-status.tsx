@@ -1,3 +1,4 @@
+import { capitalize } from '@/foundation/text/words'
 import { Badge, type Tone } from '@/ui/badge'
 
 export const STATUSES = ['draft', 'scheduled', 'published', 'archived'] as const
@@ -9,10 +10,8 @@ const CONTENT_STATUS_COLORS: Record<string, Tone> = {
   archived: 'danger',
 }
 
-const labelOf = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
-
-export const STATUS_OPTIONS = STATUSES.map((value) => ({ value, label: labelOf(value) }))
+export const STATUS_OPTIONS = STATUSES.map((value) => ({ value, label: capitalize(value) }))
 
 export function ContentStatusBadge({ status, tone }: { status: string; tone?: Tone }) {
-  return <Badge tone={tone ?? CONTENT_STATUS_COLORS[status] ?? 'neutral'}>{labelOf(status)}</Badge>
+  return <Badge tone={tone ?? CONTENT_STATUS_COLORS[status] ?? 'neutral'}>{capitalize(status)}</Badge>
 }

@@ -1,4 +1,3 @@
-export const IMAGE_ACCEPT = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
 export const IMAGE_HINT = 'JPEG, PNG, GIF, WebP up to 10MB'
 
 export const isImageFile = (file: File) => file.type.startsWith('image/')

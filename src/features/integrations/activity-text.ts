@@ -1,4 +1,5 @@
 import { formatShortTimeAgo } from '@/foundation/locale/dates'
+import { DAY_MS } from '@/foundation/locale/durations'
 
 export interface ActivityEntry {
   status: string
@@ -15,6 +16,6 @@ export function activityDetail({ status, error, attempts }: ActivityEntry, sent:
 }
 
 export function formatActivityAge(time: string): string {
-  const days = Math.floor((Date.now() - Date.parse(time)) / 86_400_000)
+  const days = Math.floor((Date.now() - Date.parse(time)) / DAY_MS)
   return days < 1 ? formatShortTimeAgo(time) : `${days}d ago`
 }

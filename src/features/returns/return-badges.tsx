@@ -1,4 +1,4 @@
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { Badge, type BadgeProps, StatusBadge, type Tone } from '@/ui/badge'
 
 type Look = Pick<BadgeProps, 'tone' | 'className'>

@@ -1,3 +1,5 @@
+import { humanizeSnakeCase } from '@/foundation/text/words'
+
 export interface NormalizedBackendError {
   code?: string
   message: string
@@ -35,10 +37,6 @@ export function rlsTableFromError(message: string): string | null {
   const named = (kind: string) =>
     message.match(new RegExp(`row-level security policy for ${kind} "([^"]+)"`, 'i'))?.[1]
   return named('table') ?? named('relation') ?? null
-}
-
-export function humanizeSnakeCase(text: string): string {
-  return text.replaceAll('_', ' ')
 }
 
 export interface BackendErrorExplanation {

@@ -110,3 +110,6 @@ interface Filterable {
 export function filterProduction<Query extends Filterable>(query: Query): Query {
   return query.eq('environment', 'production')
 }
+
+/** Matches a store's live rows: `.match(inStore(storeId))`. */
+export const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })

@@ -1,4 +1,5 @@
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { capitalize } from '@/foundation/text/words'
 
 /** Sections whose path doesn't read as their name. */
 const ROUTE_SECTION_LABELS: Record<string, string> = {
@@ -48,11 +49,7 @@ export function isIdSegment(segment: string): boolean {
 }
 
 export function titleCaseSegment(segment: string): string {
-  return segment
-    .split('-')
-    .filter(Boolean)
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
+  return segment.split('-').filter(Boolean).map(capitalize).join(' ')
 }
 
 /** The name of the section that a path lies in. */

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { formatCount } from '@/foundation/text/plural'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import {
   type AdBooking,
   type AdSlot,

@@ -1,7 +1,7 @@
 import { Ban, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import {
   AD_PLACEMENT_LABELS,
   type AdRateCard,

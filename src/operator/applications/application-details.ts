@@ -1,5 +1,6 @@
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 
 const DETAIL_LABELS = new Map([
   ['sells', 'What they sell'],
@@ -9,7 +10,6 @@ const DETAIL_LABELS = new Map([
 
 const entriesOf = (value: Json) => (value && typeof value === 'object' ? Object.entries(value) : [])
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
-const spaced = (key: string) => key.replaceAll('_', ' ')
 
 function formatAnswer(value: unknown, type?: string): string {
   if (!isGiven(value)) return '—'
@@ -23,12 +23,13 @@ export const businessDetails = (details: Json) =>
   entriesOf(details)
     .filter(([, value]) => isGiven(value))
     .map(([key, value]) => ({
-      label: DETAIL_LABELS.get(key) ?? spaced(key).replace(/\b\w/g, (letter) => letter.toUpperCase()),
+      label:
+        DETAIL_LABELS.get(key) ?? humanizeSnakeCase(key).replace(/\b\w/g, (letter) => letter.toUpperCase()),
       value: formatAnswer(value),
     }))
 
 export const dossierDetails = (dossier: Json) =>
-  entriesOf(dossier).map(([key, value]) => ({ label: spaced(key), value: formatAnswer(value) }))
+  entriesOf(dossier).map(([key, value]) => ({ label: humanizeSnakeCase(key), value: formatAnswer(value) }))
 
 /** The answers in the order they were asked. Applicants write the snapshot themselves, so its shape isn't trusted. */
 export function applicationAnswers({

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { filterSlug, slugify } from '@/foundation/text/slug'
 import { CONNECT_SCOPE_KEY_TYPES } from '@/services/connect/protocol'
 import type { ConnectApplication } from '@/services/connect/records'
 import { ControlField } from '@/shared/forms/fields'
@@ -10,7 +11,6 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
-import { proposeSlug, typedSlug } from './client-slug'
 import { type Approval, approveConnectApplication, REVIEW_KEY } from './review-service'
 
 /** The documented scopes. Other requested ones are approved as they are, and can be removed from the client later. */
@@ -45,7 +45,7 @@ export function ApproveDialog({
   const form = useZodForm({
     schema,
     defaultValues: {
-      clientIdSlug: proposeSlug(application.app_name),
+      clientIdSlug: slugify(application.app_name),
       allowedScopes: application.requested_scopes,
     },
     onSubmit: approve.mutateAsync,
@@ -71,7 +71,7 @@ export function ApproveDialog({
             className="font-mono"
             placeholder="my-app"
             value={value}
-            onValueChange={(text) => onValueChange(typedSlug(text))}
+            onValueChange={(text) => onValueChange(filterSlug(text))}
           />
         )}
       </ControlField>

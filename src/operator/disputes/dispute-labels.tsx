@@ -1,4 +1,4 @@
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { StatusBadge } from '@/ui/badge'
 import type { MarketplaceDispute } from './disputes-service'
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Drawer } from '@/ui/drawer'

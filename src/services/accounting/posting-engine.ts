@@ -158,11 +158,6 @@ export function cashOrBank(paymentMethod: string | null): '1001' | '1002' {
   return paymentMethod?.toLowerCase() === 'cash' ? '1001' : '1002'
 }
 
-/** The day that an entry posted now is booked on. */
-export function entryDate(): string {
-  return new Date().toISOString().slice(0, 10)
-}
-
 export function entryNumber(prefix: string): string {
   const now = new Date()
   const day = now.getFullYear() * 10_000 + (now.getMonth() + 1) * 100 + now.getDate()

@@ -2,6 +2,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { DAY_MS } from '@/foundation/locale/durations'
 import { type PostingTable, postingRows } from '@/services/accounting/posting-rows'
 
 export type AccountingStatus = Row<'sales'>['accounting_status']
@@ -17,7 +18,6 @@ export interface PostingQueueCounts {
 }
 
 const TABLES: PostingTable[] = ['sales', 'online_orders']
-const DAY_MS = 86_400_000
 
 async function newestRows<Table extends PostingTable>(
   table: Table,

@@ -1,7 +1,7 @@
+import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import {
   cashOrBank,
-  entryDate,
   entryNumber,
   journalLines,
   type LineDraft,
@@ -83,7 +83,7 @@ export async function createSaleJournalEntry(
       storeId,
       {
         entry_number: entryNumber('JE'),
-        entry_date: entryDate(),
+        entry_date: utcToday(),
         description:
           `${referenceType === 'ONLINE_ORDER' ? 'Online order' : 'Sale transaction'} ${referenceId}` +
           note('Tax', parts.tax) +
@@ -147,7 +147,7 @@ export async function postCostOfGoods(
       storeId,
       {
         entry_number: `COGS-${Date.now()}`,
-        entry_date: entryDate(),
+        entry_date: utcToday(),
         description: `${label} #${shortId}`,
         reference_type: referenceType,
         reference_id: referenceId,

@@ -1,12 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { fieldNameFromLabel } from '@/foundation/text/slug'
 import type { CustomPaymentProvider } from '@/services/checkout/tenders'
-
-const toProviderId = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '_')
-    .replace(/^_|_$/g, '')
 
 /** The merchant's own payment providers in use; a failure gives none. */
 export async function getCustomPaymentProviders(storeId: string): Promise<CustomPaymentProvider[]> {
@@ -19,7 +14,7 @@ export async function getCustomPaymentProviders(storeId: string): Promise<Custom
     .match({ store_id: storeId, interface: 'PaymentProvider', environment: 'production' })
   return (data ?? []).flatMap(({ merchant_extensions: extension }) => {
     if (!extension?.enabled) return []
-    const id = extension.provider_name || toProviderId(extension.name)
+    const id = extension.provider_name || fieldNameFromLabel(extension.name)
     return id ? [{ id, name: extension.display_name || extension.name || id }] : []
   })
 }

@@ -1,4 +1,6 @@
 // The backend has the same rules in `app.customer_rfm`; `customer-rfm.test.ts` compares the two.
+
+import { DAY_MS } from '@/foundation/locale/durations'
 import type { RfmSegment } from '@/services/customers/rfm-segments'
 
 /** Each from 1 to 5, the best. */
@@ -21,8 +23,6 @@ interface Buyer {
   total_purchases?: number | null
   total_spent?: number | null
 }
-
-const DAY_MS = 86_400_000
 
 export const rfmScore = (recency: number, frequency: number, monetary: number): RfmScore => ({
   recency,

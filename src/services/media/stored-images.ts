@@ -1,10 +1,10 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { type ScopeTarget, uploadViaPresignedUrl } from '@/services/media/uploads'
 
 /** Holds the images that were stored before uploads got addresses of their own. */
 export const STORE_ASSETS_BUCKET = 'store-assets'
 
-const IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp']
 const MB = 1024 * 1024
 
 export interface StoredImage {

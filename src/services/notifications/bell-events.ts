@@ -1,4 +1,5 @@
 import { type CurrencyDescriptor, formatMoney } from '@/foundation/money/money'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 
 interface BellEvent {
   title: string
@@ -128,8 +129,8 @@ export function bellEventHref(eventKey: string, recordId: string | null): string
 }
 
 export function humanizeEventKey(key: string): string {
-  const text = key.replaceAll('_', ' ').trim()
-  return text.charAt(0).toUpperCase() + text.slice(1)
+  const text = humanizeSnakeCase(key).trim()
+  return capitalize(text)
 }
 
 export const bellEventTitle = (key: string): string => BELL_EVENTS[key]?.title ?? humanizeEventKey(key)

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
+import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
@@ -44,8 +45,6 @@ export interface TopOrderProduct {
 
 const WITH_ITEMS =
   '*, items:online_order_items(*, variant:product_variants(image, price), product:products!online_order_items_product_id_fkey(image))'
-
-const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })
 
 const selectOrders = (storeId: string, count?: 'exact') =>
   backendClient

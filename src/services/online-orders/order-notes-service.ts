@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 
@@ -21,7 +22,6 @@ export interface OrderNoteInput {
 }
 
 const LIST_LIMIT = 200
-const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })
 const presets = () => backendClient.from('order_status_note_presets')
 
 export async function listOrderStatusNotePresets(storeId: string): Promise<OrderStatusNotePreset[]> {

@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -20,7 +21,6 @@ export interface ReviewListOptions {
 }
 
 const reviews = () => backendClient.from('product_reviews')
-const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })
 
 /** As many ids as fit into a request's address. */
 const IDS_PER_REQUEST = 100

@@ -1,8 +1,9 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getDirectCustomers } from '@/services/customers/customers-service'
-import { inStore, NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
+import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
 export type B2BBuyerAccount = Awaited<ReturnType<typeof listBuyerAccounts>>[number]
 export type B2BBuyerUser = Awaited<ReturnType<typeof listBuyerUsers>>[number]

@@ -1,9 +1,10 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { listBuyerAccounts } from './buyers-service'
-import { inStore, NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
+import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
 export type B2BPurchaseOrder = Row<'b2b_purchase_orders'>
 export type B2BInvoice = Awaited<ReturnType<typeof listWholesaleInvoices>>[number]

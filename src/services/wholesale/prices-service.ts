@@ -1,8 +1,9 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { listBusinessUnits, listBuyerAccounts } from './buyers-service'
-import { inStore, NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
+import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
 export type B2BPriceList = Row<'b2b_price_lists'>
 export type B2BCatalog = Row<'b2b_catalogs'>

@@ -1,8 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
 
-/** The filter of every read, update and delete of a wholesale table. */
-export const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })
-
 export const NEWEST_FIRST = { ascending: false }
 
 /** A step of the trade shows on several pages, so every wholesale write invalidates this whole prefix. */

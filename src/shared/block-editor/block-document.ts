@@ -1,4 +1,5 @@
 import type { Json } from '@/foundation/backend/database'
+import { isRecord } from '@/foundation/runtime/is-record'
 import { escapeHtml, sanitizeHtml, stripHtmlTags } from '@/services/html-sanitiser'
 
 type JsonRecord = { [key: string]: Json | undefined }
@@ -17,9 +18,6 @@ export type BlockDocument = {
   blocks: DocumentBlock[]
   version?: string
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
   CUSTOM_FIELD_TYPE_LABELS,
@@ -103,8 +104,8 @@ export function InlineCustomFieldCreator({
         </Field>
       )}
       <p className="text-ink-faint text-xs">
-        Added for every {entityType.replaceAll('_', ' ')} record, and private until you publish it in Settings
-        → Custom Fields.
+        Added for every {humanizeSnakeCase(entityType)} record, and private until you publish it in Settings →
+        Custom Fields.
       </p>
       <div className="flex gap-2">
         <Button variant="primary" size="sm" busy={adding} onClick={submit}>

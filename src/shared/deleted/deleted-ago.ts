@@ -1,6 +1,5 @@
+import { DAY_MS } from '@/foundation/locale/durations'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
-
-const DAY_MS = 86_400_000
 
 /** The backend's clock may be ahead of this one. */
 const wholeDaysSince = (deletedAt: string) =>

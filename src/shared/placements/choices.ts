@@ -1,8 +1,7 @@
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 
 /** A stored value as a label: "merchant_set" reads "Merchant set". */
-export const wordsOf = (value: string) =>
-  humanizeSnakeCase(value).replace(/^./, (letter) => letter.toUpperCase())
+export const wordsOf = (value: string) => capitalize(humanizeSnakeCase(value))
 
 export const choicesOf = <Value extends string>(
   values: readonly Value[],

@@ -4,6 +4,7 @@ import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
 import { TextField } from '@/shared/forms/fields'
@@ -19,7 +20,6 @@ import { Input } from '@/ui/input'
 import { toast, toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 
-const AVATAR_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp']
 const AVATAR_BYTES = 2 * 1024 * 1024
 const CHOSEN = 'aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-800'
 
@@ -83,7 +83,7 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
   }
 
   const { choose, chooser } = useFileChooser<void>('image/*', (file) => {
-    if (!AVATAR_TYPES.includes(file.type)) {
+    if (!IMAGE_TYPES.includes(file.type)) {
       return toastError('Invalid File Type', 'Please upload a JPEG, PNG, GIF, or WebP image.')
     }
     if (file.size > AVATAR_BYTES) return toastError('File Too Large', 'File size must be less than 2MB.')

@@ -1,3 +1,4 @@
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { Badge, type Tone } from '@/ui/badge'
 
 const B2B_STATUS_BADGE_COLOURS: Record<string, Tone> = {
@@ -24,5 +25,5 @@ export function B2bStatusBadge({
   status: string
   tone?: Tone
 }) {
-  return <Badge tone={tone}>{status.replaceAll('_', ' ')}</Badge>
+  return <Badge tone={tone}>{humanizeSnakeCase(status)}</Badge>
 }

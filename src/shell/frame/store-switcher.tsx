@@ -5,19 +5,18 @@ import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import type { Store } from '@/foundation/backend/records'
 import { useStoreSwitcher } from '@/foundation/store/use-store'
+import { capitalize } from '@/foundation/text/words'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Spinner } from '@/ui/spinner'
 import { StoreCard } from './store-card'
 
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
-
 function optionOf(store: Store, role: string | null): SelectOption {
   return {
     value: store.id,
     label: store.store_name,
-    description: `Code: ${store.store_code}${role ? ` · ${capitalised(role)}` : ''}`,
+    description: `Code: ${store.store_code}${role ? ` · ${capitalize(role)}` : ''}`,
     keywords: [store.store_code, store.business_type, role].flatMap((word) => word || []),
     icon: <StoreIcon aria-hidden="true" />,
   }

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
+import { safeRedirect } from '@/shared/navigation/landing'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -35,9 +36,10 @@ function Card({ subtitle, children }: { subtitle: string; children: ReactNode })
   )
 }
 
-/** Where a mailed recovery link ends. */
+/** Where a mailed recovery link ends. `redirect` names another sign-in page to go on to. */
 export default function ResetPasswordPage() {
   const navigate = useNavigate()
+  const signInPath = safeRedirect(useSearchParams()[0].get('redirect')) ?? '/login'
   const { data: valid, isPending } = useQuery({
     queryKey: ['recovery-session'],
     queryFn: isRecoverySession,
@@ -53,9 +55,9 @@ export default function ResetPasswordPage() {
 
   useEffect(() => {
     if (!changed) return
-    const timer = setTimeout(() => navigate('/login'), TIME_TO_READ_MS)
+    const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
     return () => clearTimeout(timer)
-  }, [changed, navigate])
+  }, [changed, navigate, signInPath])
 
   async function submit(event: FormEvent) {
     event.preventDefault()

@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useSyncExternalStore } from 'react'
+import { capitalize } from '@/foundation/text/words'
 import { LocationService } from '@/services/online-store/location-service'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { parsePosition, type ShopperCoordinates } from './shopper-position'
@@ -7,7 +8,7 @@ import { parsePosition, type ShopperCoordinates } from './shopper-position'
 const STORAGE_KEY = 'shop_user_location'
 
 export const CITIES = Object.entries(LocationService.kenyaCities).map(([key, position]) => ({
-  name: key.charAt(0).toUpperCase() + key.slice(1),
+  name: capitalize(key),
   position,
 }))
 

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { BadgeCheck, Store } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useParams } from 'react-router'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { calculateDistance, formatDistance } from '@/services/online-store/coordinates'
 import { Badge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
@@ -42,7 +43,7 @@ function StoreHeading({ store }: { store: DirectoryStore }) {
         <p className="flex gap-2">
           {store.verified && <Badge icon={<BadgeCheck />}>Official Store</Badge>}
           {store.business_type && (
-            <Badge className="capitalize">{store.business_type.replaceAll('_', ' ')}</Badge>
+            <Badge className="capitalize">{humanizeSnakeCase(store.business_type)}</Badge>
           )}
         </p>
         <h1 className={PAGE_TITLE}>{store.store_name}</h1>

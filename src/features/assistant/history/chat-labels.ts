@@ -1,3 +1,5 @@
+import { slugify } from '@/foundation/text/slug'
+
 export function formatChatAge(timestamp: string): string {
   const minutes = Math.floor((Date.now() - Date.parse(timestamp)) / 60_000)
   const hours = Math.floor(minutes / 60)
@@ -9,8 +11,4 @@ export function formatChatAge(timestamp: string): string {
 }
 
 export const transcriptFileStem = (title: string | null): string =>
-  (title ?? '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
-    .slice(0, 60) || 'chat'
+  slugify(title ?? '').slice(0, 60) || 'chat'

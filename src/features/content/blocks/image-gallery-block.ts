@@ -1,5 +1,7 @@
-import { isRecord, listOf } from '@/shared/block-editor/block-document'
-import { IMAGE_ACCEPT, isImageFile, nameWithoutExtension } from '../image-files'
+import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
+import { isRecord } from '@/foundation/runtime/is-record'
+import { listOf } from '@/shared/block-editor/block-document'
+import { isImageFile, nameWithoutExtension } from '../image-files'
 import {
   box,
   button,

@@ -1,4 +1,5 @@
-import { IMAGE_ACCEPT, IMAGE_HINT, isImageFile, nameWithoutExtension } from '../image-files'
+import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
+import { IMAGE_HINT, isImageFile, nameWithoutExtension } from '../image-files'
 import {
   box,
   button,

@@ -1,15 +1,13 @@
 import type { Json } from '@/foundation/backend/database'
+import { isRecord } from '@/foundation/runtime/is-record'
 import { sanitizeHtml } from '@/services/html-sanitiser'
 
 type Value = Json | undefined
-type JsonRecord = { [key: string]: Value }
 
-const isObject = (value: Value): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const cleanText = (value: Json): Json => (typeof value === 'string' ? sanitizeHtml(value) : value)
 
 function cleanItem(item: Json): Json {
-  if (!isObject(item)) return cleanText(item)
+  if (!isRecord(item)) return cleanText(item)
   return {
     ...item,
     ...(typeof item.content === 'string' && { content: sanitizeHtml(item.content) }),
@@ -18,7 +16,7 @@ function cleanItem(item: Json): Json {
 }
 
 function cleanBlock(block: Json): Json {
-  if (!isObject(block) || !isObject(block.data)) return block
+  if (!isRecord(block) || !isRecord(block.data)) return block
   const data = { ...block.data }
   for (const field of ['text', 'message', 'caption', ...(block.type === 'warning' ? ['title'] : [])]) {
     if (typeof data[field] === 'string') data[field] = sanitizeHtml(data[field])
@@ -31,6 +29,6 @@ function cleanBlock(block: Json): Json {
 
 /** A post's document with the HTML of every block sanitised. What is no document comes back unchanged. */
 export function sanitizeBlockContent(content: Value): Value {
-  if (!isObject(content) || !Array.isArray(content.blocks)) return content
+  if (!isRecord(content) || !Array.isArray(content.blocks)) return content
   return { ...content, blocks: content.blocks.map(cleanBlock) }
 }

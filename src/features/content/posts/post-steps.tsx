@@ -1,6 +1,7 @@
 import { useWatch } from 'react-hook-form'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
 import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
@@ -9,7 +10,7 @@ import { FileDrop } from '@/ui/file-drop'
 import { Notice } from '@/ui/notice'
 import { STATUS_OPTIONS } from '../content-status'
 import { FeaturedImagePreview } from '../featured-image-preview'
-import { IMAGE_ACCEPT, IMAGE_HINT, isImageFile } from '../image-files'
+import { IMAGE_HINT, isImageFile } from '../image-files'
 import { localMinute, type PostForm } from './post-form'
 
 export function MediaStep({ form, postId }: { form: PostForm; postId: string | undefined }) {

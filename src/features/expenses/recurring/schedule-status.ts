@@ -1,7 +1,6 @@
+import { DAY_MS } from '@/foundation/locale/durations'
 import { formatCount } from '@/foundation/text/plural'
 import type { Tone } from '@/ui/badge'
-
-const DAY_MS = 86_400_000
 
 export function scheduleStatus(
   { is_active, next_due_date }: { is_active: boolean; next_due_date: string },

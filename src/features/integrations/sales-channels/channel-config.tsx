@@ -8,6 +8,7 @@ import { Checkbox } from '@/ui/checkbox'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
+import { syncStatusTone } from '../sync-status-tone'
 import { DEFAULT_SYNC_HOURS, SYNC_FREQUENCY_OPTIONS } from './channel-settings'
 import {
   type ChannelConfig,
@@ -16,7 +17,6 @@ import {
   type SalesChannel,
   updateChannel,
 } from './channels-service'
-import { syncStatusTone } from './sync-status-tone'
 
 const CURRENCY = { name: 'target_currency', label: 'Target currency', placeholder: 'USD' } as const
 const GOOGLE_FIELDS = [

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
+import { inStore } from '@/foundation/backend/production'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import { getCustomFieldsForEntity } from '@/services/custom-fields'
 import {
@@ -36,12 +37,10 @@ export const PREVIEWS_KEY = ['sales-channels', 'previews']
 export const SYNC_HISTORY_PAGE_SIZE = 10
 const PREVIEW_LIMIT = 100
 
-const live = (storeId: string) => ({ store_id: storeId, environment: 'production' })
-
 async function listChannels(storeId: string): Promise<SalesChannel[]> {
   await setStoreContext(storeId)
   return unwrap(
-    await backendClient.from('sales_channels').select('*').match(live(storeId)).order('provider'),
+    await backendClient.from('sales_channels').select('*').match(inStore(storeId)).order('provider'),
     'Error listing sales channels:',
   )
 }
@@ -55,7 +54,7 @@ async function writeChannel(storeId: string, id: string, patch: ChannelConfig): 
     await backendClient
       .from('sales_channels')
       .update({ ...patch, updated_at: new Date().toISOString() })
-      .match({ id, ...live(storeId) })
+      .match({ id, ...inStore(storeId) })
       .select()
       .single(),
     'Error updating sales channel:',
@@ -77,7 +76,7 @@ export async function upsertConfig(storeId: string, config: ChannelConfig & { pr
     await backendClient
       .from('sales_channels')
       .upsert(
-        { ...config, ...live(storeId), updated_at: new Date().toISOString() },
+        { ...config, ...inStore(storeId), updated_at: new Date().toISOString() },
         { onConflict: 'store_id,provider,environment' },
       )
       .select()
@@ -95,7 +94,7 @@ export const historyQuery = (storeId: string, page: number) =>
         await backendClient
           .from('channel_sync_logs')
           .select('*', { count: 'exact' })
-          .match(live(storeId))
+          .match(inStore(storeId))
           .order('created_at', { ascending: false })
           .range((page - 1) * SYNC_HISTORY_PAGE_SIZE, page * SYNC_HISTORY_PAGE_SIZE - 1),
         'Error listing channel sync logs:',
@@ -109,7 +108,7 @@ async function listRejected(storeId: string, channelId: string): Promise<Channel
     await backendClient
       .from('channel_item_status')
       .select('*')
-      .match({ channel_id: channelId, state: 'rejected', ...live(storeId) })
+      .match({ channel_id: channelId, state: 'rejected', ...inStore(storeId) })
       .order('last_checked_at', { ascending: false })
       .limit(DEFAULT_QUERY_CAP),
     'Error listing channel item status:',

@@ -8,8 +8,8 @@ import { StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { Pager } from '../pager'
+import { syncStatusTone } from '../sync-status-tone'
 import { type ChannelSyncLog, historyQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
-import { syncStatusTone } from './sync-status-tone'
 
 const ERRORS_LISTED = 25
 

@@ -3,6 +3,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import type { Database } from '@/foundation/backend/database'
 import type { NewRow } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { slugify } from '@/foundation/text/slug'
 import { listDeletedRows, restoreRow, softDeleteRow } from '@/services/soft-deletion'
 
 export type ProductCollection =
@@ -20,12 +21,6 @@ export const collectionsQuery = (storeId: string) =>
     },
   })
 
-const slugOf = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
-
 /** Creates a collection, or with an `id` changes one. The slug stays as it was made, so links keep working. */
 export async function saveProductCollection(
   storeId: string,
@@ -35,7 +30,7 @@ export async function saveProductCollection(
   const collections = backendClient.from('product_collections')
   const write = id
     ? collections.update(fields).match({ id, store_id: storeId })
-    : collections.insert({ ...fields, store_id: storeId, slug: slugOf(fields.name) })
+    : collections.insert({ ...fields, store_id: storeId, slug: slugify(fields.name) })
   return unwrap(await write.select().single())
 }
 

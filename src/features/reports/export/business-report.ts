@@ -1,5 +1,6 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { capitalize } from '@/foundation/text/words'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
 import { percentText } from '../figure-texts'
@@ -196,7 +197,7 @@ export async function buildBusinessReportPdf(
         columns: ['Payment Method', 'Count', 'Revenue', 'Percentage'],
         numeric: [1, 2, 3],
         rows: report.paymentMethods.map(({ method, count, revenue, percentage }) => [
-          method.charAt(0).toUpperCase() + method.slice(1),
+          capitalize(method),
           count,
           money(revenue),
           percentText(percentage, 2),

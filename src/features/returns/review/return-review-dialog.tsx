@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
 import { useStoreId } from '@/foundation/store/use-store'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'

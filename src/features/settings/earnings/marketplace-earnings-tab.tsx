@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { DAY_MS } from '@/foundation/locale/durations'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
@@ -14,7 +15,7 @@ import { earningsQuery } from './earnings-service'
 const money = (amount: number, currency: string) =>
   `${currency} ${amount.toLocaleString(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`
 
-const WEEK_MS = 7 * 86_400_000
+const WEEK_MS = 7 * DAY_MS
 
 /** A week after its start, the month is the same in every time zone. */
 const monthOf = (start: string) =>

@@ -1,5 +1,6 @@
 import { ImageIcon, X } from 'lucide-react'
 import * as z from 'zod'
+import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadStoreLogo } from '@/services/media/stored-images'
 import { TextField } from '@/shared/forms/fields'
@@ -14,7 +15,6 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import {
   deleteStoreLogoVariant,
-  LOGO_FILE_TYPES,
   type LogoVariantSlot,
   type StoreLogoVariant,
   upsertStoreLogoVariant,
@@ -55,7 +55,7 @@ export function LogoVariantCard({
     successToast: 'Mark removed',
     errorToast: 'Could not remove it',
   })
-  const { choose, chooser } = useFileChooser<null>(LOGO_FILE_TYPES.join(), (file) => upload.mutate(file))
+  const { choose, chooser } = useFileChooser<null>(IMAGE_TYPES.join(), (file) => upload.mutate(file))
   const isBusy = upload.isPending || remove.isPending
   const url = row?.url ?? fallbackUrl
   const removal = `Remove the ${slot.label.toLowerCase()} mark`

@@ -13,8 +13,6 @@ export interface LogoVariantSlot {
   hint: string
 }
 
-export const LOGO_FILE_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp']
-
 // biome-ignore format: one slot a line.
 export const LOGO_VARIANT_SLOTS: LogoVariantSlot[] = [
   { key: 'primary', label: 'Primary', hint: 'The main lockup, used when nothing more specific fits.' },

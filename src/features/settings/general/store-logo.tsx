@@ -1,5 +1,6 @@
 import { ImageIcon, Upload, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -8,13 +9,12 @@ import { Spinner } from '@/ui/spinner'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { LOGO_FILE_TYPES } from './logo-variants-service'
 import { removeStoreLogo, replaceStoreLogo } from './store-details-service'
 
 const MAX_BYTES = 5 * 1024 * 1024
 
 function refusalOf(file: File): string | undefined {
-  if (!LOGO_FILE_TYPES.includes(file.type)) return 'Please upload a JPEG, PNG, GIF, or WebP image.'
+  if (!IMAGE_TYPES.includes(file.type)) return 'Please upload a JPEG, PNG, GIF, or WebP image.'
   return file.size > MAX_BYTES ? 'File size must be less than 5MB.' : undefined
 }
 
@@ -47,7 +47,7 @@ export function StoreLogo({ url }: { url: string | null }) {
     successToast: 'Logo removed successfully!',
     errorToast: 'Failed to remove logo',
   })
-  const { choose, chooser } = useFileChooser<null>(LOGO_FILE_TYPES.join(), (file) => {
+  const { choose, chooser } = useFileChooser<null>(IMAGE_TYPES.join(), (file) => {
     const refusal = refusalOf(file)
     if (refusal) toast({ title: refusal, variant: 'warning' })
     else upload.mutate(file)

@@ -5,6 +5,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { SUPPORT_PAGE_SIZE } from '@/shared/support-requests'
@@ -16,7 +17,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { type DeletedItem, deletedItemsQuery, restoreDeletedItem } from './support-service'
 
 const labelOf = (item: DeletedItem) => item.label || 'Untitled'
-const kindOf = (item: DeletedItem) => item.entity_type.replaceAll('_', ' ')
+const kindOf = (item: DeletedItem) => humanizeSnakeCase(item.entity_type)
 
 export function DeletedItemsTab() {
   const timeZone = useStoreTimezone()

@@ -1,4 +1,5 @@
 import { formatShortTimeAgo } from '@/foundation/locale/dates'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { WORKFLOW_RUN_OUTCOMES } from '@/services/assistant/standing-workflows'
 import { Badge } from '@/ui/badge'
 import type { AutomationWorkflowRun } from './workflows-service'
@@ -12,7 +13,7 @@ function RunBasisChips({ basis }: Pick<AutomationWorkflowRun, 'basis'>) {
         <span
           key={key}
           className="rounded-md bg-canvas px-2 py-0.5 text-ink-soft text-xs tabular-nums"
-        >{`${key.replaceAll('_', ' ')}: ${value}`}</span>
+        >{`${humanizeSnakeCase(key)}: ${value}`}</span>
       ))}
     </div>
   )

@@ -1,4 +1,5 @@
 import type { Database } from '@/foundation/backend/database'
+import { DAY_MS } from '@/foundation/locale/durations'
 
 type Functions = Database['public']['Functions']
 type CartLineView = Functions['list_cart_lines']['Returns'][number]
@@ -11,8 +12,6 @@ export interface Shopper {
   customer_email: string | null
   session_id?: string | null
 }
-
-const DAY_MS = 86_400_000
 
 /** Rows arrive newest first, so each group takes its shopper and its time from its first row. */
 function groupBy<Row>(rows: readonly Row[], keyOf: (row: Row) => string) {

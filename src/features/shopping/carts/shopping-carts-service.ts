@@ -1,9 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { inStore } from '@/foundation/backend/production'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { groupCarts } from './shopper-groups'
 
-async function inStore(storeId: string) {
+async function storeArgument(storeId: string) {
   await setStoreContext(storeId)
   return { p_store_id: storeId }
 }
@@ -12,8 +13,6 @@ function localMidnight(daysAgo: number): string {
   const now = new Date()
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo).toISOString()
 }
-
-const liveRowsOf = (storeId: string) => ({ store_id: storeId, environment: 'production' })
 
 async function deleteRows(
   table: 'shopping_carts' | 'wishlists',
@@ -25,45 +24,48 @@ async function deleteRows(
     await backendClient
       .from(table)
       .delete()
-      .match({ ...liveRowsOf(storeId), ...key }),
+      .match({ ...inStore(storeId), ...key }),
   )
 }
 
 export const ShoppingCartsService = {
   async getCarts(storeId: string) {
     await setStoreContext(storeId)
-    const lines = backendClient.from('shopping_carts').select('*').match(liveRowsOf(storeId))
+    const lines = backendClient.from('shopping_carts').select('*').match(inStore(storeId))
     return unwrap(await lines.order('updated_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
   },
   async getWishlists(storeId: string) {
     await setStoreContext(storeId)
-    const entries = backendClient.from('wishlists').select('*').match(liveRowsOf(storeId))
+    const entries = backendClient.from('wishlists').select('*').match(inStore(storeId))
     return unwrap(await entries.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
   },
   getGroupedCarts: async (storeId: string) =>
     groupCarts(
-      unwrap(await backendClient.rpc('list_cart_lines', await inStore(storeId)), 'Error fetching carts:'),
+      unwrap(
+        await backendClient.rpc('list_cart_lines', await storeArgument(storeId)),
+        'Error fetching carts:',
+      ),
     ),
   getWishlistsWithDetails: async (storeId: string) =>
     unwrap(
-      await backendClient.rpc('list_wishlist_entries', await inStore(storeId)),
+      await backendClient.rpc('list_wishlist_entries', await storeArgument(storeId)),
       'Error fetching wishlists:',
     ),
   getAbandonedCheckouts: async (storeId: string) =>
     unwrap(
-      await backendClient.rpc('list_abandoned_checkouts', await inStore(storeId)),
+      await backendClient.rpc('list_abandoned_checkouts', await storeArgument(storeId)),
       'Error fetching abandoned checkouts:',
     ),
   async getAnalytics(storeId: string) {
     const days = { p_today: localMidnight(0), p_yesterday: localMidnight(1) }
     return unwrap(
-      await backendClient.rpc('get_shopping_summary', { ...(await inStore(storeId)), ...days }),
+      await backendClient.rpc('get_shopping_summary', { ...(await storeArgument(storeId)), ...days }),
       'Error fetching analytics:',
     )
   },
   getConversionAnalytics: async (storeId: string) =>
     unwrap(
-      await backendClient.rpc('get_shopping_conversion', await inStore(storeId)),
+      await backendClient.rpc('get_shopping_conversion', await storeArgument(storeId)),
       'Error fetching conversion analytics:',
     ),
   deleteCart: (storeId: string, id: string) => deleteRows('shopping_carts', storeId, { id }),

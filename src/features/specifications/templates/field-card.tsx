@@ -1,17 +1,19 @@
 import { ArrowDown, ArrowUp, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useWatch } from 'react-hook-form'
+import { fieldNameFromLabel } from '@/foundation/text/slug'
+import { capitalize } from '@/foundation/text/words'
 import { SPEC_FIELD_TYPES } from '@/services/specifications/specification-records'
 import { CheckboxField, ControlField, SelectField, TextField } from '@/shared/forms/fields'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { RemovableChip } from '../removable-chip'
-import { fieldNameFromLabel, type TemplateForm, withOptions } from './template-form'
+import { type TemplateForm, withOptions } from './template-form'
 
 const TYPES = SPEC_FIELD_TYPES.map((type) => ({
   value: type,
-  label: type.charAt(0).toUpperCase() + type.slice(1),
+  label: capitalize(type),
 }))
 
 function OptionsInput({

@@ -5,12 +5,6 @@ import type {
 } from '@/services/specifications/specification-records'
 import { requiredText } from '@/shared/forms/schemas'
 
-export const fieldNameFromLabel = (label: string) =>
-  label
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '_')
-    .replace(/^_|_$/g, '')
-
 /** The options with those of a comma-separated text added, each once. */
 export const withOptions = (options: string[], typed: string) => [
   ...new Set([

@@ -1,4 +1,4 @@
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 import type { AuditLogEntry } from '@/foundation/users/audit-log-service'
 
 const LONGEST_VALUE = 60
@@ -16,8 +16,7 @@ const SOURCES = new Map(
 export const titleCaseWords = (text: string) =>
   humanizeSnakeCase(text).replace(/\b\w/g, (letter) => letter.toUpperCase())
 
-export const capitalizeFieldName = (text: string) =>
-  humanizeSnakeCase(text).replace(/^./, (letter) => letter.toUpperCase())
+export const capitalizeFieldName = (text: string) => capitalize(humanizeSnakeCase(text))
 
 export const describeAuditSource = (source: string) => SOURCES.get(source) ?? source
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { PackageSearch } from 'lucide-react'
 import { Link, useParams, useSearchParams } from 'react-router'
+import { capitalize } from '@/foundation/text/words'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -29,7 +30,7 @@ export default function ShopCategoryPage() {
     }),
     enabled: Boolean(group) || known.isSuccess,
   })
-  const title = group?.name ?? name ?? category.charAt(0).toUpperCase() + category.slice(1)
+  const title = group?.name ?? name ?? capitalize(category)
   useShopTitle(title)
   return (
     <div className={cn(PAGE_WIDTH, 'py-6 sm:py-10')}>

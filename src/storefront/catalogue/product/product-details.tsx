@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { humanizeSnakeCase } from '@/foundation/text/words'
 import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import type { MarketplaceProductViewRow } from '../product-row'
@@ -35,7 +36,7 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
           <dl className="space-y-2">
             {rows.map(({ id, field_name, value }) => (
               <div key={id} className="grid grid-cols-2 gap-4">
-                <dt className="text-ink-faint capitalize">{field_name.replaceAll('_', ' ')}</dt>
+                <dt className="text-ink-faint capitalize">{humanizeSnakeCase(field_name)}</dt>
                 <dd className="wrap-anywhere text-ink">{value}</dd>
               </div>
             ))}

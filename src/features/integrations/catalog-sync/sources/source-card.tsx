@@ -4,13 +4,14 @@ import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { Badge, type Tone } from '@/ui/badge'
+import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { syncStatusTone } from '../../sync-status-tone'
 import {
   deleteSource,
   IMPORT_KEYS,
@@ -24,13 +25,6 @@ import { SYNC_CADENCES, UPDATE_STRATEGIES } from '../source-options'
 import { FeedSourceDialog } from './feed-source-dialog'
 import { SourcePreviewDialog } from './source-preview-dialog'
 import { syncToast } from './sync-toast'
-
-const STATUS_TONES: Record<string, Tone> = {
-  success: 'success',
-  partial: 'warning',
-  failed: 'danger',
-  in_progress: 'brand',
-}
 
 function TwoWayState({ source }: { source: IngestionSource }) {
   const platform = usePlatformDisplayName()
@@ -115,7 +109,7 @@ export function SourceCard({ storeId, source }: { storeId: string; source: Inges
                 {isShopify ? 'Shopify · two-way' : `Feed · one-way · ${source.format.toUpperCase()}`}
               </Badge>
             </span>
-            <Badge tone={STATUS_TONES[status ?? '']}>{status?.replace('_', ' ') ?? 'never run'}</Badge>
+            <Badge tone={syncStatusTone(status)}>{status?.replace('_', ' ') ?? 'never run'}</Badge>
           </div>
           <p title={address} className="truncate text-ink-soft text-sm">
             {address}

@@ -1,6 +1,7 @@
 import { Upload, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -8,8 +9,6 @@ import { Input } from '@/ui/input'
 import { toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useRunningWork } from '../use-before-save'
-
-const TYPES = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
 
 export interface ImageFieldProps {
   label: string
@@ -62,7 +61,7 @@ export function ImageField({
     }
     setIsUploading(false)
   }
-  const { choose, chooser } = useFileChooser<void>(TYPES, (file) => void running(store(file)))
+  const { choose, chooser } = useFileChooser<void>(IMAGE_ACCEPT, (file) => void running(store(file)))
 
   return (
     <div className="flex gap-4 max-sm:flex-col sm:items-start">

@@ -1,5 +1,6 @@
 import { Barcode, Calculator } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { capitalize } from '@/foundation/text/words'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
@@ -151,7 +152,7 @@ export function VariantDetailPanel({
       <Part title="Attributes">
         <div className="grid items-start gap-4 sm:grid-cols-2 lg:grid-cols-4">
           {attributeNames(row.variant_attributes).map((name) => (
-            <Field key={name} label={name.charAt(0).toUpperCase() + name.slice(1)}>
+            <Field key={name} label={capitalize(name)}>
               <Input
                 value={row.variant_attributes[name] ?? ''}
                 placeholder={`Enter ${name}`}
