@@ -11,7 +11,7 @@ if (process.argv.includes('--dev')) {
       'watch',
       '--clear-screen=false',
       '--include=backend/**/*',
-      'backend/server/main.ts',
+      'scripts/dev-server.ts',
       '--dev',
     ],
     { stdio: 'inherit' },
