@@ -1,4 +1,4 @@
-import { queryAsAsker } from '../../backend/server/assistant/tool.ts'
+import { queryAsCaller } from '../../backend/server/assistant/tool.ts'
 import { bearerOf } from '../../backend/server/caller.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
@@ -33,7 +33,7 @@ export async function benchAssistant(): Promise<string[]> {
     const lines: string[] = []
     for (const [name, sql] of Object.entries(READS)) {
       const began = performance.now()
-      await queryAsAsker(asker, sql)
+      await queryAsCaller(asker, sql)
       lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
     }
     return lines

@@ -75,7 +75,7 @@ export function defineTool<Input>({ name, description, input, run, ...traits }: 
 }
 
 /** Runs one statement with the asker's rights. The store's id is `$1`. */
-export const queryAsAsker = <Row>(
+export const queryAsCaller = <Row>(
   { backend, caller, storeId }: Pick<Inquiry, 'backend' | 'caller' | 'storeId'>,
   sql: string,
   ...values: unknown[]
