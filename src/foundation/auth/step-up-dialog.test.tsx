@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
+
+import { QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { StepUpDialog } from '@/foundation/auth/step-up-dialog'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { appQueryClient } from '@/foundation/backend/query-client'
 import { click, find, render, type } from '@/ui/testing/render'
 
 const sendCode = vi.spyOn(backendClient.functions, 'invoke')
@@ -17,7 +20,11 @@ beforeEach(() => {
 
 test('a code goes to the signed-in person’s own address, and comes back without blanks', async () => {
   const finish = vi.fn()
-  await render(<StepUpDialog request={request} onFinish={finish} />)
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <StepUpDialog request={request} onFinish={finish} />
+    </QueryClientProvider>,
+  )
   await click('button', 'Send code')
   const body = { action: 'send_agency_go_live', email: 'ada@shop.test', agency_id: null }
   expect(sendCode).toHaveBeenCalledWith('super-admin-otp', { body })
