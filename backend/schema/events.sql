@@ -1,6 +1,6 @@
 -- Store events. The job queue is their outbox: an event becomes one job for each consumer that subscribes to
 -- it. See backend/server/events/README.md.
--- The declarations stand in this first section, so that every other file can use them in its last.
+-- The declarations are in this first section, so that every other file can use them in its last.
 
 create table app.event_consumers (
   name text primary key,

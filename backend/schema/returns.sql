@@ -539,7 +539,7 @@ language sql set search_path = public as $$
   where id = request.id;
 $$;
 
-/** Restocks the approved, sellable items and reverses their cost. Answers how many items were restocked. */
+/** Restocks the approved, sellable items and reverses their cost. Returns how many items were restocked. */
 create function app.restock_return(request returns) returns integer language plpgsql set search_path = public as $$
 declare
   item return_items;
@@ -605,7 +605,7 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
-/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Answers the share. */
+/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
 declare

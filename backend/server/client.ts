@@ -44,14 +44,14 @@ function missing(c: Context) {
   )
 }
 
-/** Every address that is neither the backend's nor a file's opens the program, which knows its own pages. */
+/** Every path that is neither the backend's nor a file's serves the app, which does its own routing. */
 const isAppRoute = (c: Context) =>
   ['GET', 'HEAD'].includes(c.req.method) &&
   !BACKEND_PATHS.test(c.req.path) &&
   !c.req.path.startsWith('/assets/') &&
   (c.req.header('accept')?.includes('text/html') || !/\.\w+$/.test(c.req.path))
 
-/** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
+/** Serves the built client: its content-hashed scripts are cached for good, and its page is revalidated. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
   const page = withSettings(readFileSync(resolve(BUILT, 'index.html'), 'utf8'), backend)
   const manifest = JSON.parse(readFileSync(resolve(BUILT, 'manifest.json'), 'utf8'))

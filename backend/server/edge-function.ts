@@ -21,7 +21,7 @@ export interface EdgeCall {
 /** Each module of backend/functions exports one of these as its default; what it answers goes out as JSON. */
 export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 
-/** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
+/** A response of the form {error: {code, message}} with a failing status; the message is shown to people. */
 export class HttpError extends Error {
   constructor(
     readonly code: string,

@@ -20,7 +20,7 @@ async function start(): Promise<void> {
     )
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
   const keys = await keepKeys(settings.dataDir)
-  // The rest of the program loads while the database opens.
+  // The rest of the server loads while the database opens.
   const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
   const { database, fresh } = await openDatabase(settings, console.log)
   try {

@@ -50,7 +50,7 @@ function reportActions({ actions }: Inquiry, failure: unknown): string {
   ].join('\n')
 }
 
-/** Answers one question with the asker's own rights, and stores the exchange. */
+/** Answers one question with the caller's own permissions, and stores the exchange. */
 export async function ask(backend: Backend, request: Request): Promise<Response> {
   const body = await readJsonBody(request, MAX_BODY_BYTES)
   const caller = await requireMember(backend, request, body.store_id)

@@ -74,7 +74,7 @@ export function defineTool<Input>({ name, description, input, run, ...traits }: 
   }
 }
 
-/** Runs one statement with the asker's rights. The store's id is `$1`. */
+/** Runs one statement with the caller's permissions. The store's id is `$1`. */
 export const queryAsCaller = <Row>(
   { backend, caller, storeId }: Pick<Inquiry, 'backend' | 'caller' | 'storeId'>,
   sql: string,

@@ -239,7 +239,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
       if (++backlog > MAX_BACKLOG) return socket.terminate()
       handled = handled
         .then(async () => {
-          // The embedded database answers without leaving the event loop's turn, so a burst would starve other requests.
+          // The embedded database responds without leaving the event loop's turn, so a burst would starve other requests.
           await setImmediate()
           backlog--
           if (binary) return hearBroadcast(socket, data)

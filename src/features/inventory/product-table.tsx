@@ -17,7 +17,7 @@ export interface ProductTableProps extends ProductActions {
   footer?: ReactNode
 }
 
-/** The catalogue as rows, each with buttons for one piece more or less. */
+/** The catalogue as rows, each with buttons that step its stock. */
 export function ProductTable({
   products,
   onStockAdjustment,

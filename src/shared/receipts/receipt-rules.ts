@@ -5,7 +5,7 @@ export const mmToPoints = (mm: number) => mm * 2.83465
 
 export interface PageGeometry {
   width: number
-  /** None: the page is as long as what stands on it. */
+  /** None: the page is as long as its content. */
   height?: number
   top: number
   left: number

@@ -31,7 +31,7 @@ const optionsOf = (entries: readonly { id: string; name: string; active: boolean
     label: active === false ? `${name} (disabled)` : name,
   }))
 
-/** Where a product stands in the catalogue. */
+/** A product's category and subcategory. */
 export function CategoryFields({
   storeId,
   categories,

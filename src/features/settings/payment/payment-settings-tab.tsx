@@ -32,7 +32,7 @@ const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
 
 type ProviderForms = Pick<PaymentSettingsForm, 'stripe' | 'paypal' | 'paystack' | 'mpesa'>
 
-/** How a save went stands at the top of the page, screens away from its button. */
+/** The result of a save is shown at the top of the page, far from its button. */
 const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
 
 /** How customers pay, online and at the till. */

@@ -18,7 +18,7 @@ export interface ImageFieldProps {
   onChange: (image: string, isUploaded: boolean) => void
   /** Stores the file and gives its address. */
   upload: (file: File) => Promise<string>
-  /** What is in the picture, for whoever can't see it. */
+  /** The image's alternative text. */
   alt: string
   error?: string
   hint: string
