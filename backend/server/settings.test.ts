@@ -16,9 +16,9 @@ test.each([
   expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
 })
 
-test('the README names every setting', () => {
+test('the documentation names every setting', () => {
   const asked = new Set<string>()
   readSettings(new Proxy({}, { get: (_, name) => void asked.add(String(name)) }))
-  const readme = readFileSync('README.md', 'utf8')
-  expect([...asked].filter((name) => !readme.includes(`\`${name}\``))).toEqual([])
+  const documented = readFileSync('docs/settings.md', 'utf8')
+  expect([...asked].filter((name) => !documented.includes(`\`${name}\``))).toEqual([])
 })
