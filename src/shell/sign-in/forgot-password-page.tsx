@@ -1,16 +1,15 @@
 import { Mail } from 'lucide-react'
-import { Controller } from 'react-hook-form'
 import * as z from 'zod'
 import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { looksLikeEmail } from '@/foundation/text/email'
+import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 
 const schema = z.object({ email: z.string() })
@@ -43,25 +42,20 @@ export default function ForgotPasswordPage() {
             </AuthNotice>
           )}
         </div>
-        <Field label="Email">
-          <Controller
-            control={form.control}
-            name="email"
-            render={({ field }) => (
-              <Input
-                type="email"
-                name="email"
-                size="lg"
-                autoComplete="email"
-                placeholder="you@yourshop.com"
-                leading={<Mail aria-hidden="true" />}
-                required
-                value={field.value}
-                onValueChange={field.onChange}
-              />
-            )}
-          />
-        </Field>
+        <ControlField form={form} name="email" label="Email">
+          {(control) => (
+            <Input
+              {...control}
+              type="email"
+              name="email"
+              size="lg"
+              autoComplete="email"
+              placeholder="you@yourshop.com"
+              leading={<Mail aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
         <AuthButton loading={request.isPending}>
           {request.isPending ? 'Sending reset link…' : 'Send reset link'}
         </AuthButton>

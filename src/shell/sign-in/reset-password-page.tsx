@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { Controller } from 'react-hook-form'
 import { useNavigate } from 'react-router'
 import * as z from 'zod'
 import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
@@ -13,7 +13,6 @@ import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { PasswordInput } from '@/shared/sign-in/password-input'
-import { Field } from '@/ui/field'
 
 const TIME_TO_READ_MS = 2000
 
@@ -94,40 +93,30 @@ export default function ResetPasswordPage() {
             </AuthNotice>
           )}
         </div>
-        <Field label="New password">
-          <Controller
-            control={form.control}
-            name="password"
-            render={({ field }) => (
-              <PasswordInput
-                name="new-password"
-                autoComplete="new-password"
-                placeholder="At least 8 characters"
-                leading={<Lock aria-hidden="true" />}
-                required
-                value={field.value}
-                onValueChange={field.onChange}
-              />
-            )}
-          />
-        </Field>
-        <Field label="Confirm password">
-          <Controller
-            control={form.control}
-            name="confirmation"
-            render={({ field }) => (
-              <PasswordInput
-                name="confirm-password"
-                autoComplete="new-password"
-                placeholder="Re-enter your new password"
-                leading={<Lock aria-hidden="true" />}
-                required
-                value={field.value}
-                onValueChange={field.onChange}
-              />
-            )}
-          />
-        </Field>
+        <ControlField form={form} name="password" label="New password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="new-password"
+              autoComplete="new-password"
+              placeholder="At least 8 characters"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
+        <ControlField form={form} name="confirmation" label="Confirm password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="confirm-password"
+              autoComplete="new-password"
+              placeholder="Re-enter your new password"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
         <AuthButton loading={reset.isPending}>
           {reset.isPending ? 'Updating password…' : 'Update password'}
         </AuthButton>
