@@ -121,7 +121,9 @@ describe('booking', () => {
     await report(checkout.client_secret.split('_secret')[0])
     const intent = stripe.pay(checkout.client_secret)
     expect((await report(intent, 'forged')).status).toBe(401)
-    expect(await merchant.bookings()).toMatchObject([{ status: 'pending_payment', amount_paid: null }])
+    expect(await merchant.bookings()).toMatchObject([
+      { status: 'pending_payment', amount_paid: null, stats: null },
+    ])
 
     await Promise.all([report(intent), report(intent)])
     expect(await merchant.bookings()).toMatchObject([{ status: 'active', amount_paid: 70 }])
@@ -134,6 +136,7 @@ describe('booking', () => {
     expect(await revenueOf(slot)).toBe(70)
     const { stats } = await ask(merchant.token, 'booking_stats', { booking_id: checkout.booking.id })
     expect(stats).toMatchObject({ impressions: 0, clicks: 0, spent: 70 })
+    expect(await merchant.bookings()).toMatchObject([{ stats }])
   })
 
   it('frees an unpaid hold, and keeps one whose payment was never reported', async () => {
@@ -212,6 +215,24 @@ it.each([
     expect(await revenueOf(slot)).toBe(kept)
   },
 )
+
+it.each([
+  { loser: { tier: 'gold', pricing_model: 'cpd' }, floor_price: 18, kept: 126 },
+  { loser: { tier: 'default', pricing_model: 'cpc' }, floor_price: null, kept: 70 },
+])('a second price is not undercut by a bid at $loser', async ({ loser, floor_price, kept }) => {
+  const slot_id = await openSlot(
+    { contention_strategy: 'auction', auction_type: 'second_price', pricing_models: ['cpd', 'cpc'] },
+    { floor_price },
+  )
+  const terms = { unit_rate: 1, currency: 'USD', min_window_days: 1, max_window_days: 30, is_active: true }
+  await ask(operator.token, 'upsert_rate_card', { rate_card: { slot_id, ...loser, ...terms } })
+  const [low, high] = [await openMerchant(), await openMerchant()]
+  stripe.pay((await low.book(slot_id, { ...loser, bid_amount: 1, budget: 5 })).client_secret)
+  stripe.pay((await high.book(slot_id, { bid_amount: 20 })).client_secret)
+  await pass('1 minute')
+  await pass('1 day')
+  expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+})
 
 it('keeps each caller to their own', async () => {
   const [merchant, other] = [await openMerchant(), await openMerchant()]

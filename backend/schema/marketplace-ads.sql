@@ -65,8 +65,10 @@ create table ad_bookings (
   pricing_model text not null check (pricing_model in ('cpd', 'cpm', 'cpc')),
   unit_rate numeric not null,
   currency text not null,
-  -- In an auction: the price offered for each unit, and what a winner pays at least (null: the bid itself).
+  -- In an auction: the price offered for each unit, the least that a winner pays, and what it pays without a
+  -- runner-up (null: the bid itself).
   bid_amount numeric,
+  floor_price numeric,
   reserve_price numeric,
   budget numeric,
   spent numeric,
@@ -209,9 +211,9 @@ begin
 
   for bid in select * from ad_bookings where id = any (winners) loop
     select case when bid.reserve_price is null then bid.bid_amount
-      else least(bid.bid_amount, coalesce(max(l.bid_amount), bid.reserve_price)) end into price
+      else least(bid.bid_amount, greatest(bid.floor_price, coalesce(max(l.bid_amount), bid.reserve_price))) end into price
     from ad_bookings l
-    where l.id = any (losers) and l.merchant_store_id <> bid.merchant_store_id
+    where l.id = any (losers) and l.merchant_store_id <> bid.merchant_store_id and l.pricing_model = bid.pricing_model
       and coalesce(l.context_value = bid.context_value, true);
     update ad_bookings set unit_rate = price where id = bid.id;
     perform app.decide_ad_booking(bid.id, 'active',

@@ -2,7 +2,7 @@ import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
 import prepare from '../../backend/testing/prepare.ts'
 
-/** The operator's review queue, with 5,000 applications of which 100 are pending. */
+/** The first page of the operator's review queue, with 5,000 applications of which 100 are pending. */
 export async function benchConnect(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
@@ -18,10 +18,12 @@ export async function benchConnect(): Promise<string[]> {
       backend
         .client(token)
         .from('mv_connect_applications')
-        .select('*')
+        .select('*', { count: 'exact' })
         .order('created_at', { ascending: false })
+        .order('id')
+        .range(0, 24)
     // The first request reads the database's catalogue.
-    await all().limit(1)
+    await all()
     const lines: string[] = []
     for (const [name, request] of Object.entries({ Pending: all().eq('status', 'pending'), All: all() })) {
       const began = performance.now()

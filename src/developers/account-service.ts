@@ -1,5 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
+import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { getPortalHomeUrl } from '@/foundation/deployment/developer-portal'
 
 async function checkIsDeveloper(userId: string): Promise<boolean> {
   const { data, error } = await backendClient
@@ -25,6 +27,13 @@ export const developerAccessQuery = (userId: string) =>
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 0,
   })
+
+/** An address is confirmed by setting a password through a mailed link, which then leads back to the portal. */
+export async function sendConfirmationLink(email: string): Promise<void> {
+  const site = getPortalHomeUrl() ?? window.location.origin
+  const answer = await sendPasswordResetEmail(email, `${site}/reset-password?redirect=/developers/login`)
+  if (!answer.success) throw new Error(answer.error)
+}
 
 export const REGISTRATION_FAILED = 'Registration failed. Please try again.'
 

@@ -1,7 +1,16 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -21,7 +30,27 @@ test('a developer registers, is let in, applies, is approved and sees the secret
   await page.getByLabel('Confirm Password').fill(`secret-${tag}`)
   await button(page, 'Create developer account').click()
   await expect(page.getByRole('heading', { name: 'Developer access required' })).toBeVisible()
-  await connect(keys().service).from('users').update({ is_developer: true }).eq('email', email).throwOnError()
+
+  await button(page, 'Email me the link').click()
+  await page.goto((await mailTo(email, 'Choose a new password')).text?.match(/http\S+/)?.[0] ?? '')
+  const password = `Secret-1-${tag}`
+  await page.getByLabel('New password').fill(password)
+  await page.getByLabel('Confirm password').fill(password)
+  await button(page, 'Update password').click()
+  await expect(page).toHaveURL('/developers/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await button(page, 'Sign in').click()
+  await expect(page.getByRole('heading', { name: 'Developer access required' })).toBeVisible()
+  await expect(button(page, 'Email me the link')).toBeHidden()
+
+  const review = await browser.newPage({ baseURL })
+  await signInOperator(review, '/super/admins')
+  await review.getByRole('tab', { name: 'Developers' }).click()
+  await button(review, 'Grant developer access').click()
+  await review.getByRole('dialog').getByLabel('Email').fill(email)
+  await button(review, /^Grant$/).click()
+  await expect(review.getByText('now has developer portal access').first()).toBeVisible()
 
   await page.reload()
   await button(page, 'New Application').click()
@@ -34,8 +63,7 @@ test('a developer registers, is let in, applies, is approved and sees the secret
   await button(page, 'Submit Application').click()
   await expect(page.getByText('Pending review')).toBeVisible()
 
-  const review = await browser.newPage({ baseURL })
-  await signInOperator(review, '/super/developer-apps', ['platform_config'])
+  await review.goto('/super/developer-apps')
   await review.getByRole('article', { name: tag }).getByRole('button', { name: 'Approve' }).click()
   await expect(review.getByLabel('Client ID slug')).toHaveValue(`order-sync-${tag}`)
   await button(review, 'Approve & Generate Secret').click()
@@ -99,4 +127,50 @@ test('a merchant declines, then grants less than an application asks for', async
     data: { code, client_id, client_secret, redirect_uri },
   })
   expect(await answer.json()).toMatchObject({ scopes: ['read', 'orders:read'], environment: 'production' })
+})
+
+test('an operator rejects one application, then edits a client and rotates its secret', async ({ page }) => {
+  const tag = randomBytes(4).toString('hex')
+  const service = connect(keys().service)
+  const { id: applicant_user_id, email } = await signInOperator(page, '/super', ['platform_config'])
+  const redirect_uris = ['https://app.example/callback']
+  await service
+    .from('mv_connect_applications')
+    .insert({
+      applicant_user_id,
+      applicant_email: email,
+      app_name: tag,
+      redirect_uris,
+      requested_scopes: ['read'],
+    })
+    .throwOnError()
+  await service
+    .from('mv_connect_clients')
+    .insert({ client_id: tag, name: tag, redirect_uris, allowed_scopes: ['read'] })
+    .throwOnError()
+
+  await page.goto('/super/developer-apps')
+  const application = page.getByRole('article', { name: tag })
+  await application.getByRole('button', { name: 'Reject' }).click()
+  await expect(button(page, 'Reject application')).toBeDisabled()
+  await page.getByLabel('Rejection reason').fill('Too many scopes')
+  await button(page, 'Reject application').click()
+  await expect(page.getByText('Application rejected').first()).toBeVisible()
+  await page.getByLabel('Status').selectOption('rejected')
+  await application.getByRole('button', { name: 'Details' }).click()
+  await expect(application).toContainText('Too many scopes')
+
+  await page.getByRole('tab', { name: 'Active Clients' }).click()
+  const client = page.getByRole('row').filter({ hasText: tag })
+  await client.getByRole('button', { name: 'Manage' }).click()
+  await button(page, /^Rotate$/).click()
+  await button(page, 'Rotate secret').click()
+  await expect(page.getByText(/^[0-9a-f]{64}$/)).toBeInViewport()
+  await page.getByLabel('Website').fill('http://app.example')
+  await button(page, 'Save changes').click()
+  await expect(page.getByText('The website must be an https address.').first()).toBeVisible()
+  await page.getByLabel('Website').fill('https://app.example')
+  await page.getByLabel('Scopes (1)').fill('read\n\n orders:read ')
+  await button(page, 'Save changes').click()
+  await expect(client).toContainText('orders:read')
 })

@@ -92,6 +92,7 @@ function priceOf(request: BookingRequest, offer: Offer) {
     currency: offer.currency,
     unit_rate: rate,
     bid_amount: bid,
+    floor_price: bid === null ? null : offer.floor_price,
     reserve_price: isSecondPrice ? (offer.floor_price ?? offer.unit_rate) : null,
     budget,
     amount: charge,

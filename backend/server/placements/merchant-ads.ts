@@ -26,6 +26,17 @@ const windowRequest = z
   .object({ slot_id: id, context, starts_at: day, ends_at: day })
   .refine(({ starts_at, ends_at }) => starts_at < ends_at, 'The window must end after it starts.')
 
+const HAS_RUN = ['active', 'ended']
+
+/** The storefront shows no ads, so there are no views or clicks to count. */
+const statsOf = ({ spent }: { spent: number | null }) => ({
+  impressions: 0,
+  billable_impressions: 0,
+  clicks: 0,
+  ctr: 0,
+  spent: spent ?? 0,
+})
+
 export const merchantAdActions: Actions = {
   /** Operators also get what is switched off. */
   async list_slots(call) {
@@ -94,14 +105,20 @@ export const merchantAdActions: Actions = {
     return { booking, amount: booking.amount, client_secret: await openPayment(backend, booking) }
   },
 
+  /** With their figures, so that a page of many bookings needs one request. */
   async my_bookings(call) {
     const storeId = await storeOfCaller(call, call.body.merchant_store_id, ...READ)
-    const bookings = await call.backend.database.query(
+    const bookings = await call.backend.database.query<{ status: string; spent: number | null }>(
       `select b.*, jsonb_build_object('name', s.name) as slot from ad_bookings b join ad_slots s on s.id = b.slot_id
        where b.merchant_store_id = $1 order by b.created_at desc limit 10000`,
       [storeId],
     )
-    return { bookings }
+    return {
+      bookings: bookings.map((booking) => ({
+        ...booking,
+        stats: HAS_RUN.includes(booking.status) ? statsOf(booking) : null,
+      })),
+    }
   },
 
   async booking_stats(call) {
@@ -112,9 +129,6 @@ export const merchantAdActions: Actions = {
     )
     const booking = found(rows, 'Booking')
     await storeOfCaller(call, booking.merchant_store_id, ...READ)
-    // The storefront shows no ads, so there are no views or clicks to count.
-    return {
-      stats: { impressions: 0, billable_impressions: 0, clicks: 0, ctr: 0, spent: booking.spent ?? 0 },
-    }
+    return { stats: statsOf(booking) }
   },
 }

@@ -7,7 +7,7 @@ import { developerPortalPath } from '@/foundation/deployment/developer-portal'
 import { buttonStyles } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { developerAccessQuery } from '../account-service'
-import { PasswordResetLink } from '../sign-in/password-reset-link'
+import { ConfirmAddress } from './confirm-address'
 
 export function DeveloperGuard({ children }: { children: ReactNode }) {
   const { user, isInitialized } = useAuth()
@@ -36,12 +36,7 @@ export function DeveloperGuard({ children }: { children: ReactNode }) {
           <p>
             Your account does not have developer portal access. Contact the Merovant team to request access.
           </p>
-          {access.data === 'unconfirmed' && (
-            <p>
-              Access is granted only to confirmed email addresses. To confirm yours,{' '}
-              <PasswordResetLink>set your password through a link we email you</PasswordResetLink>.
-            </p>
-          )}
+          {access.data === 'unconfirmed' && user?.email && <ConfirmAddress email={user.email} />}
           <a href="/" className={`${buttonStyles({ variant: 'primary' })} mt-2`}>
             Back to home
           </a>

@@ -39,10 +39,10 @@ export interface AdBookingCheckout {
   booking: AdBooking
 }
 
-export type AdBookingStats = Record<
-  'impressions' | 'billable_impressions' | 'clicks' | 'ctr' | 'spent',
-  number
->
+type AdBookingStats = Record<'impressions' | 'billable_impressions' | 'clicks' | 'ctr' | 'spent', number>
+
+/** `stats` is null for a booking that never ran. */
+export type MeasuredBooking = AdBooking & { stats: AdBookingStats | null }
 
 async function callSellerAds<Answer>(storeId: string, action: string, params: object = {}) {
   await setStoreContext(storeId)
@@ -53,10 +53,7 @@ const listMyAdCampaigns = async (storeId: string) =>
   (await callSellerAds<{ campaigns: AdCampaign[] }>(storeId, 'my_campaigns')).campaigns
 
 const listMyAdBookings = async (storeId: string) =>
-  (await callSellerAds<{ bookings: AdBooking[] }>(storeId, 'my_bookings')).bookings
-
-const getAdBookingStats = async (booking_id: string) =>
-  (await callMarketplaceAds<{ stats: AdBookingStats }>('booking_stats', { booking_id })).stats
+  (await callSellerAds<{ bookings: MeasuredBooking[] }>(storeId, 'my_bookings')).bookings
 
 const checkAdSlotAvailability = (request: AvailabilityRequest) =>
   callMarketplaceAds<AdSlotAvailability>('check_availability', request)
@@ -92,18 +89,9 @@ export const availabilityQuery = (storeId: string, request: AvailabilityRequest)
     queryFn: () => checkAdSlotAvailability(request),
   })
 
-export type MeasuredBooking = AdBooking & { stats: AdBookingStats | null }
-
-/** `stats` is null for a booking that never ran, and for one whose figures failed to load. */
 export const adPerformanceQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'ads', 'performance'],
     staleTime: 0,
-    queryFn: async (): Promise<MeasuredBooking[]> =>
-      Promise.all(
-        (await listMyAdBookings(storeId)).map(async (booking) => {
-          const hasRun = ['active', 'paused', 'ended'].includes(booking.status)
-          return { ...booking, stats: hasRun ? await getAdBookingStats(booking.id).catch(() => null) : null }
-        }),
-      ),
+    queryFn: () => listMyAdBookings(storeId),
   })

@@ -9,7 +9,8 @@ import { Spinner } from '@/ui/spinner'
 import { loadCardPaymentSdk } from './load-card-payment-sdk'
 
 const NOT_CONFIGURED = 'Payments are not configured for this marketplace. Please contact support.'
-const NOT_LOADED = 'The card form could not be loaded, and nothing was charged. Please cancel and try again.'
+const NOT_LOADED =
+  'The card form could not be loaded, and nothing was charged. Please cancel: the unpaid booking lapses after 15 minutes, and can then be made again.'
 const NOT_COMPLETED = 'Payment could not be completed. Please try again.'
 
 export interface PendingPayment {

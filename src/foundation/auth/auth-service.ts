@@ -311,9 +311,11 @@ export async function signOutSession(): Promise<void> {
 }
 
 /** Mails a password reset link; the response doesn't reveal whether the address has an account. */
-export async function sendPasswordResetEmail(email: string): Promise<PasswordResult> {
+export async function sendPasswordResetEmail(
+  email: string,
+  redirect_to = `${window.location.origin}/reset-password`,
+): Promise<PasswordResult> {
   try {
-    const redirect_to = `${window.location.origin}/reset-password`
     await invokeEdgeFunction('auth-email', { type: 'recovery', email, redirect_to })
     return { success: true }
   } catch {
@@ -337,7 +339,8 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
     if (!(await isRecoverySession())) return refused
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
     if (error) return refused
-    // The backend has ended this session with all others.
+    // The backend has ended this session with all others. With no user stored, that isn't taken for an expiry.
+    removeLocal('user', 'session')
     await backendClient.forgetSession()
     return { success: true }
   } catch {

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { AppWindow } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -8,12 +7,15 @@ import { AppLogo } from '@/shared/connect/app-logo'
 import { ConnectStatusBadge } from '@/shared/connect/connect-status-badge'
 import { ScopeChips } from '@/shared/connect/scope-chips'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { ConnectClientEditor } from './connect-client-editor'
-import { clientsQuery, REVIEW_KEY, setConnectClientActive } from './review-service'
+import { clientsQuery, REVIEW_KEY, REVIEW_PAGE_SIZE, setConnectClientActive } from './review-service'
 
 const identity = ({ logo_url, name, website }: ConnectClient) => (
   <span className="flex items-center gap-3">
@@ -46,7 +48,8 @@ const COLUMNS: DataListColumn<ConnectClient>[] = [
 ]
 
 export function ClientList() {
-  const query = useQuery(clientsQuery)
+  const list = useListState({ filters: {}, pageSize: REVIEW_PAGE_SIZE })
+  const query = usePagedQuery(list, clientsQuery)
   const [editing, setEditing] = useState<ConnectClient | null>(null)
   const toggle = useAppMutation({
     mutationFn: ({ client_id, is_active }: ConnectClient) => setConnectClientActive(client_id, !is_active),
@@ -55,7 +58,7 @@ export function ClientList() {
     errorToast: 'Failed',
   })
   return (
-    <>
+    <div ref={list.topRef} className="flex flex-col gap-3">
       <QueryState
         query={query}
         errorTitle="Failed to load clients"
@@ -67,10 +70,10 @@ export function ClientList() {
           />
         }
       >
-        {(clients) => (
+        {({ rows }) => (
           <ResponsiveDataList
             label="Clients"
-            items={clients}
+            items={rows}
             columns={COLUMNS}
             rowKey={({ client_id }) => client_id}
             primary={identity}
@@ -92,7 +95,8 @@ export function ClientList() {
           />
         )}
       </QueryState>
+      {query.data && <PaginationFooter label="clients" {...list.pagination(query.data.total)} />}
       {editing && <ConnectClientEditor client={editing} onClose={() => setEditing(null)} />}
-    </>
+    </div>
   )
 }

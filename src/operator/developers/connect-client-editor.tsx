@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { type ConnectClient, linesOf } from '@/services/connect/records'
@@ -35,7 +36,12 @@ export function ConnectClientEditor({ client, onClose }: { client: ConnectClient
     errorToast: 'Could not save',
     onSuccess: onClose,
   })
-  const rotate = useAppMutation({ mutationFn: rotateConnectClientSecret, errorToast: 'Could not rotate' })
+  // Held here, so that it ends with the editor and outlasts a later rotation that fails.
+  const [secret, setSecret] = useState('')
+  const rotate = useAppMutation({
+    mutationFn: async (clientId: string) => setSecret(await rotateConnectClientSecret(clientId)),
+    errorToast: 'Could not rotate',
+  })
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -72,13 +78,13 @@ export function ConnectClientEditor({ client, onClose }: { client: ConnectClient
       cancelLabel="Close"
       onClose={onClose}
     >
-      {rotate.data && (
+      {secret && (
         <Notice tone="warning" title="Copy this now — it is not shown again.">
           <div ref={reveal} className="my-2 flex items-center gap-2">
             <code className="min-w-0 flex-1 select-all truncate rounded-lg border border-line bg-surface px-3 py-2 font-mono text-ink text-xs">
-              {rotate.data}
+              {secret}
             </code>
-            <CopyButton text={rotate.data} stays />
+            <CopyButton text={secret} stays />
           </div>
           The previous secret stopped working immediately.
         </Notice>

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { Inbox } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
@@ -6,12 +5,15 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { ConnectApplication } from '@/services/connect/records'
 import { ApplicationCard } from '@/shared/connect/application-card'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { ApproveDialog } from './approve-dialog'
 import { RejectDialog } from './reject-dialog'
-import { applicationsQuery } from './review-service'
+import { applicationsQuery, REVIEW_PAGE_SIZE } from './review-service'
 
 const STATUSES = [
   { value: 'pending', label: 'Pending' },
@@ -22,15 +24,20 @@ const STATUSES = [
 
 export function ReviewQueue() {
   const timeZone = useStoreTimezone()
-  const [status, setStatus] = useState('pending')
-  const query = useQuery(applicationsQuery(status))
+  const list = useListState({ filters: { status: 'pending' }, pageSize: REVIEW_PAGE_SIZE })
+  const query = usePagedQuery(list, applicationsQuery)
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [approving, setApproving] = useState<ConnectApplication | null>(null)
   const [rejecting, setRejecting] = useState<ConnectApplication | null>(null)
   return (
-    <div className="flex flex-col gap-3">
+    <div ref={list.topRef} className="flex flex-col gap-3">
       <div className="w-44">
-        <Select aria-label="Status" options={STATUSES} value={status} onValueChange={setStatus} />
+        <Select
+          aria-label="Status"
+          options={STATUSES}
+          value={list.filters.status}
+          onValueChange={(status) => list.setFilters({ status })}
+        />
       </div>
       <QueryState
         query={query}
@@ -43,8 +50,8 @@ export function ReviewQueue() {
           />
         }
       >
-        {(applications) =>
-          applications.map((application) => (
+        {({ rows }) =>
+          rows.map((application) => (
             <ApplicationCard
               key={application.id}
               application={application}
@@ -66,6 +73,7 @@ export function ReviewQueue() {
           ))
         }
       </QueryState>
+      {query.data && <PaginationFooter label="applications" {...list.pagination(query.data.total)} />}
       {approving && <ApproveDialog application={approving} onClose={() => setApproving(null)} />}
       {rejecting && <RejectDialog application={rejecting} onClose={() => setRejecting(null)} />}
     </div>

@@ -1,40 +1,37 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
-import { unwrap } from '@/foundation/backend/unwrap'
-import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
+import { backendClient } from '@/foundation/backend/backend-client'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { CLIENT_COLUMNS } from '@/services/connect/records'
 
 export const REVIEW_KEY = ['operator', 'developer-apps']
+export const REVIEW_PAGE_SIZE = 25
 
-async function listConnectApplications(status: string) {
-  const query = backendClient
-    .from('mv_connect_applications')
-    .select('*')
-    .order('created_at', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  return unwrap(await (status ? query.filter('status', 'eq', status) : query))
+async function listConnectApplications({ filters: { status }, from, to }: PageRequest<{ status: string }>) {
+  const all = backendClient.from('mv_connect_applications').select('*', { count: 'exact' })
+  const matching = status ? all.filter('status', 'eq', status) : all
+  return unwrapPage(await matching.order('created_at', { ascending: false }).order('id').range(from, to))
 }
 
 /** An empty status is every status. */
-export const applicationsQuery = (status: string) =>
+export const applicationsQuery = (request: PageRequest<{ status: string }>) =>
   queryOptions({
-    queryKey: [...REVIEW_KEY, 'applications', status],
-    queryFn: () => listConnectApplications(status),
+    queryKey: [...REVIEW_KEY, 'applications', request],
+    queryFn: () => listConnectApplications(request),
+    staleTime: 0,
   })
 
-async function listConnectClients(): Promise<ConnectClient[]> {
-  return unwrap(
-    await backendClient
-      .from('mv_connect_clients')
-      .select(CLIENT_COLUMNS)
-      .order('created_at', { ascending: false })
-      .limit(DEFAULT_QUERY_CAP),
-  )
+async function listConnectClients({ from, to }: PageRequest<object>) {
+  const all = backendClient.from('mv_connect_clients').select(CLIENT_COLUMNS, { count: 'exact' })
+  return unwrapPage(await all.order('created_at', { ascending: false }).order('client_id').range(from, to))
 }
 
-export const clientsQuery = queryOptions({
-  queryKey: [...REVIEW_KEY, 'clients'],
-  queryFn: listConnectClients,
-})
+export const clientsQuery = (request: PageRequest<object>) =>
+  queryOptions({
+    queryKey: [...REVIEW_KEY, 'clients', request],
+    queryFn: () => listConnectClients(request),
+    staleTime: 0,
+  })
 
 export interface Approval {
   clientIdSlug: string

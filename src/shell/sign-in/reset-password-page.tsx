@@ -1,13 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useNavigate } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import * as z from 'zod'
 import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { safeRedirect } from '@/shared/navigation/landing'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -49,9 +50,10 @@ function Card({ subtitle, children }: { subtitle: string; children: ReactNode })
   )
 }
 
-/** The page that a password recovery link opens. */
+/** The page that a password recovery link opens. `redirect` names another sign-in page to go on to. */
 export default function ResetPasswordPage() {
   const navigate = useNavigate()
+  const signInPath = safeRedirect(useSearchParams()[0].get('redirect')) ?? '/login'
   const { data: valid, isPending } = useQuery({
     queryKey: ['recovery-session'],
     queryFn: isRecoverySession,
@@ -68,9 +70,9 @@ export default function ResetPasswordPage() {
 
   useEffect(() => {
     if (!changed) return
-    const timer = setTimeout(() => navigate('/login'), TIME_TO_READ_MS)
+    const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
     return () => clearTimeout(timer)
-  }, [changed, navigate])
+  }, [changed, navigate, signInPath])
 
   if (isPending) {
     return (
