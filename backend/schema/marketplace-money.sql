@@ -67,8 +67,11 @@ comment on function resolve_commission is
 /** What a split counts for, in payouts and in the seller's earnings alike. */
 create function app.split_worth(split marketplace_order_splits) returns table (gross numeric, commission numeric)
 language sql immutable as $$
-  select case when split.status <> 'cancelled' then split.gross_amount - split.refunded_amount else 0 end,
-    case when split.status <> 'cancelled' then split.commission_amount - split.commission_refunded else 0 end
+  select coalesce(case when split.status = 'cancelled' then split.credited_amount
+      else split.gross_amount - split.refunded_amount end, 0),
+    coalesce(split.commission_amount - case when split.status = 'cancelled'
+      then round(split.commission_amount * (split.gross_amount - split.credited_amount) / nullif(split.gross_amount, 0), 2)
+      else split.commission_refunded end, 0)
 $$;
 
 create function app.books_currency(store uuid) returns text language sql stable set search_path = public as $$
@@ -93,8 +96,8 @@ create trigger queue_for_payout after insert or update on marketplace_order_spli
   for each row execute function app.queue_split();
 
 /**
- * The marketplace pays nothing for a cancelled order, so what is left of its sale leaves the books with it. A refund
- * puts that back, since it has entries of its own.
+ * The marketplace pays nothing for what is left of a cancelled order, so that leaves the books with it. A refund puts
+ * it back, since it has entries of its own.
  */
 create function app.post_split_cancellation() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -104,14 +107,17 @@ declare
   commission numeric;
   tax numeric;
 begin
-  select sum(sign * amount), sum(sign * fee),
-    coalesce(sum(sign * round(o.tax_amount * amount / nullif(o.total_amount, 0), 2)), 0)
-  into gross, commission, tax
-  from (values
-    (1, new.status, new.gross_amount - new.refunded_amount, new.commission_amount - new.commission_refunded),
-    (-1, old.status, old.gross_amount - old.refunded_amount, old.commission_amount - old.commission_refunded)
-  ) state (sign, status, amount, fee) where status = 'cancelled';
+  select sum(sign * ((split).gross_amount - (split).refunded_amount - worth.gross)),
+    sum(sign * ((split).commission_amount - (split).commission_refunded - worth.commission))
+  into gross, commission from (values (1, new), (-1, old)) state (sign, split), app.split_worth(split) worth;
   if o.id is null or gross = 0 then return null; end if;
+  -- The tax that returns have left, less what earlier entries of this kind took.
+  select case when new.status = 'cancelled' then -sold - returned else 0 end - (
+    select coalesce(sum(l.debit_amount - l.credit_amount), 0) from journal_entries e
+    join journal_entry_lines l on l.journal_entry_id = e.id
+    join chart_of_accounts a on a.id = l.account_id and a.account_code = '2101'
+    where e.store_id = o.store_id and e.reference_type = 'MARKETPLACE_CANCELLATION' and e.reference_id = new.id::text)
+  into tax from app.posted_for_order(o, '{2101}');
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'MKT-CAN', o.order_number, left(gen_random_uuid()::text, 4)),
     'entry_date', (now() at time zone 'UTC')::date,
@@ -373,7 +379,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   given numeric := app.awarded(new.online_order_id, 'refund') + app.awarded(new.online_order_id, 'store_credit');
 begin
-  if given > 0 and given + (select sum(refund_amount) from returns
+  if given > 0 and given + (select sum(app.given_back(r)) from returns r
       where online_order_id = new.online_order_id and status = 'processed')
     > (select total_amount from online_orders where id = new.online_order_id) then
     raise exception 'A dispute already gave % of this order back, so this return exceeds what is left.', given;
@@ -393,7 +399,7 @@ declare
   is_refund boolean := dispute.resolution = 'refund';
   -- This dispute is counted already.
   remaining numeric := o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit') - (
-    select coalesce(sum(refund_amount), 0) from returns where online_order_id = o.id and status = 'processed');
+    select coalesce(sum(app.given_back(r)), 0) from returns r where online_order_id = o.id and status = 'processed');
 begin
   if remaining < 0 or o.payment_status = 'refunded' then
     raise exception 'The amount exceeds what is left of the order.';
@@ -411,11 +417,11 @@ begin
       left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
   if is_refund then
     perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
-    perform app.settle_split(o.id);
   else
     insert into store_credits (store_id, customer_id, amount, balance, source_type)
     values (o.store_id, o.customer_id, amount, amount, 'adjustment');
   end if;
+  perform app.settle_split(o.id);
 end $$;
 
 /** Decides a dispute over an order. One over an escrow needs the payment processor: see `sourcing-escrow`. */

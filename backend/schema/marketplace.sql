@@ -92,6 +92,8 @@ create table marketplace_order_splits (
   -- The merchant is owed net_amount - refunded_amount + commission_refunded, unless the status is 'cancelled'.
   refunded_amount numeric not null default 0,
   commission_refunded numeric not null default 0,
+  -- What the merchant gave back itself, as store credit or in an exchange. No refund or cancellation takes it again.
+  credited_amount numeric not null default 0,
   created_at timestamptz not null default now()
 );
 

@@ -534,6 +534,13 @@ begin
   return true;
 end $$;
 
+/** What a processed return gave the customer: money, store credit or, in an exchange, other goods. */
+create function app.given_back(request returns) returns numeric language sql stable set search_path = public as $$
+  select case when request.refund_method = 'exchange'
+    then (select sum(return_amount) from return_items where return_id = request.id and item_status = 'approved')
+    else request.refund_amount end
+$$;
+
 /** Marks a return as processed. Items that nobody decided on become returnable again. */
 create function app.close_return(request returns, amount numeric, method text) returns void
 language sql set search_path = public as $$

@@ -225,25 +225,24 @@ declare
   split marketplace_order_splits;
   o online_orders;
   refunded numeric;
+  credited numeric;
   waived numeric;
 begin
   select * into split from marketplace_order_splits where order_id = order_key for update;
   if not found then return; end if;
   select * into o from online_orders where id = order_key;
   -- Store credit and exchanges are the merchant's own affair.
-  select case when o.payment_status = 'refunded'
-    then split.gross_amount - coalesce(sum(refund_amount) filter (where refund_method <> o.payment_method), 0)
-    else coalesce(sum(refund_amount) filter (where refund_method = o.payment_method), 0) end
-  into refunded from returns where online_order_id = order_key and status = 'processed';
-  refunded := refunded + case when o.payment_status = 'refunded' then -app.awarded(o.id, 'store_credit')
-    else app.awarded(o.id, 'refund') end;
+  select app.awarded(o.id, 'refund') + coalesce(sum(refund_amount) filter (where refund_method = o.payment_method), 0),
+    app.awarded(o.id, 'store_credit') + coalesce(sum(app.given_back(r)) filter (where refund_method <> o.payment_method), 0)
+  into refunded, credited from returns r where online_order_id = order_key and status = 'processed';
+  if o.payment_status = 'refunded' then refunded := split.gross_amount - credited; end if;
   refunded := greatest(0, least(refunded, split.gross_amount));
   waived := coalesce(round(split.commission_amount * refunded / nullif(split.gross_amount, 0), 2), 0);
 
   perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
     'Commission on refunded order ' || o.order_number, waived - split.commission_refunded,
     '{1105,Due from the marketplace}', '{6017,Commission given back}');
-  update marketplace_order_splits set refunded_amount = refunded, commission_refunded = waived,
+  update marketplace_order_splits set refunded_amount = refunded, commission_refunded = waived, credited_amount = credited,
     status = case when refunded > 0 and refunded = gross_amount then 'refunded'
       when o.order_status = 'cancelled' and o.payment_status <> 'refunded' then 'cancelled'
       when refunded > 0 then 'partially_refunded' else 'pending' end

@@ -852,9 +852,9 @@ export interface Database {
         Relationships: []
       }
       marketplace_order_splits: {
-        Row: { commission_amount: number; commission_refunded: number; created_at: string; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
-        Insert: { commission_amount: number; commission_refunded?: number; created_at?: string; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
-        Update: { commission_amount?: number; commission_refunded?: number; created_at?: string; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
+        Row: { commission_amount: number; commission_refunded: number; created_at: string; credited_amount: number; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
+        Insert: { commission_amount: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
+        Update: { commission_amount?: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
         Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {

@@ -181,6 +181,38 @@ test('a cancelled order leaves the books with the earnings, and its refund is no
   }
 })
 
+test.each([
+  ['store credit', 'cancelled', { 2300: 200, 4001: 200 }],
+  ['an exchange', 'cancelled', { 4001: 400 }],
+  ['an exchange', 'refunded', { 4001: 400 }],
+])('what the seller gave back as %s is still paid out when the order is %s', async (given, status, books) => {
+  const seller = await openSeller(200)
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
+  const [order = ''] = await buyFrom([seller])
+  const source_item_id = await value('select id from online_order_items where order_id = $1', order)
+  await asUser(seller.token, async (client) => {
+    const { data: p_return_id } = await client
+      .rpc('create_return', {
+        p_store_id: seller.id,
+        p_channel: 'online',
+        p_online_order_id: order,
+        p_return_type: 'exchange',
+        p_reason_code: 'other',
+        p_items: [{ source_item_id, quantity: 1 }],
+      })
+      .throwOnError()
+    const request = { p_store_id: seller.id, p_return_id }
+    const p_replacements = [{ variant_id: seller.variant, quantity: 1 }]
+    await client.rpc('approve_return', request).throwOnError()
+    if (given === 'an exchange')
+      await client.rpc('process_exchange', { ...request, p_replacements }).throwOnError()
+    else await client.rpc('process_return', { ...request, p_process_type: 'store_credit' }).throwOnError()
+  })
+  await seller.change(order, { [status === 'cancelled' ? 'order_status' : 'payment_status']: status })
+  expect((await payouts.runPayoutCycle()).total_net).toBe(185)
+  expect(await seller.books()).toEqual({ 1105: 185, 4004: 200, 6017: 15, ...books })
+})
+
 test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
   const { listFulfillmentQueue, operatorFulfillTransition: move } = await import(
     '../fulfilment/fulfillment-service'

@@ -1,0 +1,32 @@
+import type { Backend } from '../../server/backend.ts'
+
+/** A zone whose clocks show about noon, so that the store's day doesn't end during a run. */
+export function zoneAtNoon(): string {
+  const hoursBehind = new Date().getUTCHours() - 12
+  return `Etc/GMT${hoursBehind < 0 ? '' : '+'}${hoursBehind}`
+}
+
+/**
+ * Lets a day pass. A database server's clock can't be set, so every stored date and time moves back instead, those of
+ * jobs and rate limits included. The detour keeps a row from landing on its neighbour's day in a unique key.
+ */
+export async function passDay({ database }: Backend): Promise<void> {
+  await database.query(`do $$
+    declare
+      dated record;
+    begin
+      set local session_replication_role = replica;
+      for dated in
+        select c.oid::regclass as name, bool_or(a.atttypid = 'date'::regtype) as has_days,
+          string_agg(format('%1$I = %1$I - $1 * interval ''24 hours''', a.attname), ', ') as moves
+        from pg_class c join pg_attribute a on a.attrelid = c.oid
+        where c.relkind = 'r' and a.atttypid in ('date'::regtype, 'timestamptz'::regtype) and a.attgenerated = ''
+          and (c.relnamespace in ('public'::regnamespace, 'app'::regnamespace) or c.oid = 'auth.attempts'::regclass)
+          and pg_relation_size(c.oid) > 0
+        group by c.oid
+      loop
+        if dated.has_days then execute format('update %s set %s', dated.name, dated.moves) using 1000; end if;
+        execute format('update %s set %s', dated.name, dated.moves) using case when dated.has_days then -999 else 1 end;
+      end loop;
+    end $$`)
+}

@@ -1,0 +1,253 @@
+import { expect } from 'vitest'
+import { getStoreCreditSummary } from '@/features/returns/store-credits-service'
+import { roundToCents } from '@/foundation/money/money'
+import {
+  getBalanceSheet,
+  getCashFlowStatement,
+  getIncomeStatement,
+  getTrialBalance,
+} from '@/services/accounting/financial-statements'
+import { sumOf } from '@/services/accounting/statement-rules'
+import { sumExpenses } from '@/services/expenses/expense-service'
+import { getGiftCardAnalytics } from '@/services/marketing/gift-card-analytics'
+import { getCollectionSummary } from '@/services/receivables/receivables-service'
+import { getDashboardProducts, getDashboardSales } from '@/services/reports/dashboard-service'
+import { loadProfitAnalysis } from '@/services/reports/profit-service'
+import { getStoreDay } from '@/services/reports/report-periods'
+import { generateComprehensiveReport } from '@/services/reports/reports-service'
+import { getWholesaleSummary } from '@/services/wholesale/orders-service'
+import { type Month, type Purchase, query } from './month.ts'
+
+/** Debits less credits of the accounts whose codes start with any of these. */
+type Ledger = (...codes: string[]) => number
+
+/** All of them are the same to the cent. The names say in a failure which one is off. */
+function expectSame(subject: string, figures: Record<string, number | undefined>): void {
+  const cents = Object.entries(figures).map(
+    ([name, figure]) => [name, roundToCents(figure ?? Number.NaN) + 0] as const,
+  )
+  const agreed = cents.map(([name]) => [name, cents[0]?.[1]])
+  expect.soft(Object.fromEntries(cents), subject).toEqual(Object.fromEntries(agreed))
+  expect.soft(cents[0]?.[1], subject).not.toBeNaN()
+}
+
+const figure = async (month: Month, sql: string) =>
+  (await query<{ figure: number }>(month, `select coalesce((${sql}), 0)::float8 as figure`))[0]?.figure
+
+/** Wide enough for the store's days and for the ledger's, which are UTC. */
+const wholePeriod = ({ timeZone, day }: Month) =>
+  [getStoreDay(timeZone, { daysAgo: day + 2 }), getStoreDay(timeZone, { daysAgo: -2 })] as const
+
+/** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
+const counted = ({ purchases }: Month) => purchases.filter(({ ended }) => !ended)
+const totalOf = (purchases: Purchase[]) => sumOf(purchases, ({ total }) => total)
+
+async function checkJournal(month: Month, ledger: Ledger) {
+  expectSame('trial balance', { balanced: 0, 'debits less credits': ledger('') })
+  const faults = await query(
+    month,
+    `select 'not posted' as fault, last_accounting_error as detail from sales
+     where store_id = $1 and accounting_status <> 'complete'
+     union all select 'not posted', last_accounting_error from online_orders
+     where store_id = $1 and paid_at is not null and accounting_status <> 'complete'
+     union all select 'unbalanced entry', e.description
+     from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id where e.store_id = $1
+     group by e.id having sum(l.debit_amount) <> sum(l.credit_amount) or sum(l.debit_amount) <> e.total_debit
+     union all select 'balance differs from its lines', a.account_code
+     from chart_of_accounts a join account_types t on t.store_id = a.store_id and t.id = a.account_type_id
+     where a.store_id = $1 and a.balance * case t.normal_balance when 'DEBIT' then 1 else -1 end <> (
+       select coalesce(sum(debit_amount - credit_amount), 0) from journal_entry_lines where account_id = a.id)`,
+  )
+  expect.soft(faults).toEqual([])
+}
+
+async function checkStock(month: Month, ledger: Ledger) {
+  const rows = await query<{ id: string; stock: number }>(
+    month,
+    'select variant_id as id, stock::int from inventory_tracking where store_id = $1',
+  )
+  expect
+    .soft(Object.fromEntries(rows.map(({ id, stock }) => [id, stock])), 'stock')
+    .toEqual(Object.fromEntries(month.articles.map(({ variantId, stock }) => [variantId, stock])))
+  expectSame('inventory', {
+    'stock at cost': sumOf(month.articles, ({ stock, cost }) => stock * cost),
+    'account 1201': ledger('1201') + month.tally.unpostedStock,
+  })
+}
+
+async function checkSubLedgers(month: Month, ledger: Ledger) {
+  const { storeId, tally } = month
+  const { by_status: owed } = await getCollectionSummary(storeId)
+  const wholesale = await getWholesaleSummary(storeId)
+  expectSame('receivables', {
+    tally: tally.owed,
+    'account 1101': ledger('1101'),
+    'open receivables and wholesale invoices':
+      owed.pending + owed.partial + owed.overdue - tally.unbookedInvoices + wholesale.outstanding,
+  })
+  expectSame('wholesale credit', { invoices: wholesale.outstanding, 'credit used': wholesale.credit_used })
+  expectSame('gift cards', {
+    tally: tally.giftCardBalances,
+    'account 2003': tally.unpostedGiftCardEdits - ledger('2003'),
+    cards: (await getGiftCardAnalytics(storeId)).totalRemaining,
+  })
+  expectSame('store credit', {
+    tally: tally.storeCredit,
+    'account 2300': -ledger('2300'),
+    credits: (await getStoreCreditSummary(storeId)).outstanding,
+  })
+  expectSame('due from the marketplace', { 'after the last payout': 0, 'account 1105': ledger('1105') })
+  expectSame('sales tax', {
+    documents: await figure(
+      month,
+      `with booked as (
+         select id from online_orders where store_id = $1 and payment_status = 'paid'
+           and (order_status <> 'cancelled' or marketplace_order_group_id is null))
+       select sum(tax) from (
+         select tax_amount as tax from sales where store_id = $1
+         union all select tax_amount from online_orders where id in (select id from booked)
+         union all select o.tax_amount from b2b_purchase_orders o join b2b_invoices i on i.purchase_order_id = o.id
+         where o.store_id = $1 and i.status <> 'void'
+         union all select -i.tax_amount from returns r join return_items i on i.return_id = r.id
+         where r.store_id = $1 and (r.channel = 'pos' or r.online_order_id in (select id from booked))) taxes`,
+    ),
+    'account 2101': -ledger('2101'),
+  })
+}
+
+async function checkSales(month: Month) {
+  const { storeId, timeZone } = month
+  const [startDate, endDate] = wholePeriod(month)
+  for (const channel of ['both', 'pos', 'online'] as const) {
+    const sales = counted(month).filter((purchase) => channel === 'both' || purchase.channel === channel)
+    const selection = { range: '3m', channel, timeZone } as const
+    const dashboard = await getDashboardSales(storeId, selection)
+    const products = await getDashboardProducts(storeId, selection)
+    const period = { period: 'custom', customStart: startDate, customEnd: endDate } as const
+    const report = await generateComprehensiveReport(storeId, { ...period, channel, timeZone })
+    const profit = await loadProfitAnalysis(storeId, { startDate, endDate, channel })
+
+    expectSame(`sales, ${channel}`, {
+      tally: totalOf(sales),
+      dashboard: dashboard.totalSales,
+      report: report.salesOverview.totalRevenue,
+      'by payment method': sumOf(report.paymentMethods, ({ revenue }) => revenue),
+    })
+    expectSame(`units, ${channel}`, {
+      tally: sumOf(sales, ({ units }) => units),
+      dashboard: products.totalItemsSold,
+      report: report.salesOverview.totalItems,
+    })
+    expectSame(`revenue of products, ${channel}`, {
+      'top products': sumOf(report.topProducts, ({ totalRevenue }) => totalRevenue),
+      profit: profit.summary.total_revenue,
+      'by month': sumOf(profit.monthly, ({ revenue }) => revenue),
+    })
+    const days = [...new Set(sales.map(({ day }) => day))].map((day) => {
+      const ofDay = sales.filter((sale) => sale.day === day)
+      return [getStoreDay(timeZone, { daysAgo: month.day - day }), ofDay.length, totalOf(ofDay)]
+    })
+    expect
+      .soft(
+        dashboard.days.map((day) => [day.date, day.count, day.revenue]),
+        `dashboard days, ${channel}`,
+      )
+      .toEqual(days)
+    expect
+      .soft(
+        report.dailyTrends.map((day) => [day.date, day.transactions, day.revenue]),
+        `report days, ${channel}`,
+      )
+      .toEqual(days)
+  }
+
+  expectSame('online analytics', {
+    tally: totalOf(counted(month).filter(({ channel }) => channel === 'online')),
+    // It keeps refunded orders in its gross revenue.
+    'roll-up': await figure(
+      month,
+      `(select sum(revenue) from analytics_daily where store_id = $1) - (
+         select coalesce(sum(total_amount), 0) from online_orders
+         where store_id = $1 and payment_status = 'refunded' and order_status <> 'cancelled')`,
+    ),
+  })
+}
+
+async function checkStatements(month: Month, ledger: Ledger) {
+  const { storeId, timeZone, tally, purchases } = month
+  const [startDate, endDate] = wholePeriod(month)
+  const dashboard = await getDashboardSales(storeId, { range: '3m', channel: 'both', timeZone })
+  const income = await getIncomeStatement(startDate, endDate, storeId)
+  const sheet = await getBalanceSheet(endDate, storeId)
+  const cashFlow = await getCashFlowStatement(startDate, endDate, storeId)
+
+  expectSame('revenue', {
+    'income statement': income.totalRevenue,
+    ledger: -ledger('4'),
+    // The dashboard shows what was paid for sales, with tax and before returns.
+    'from the dashboard':
+      dashboard.totalSales +
+      tally.paidByGiftCard +
+      tally.billed +
+      totalOf(purchases.filter(({ ended }) => ended)) -
+      sumOf(purchases, ({ returned }) => returned) +
+      ledger('2101'),
+  })
+  const { returns } = await loadProfitAnalysis(storeId, { startDate, endDate, channel: 'both' })
+  expectSame('returns', { tally: tally.returnedGoods, report: returns.total_refund_amount })
+  expectSame('expenses', {
+    tally: tally.expensesPaid + tally.expensesUnpaid,
+    dashboard: sumOf(dashboard.finance, ({ expenses }) => expenses),
+    list: (await sumExpenses(storeId, { from: startDate, to: endDate, deleted: false })).total,
+    // The books take an expense when it is paid. Gift cards, commission and payout adjustments are in no list.
+    ledger: ledger('6') - ledger('6004', '6017') + tally.payoutAdjustments + tally.expensesUnpaid,
+  })
+  expectSame('cash and bank', {
+    tally: tally.money,
+    ledger: ledger('1001', '1002'),
+    'net cash flow': cashFlow.netCashFlow,
+    'ending balance': cashFlow.endingCashBalance,
+  })
+  expectSame('balance sheet', {
+    ledger: ledger('1'),
+    assets: sheet.totalAssets,
+    'liabilities and equity': sheet.totalLiabilities + sheet.totalEquity,
+  })
+
+  const middle = (daysAgo: number) => getStoreDay(timeZone, { daysAgo })
+  const halves = []
+  for (const [from, to] of [
+    [startDate, middle(15)],
+    [middle(14), endDate],
+  ] as const) {
+    const statement = await getIncomeStatement(from, to, storeId)
+    const { bottomLine } = await loadProfitAnalysis(storeId, {
+      startDate: from,
+      endDate: to,
+      channel: 'both',
+    })
+    expectSame(`revenue from ${from}`, { statement: statement.totalRevenue, report: bottomLine?.revenue })
+    expectSame(`profit from ${from}`, { statement: statement.netIncome, report: bottomLine?.net_profit })
+    halves.push(statement)
+  }
+  expectSame('profit', {
+    ledger: -ledger('4', '5', '6'),
+    statement: income.netIncome,
+    'both halves': sumOf(halves, ({ netIncome }) => netIncome),
+  })
+}
+
+/** Holds the books, the stock and every page's figures against each other and against the scenario's own tally. */
+export async function checkMonth(month: Month): Promise<void> {
+  const accounts = await getTrialBalance(month.storeId)
+  const ledger: Ledger = (...codes) =>
+    sumOf(
+      accounts.filter(({ account_code }) => codes.some((code) => account_code.startsWith(code))),
+      (account) => account.debit_balance - account.credit_balance,
+    )
+  await checkJournal(month, ledger)
+  await checkStock(month, ledger)
+  await checkSubLedgers(month, ledger)
+  await checkSales(month)
+  await checkStatements(month, ledger)
+}

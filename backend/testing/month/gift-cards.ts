@@ -1,0 +1,67 @@
+import { roundToCents } from '@/foundation/money/money'
+import { deleteGiftCard, restoreGiftCard } from '@/services/marketing/gift-card-deletion'
+import {
+  type BalanceUpdateMode,
+  createGiftCard,
+  type GiftCard,
+  getGiftCardById,
+  updateGiftCard,
+} from '@/services/marketing/gift-cards-service'
+import { amountBetween, type Business, type Month, pickAny, withRetries } from './month.ts'
+
+export async function openGiftCards(month: Month): Promise<Business> {
+  const { storeId, giftCardIds, tally } = month
+  const deleted: GiftCard[] = []
+
+  async function anyCard() {
+    const id = pickAny(month, giftCardIds)
+    return id ? getGiftCardById(id, storeId) : null
+  }
+
+  async function issue() {
+    const card = { store_id: storeId, code: crypto.randomUUID(), value: amountBetween(month, 20, 300) }
+    giftCardIds.push((await withRetries(month, () => createGiftCard(card), /duplicate key/)).id)
+    tally.giftCardBalances += card.value
+    return true
+  }
+
+  const raiseValue = (balanceUpdateMode: BalanceUpdateMode) => async () => {
+    const card = await anyCard()
+    if (!card) return false
+    const raise = amountBetween(month, 5, 60)
+    const value = roundToCents(card.value + raise)
+    await withRetries(month, () => updateGiftCard(card.id, { value, balanceUpdateMode }, storeId))
+    const gain = { topup: raise, keep: 0, replace: value - card.balance }[balanceUpdateMode]
+    tally.giftCardBalances += gain
+    tally.unpostedGiftCardEdits += gain - raise
+    return true
+  }
+
+  async function remove() {
+    const card = await anyCard()
+    if (!card) return false
+    await withRetries(month, () => deleteGiftCard(card.id, storeId), /already have been removed/)
+    deleted.push(card)
+    tally.giftCardBalances -= card.balance
+    return true
+  }
+
+  async function restore() {
+    const card = deleted.shift()
+    if (!card) return false
+    await withRetries(month, () => restoreGiftCard(card.id, storeId), /already be back/)
+    tally.giftCardBalances += card.balance
+    return true
+  }
+
+  return {
+    steps: {
+      'a gift card is issued': [8, issue],
+      'a gift card is topped up': [3, raiseValue('topup')],
+      'a gift card is refilled': [1, raiseValue('replace')],
+      'a gift card keeps its balance under a new value': [1, raiseValue('keep')],
+      'a gift card is deleted': [2, remove],
+      'a gift card is restored': [1, restore],
+    },
+  }
+}

@@ -1,0 +1,143 @@
+import type { Random } from '../../demo/random.ts'
+import type { TestBackend } from '../backend.ts'
+
+export interface Article {
+  productId: string
+  variantId: string
+  price: number
+  cost: number
+  /** Tracked unit by unit, each under its own barcode. */
+  isCoded: boolean
+  /** What came in less what went out, by the scenario's own count. */
+  stock: number
+}
+
+export interface Line {
+  article: Article
+  quantity: number
+}
+
+/** A sale or a paid order. `lines` is what the customer still has of it. */
+export interface Purchase {
+  id: string
+  channel: 'pos' | 'online'
+  day: number
+  /** The day from which the store knows that it is paid. */
+  knownFrom: number
+  total: number
+  units: number
+  lines: Line[]
+  hasCustomer: boolean
+  isAtShelfPrices: boolean
+  /** The value of what has come back, however it was settled. */
+  returned: number
+  ended?: 'cancelled' | 'refunded'
+}
+
+/** What the scenario saw change hands. The checks hold the system against it. */
+export const emptyTally = () => ({
+  /** Into the till and the bank, less what left them. */
+  money: 0,
+  /** The cost of units received under barcodes, which posts nothing, while selling them does. */
+  unpostedStock: 0,
+  paidByGiftCard: 0,
+  giftCardBalances: 0,
+  /** What edits added to balances beyond the change of value, which alone is posted. */
+  unpostedGiftCardEdits: 0,
+  storeCredit: 0,
+  returnedGoods: 0,
+  /** Plain receivables and wholesale invoices, less what was voided or deleted unpaid. */
+  billed: 0,
+  owed: 0,
+  /** Unpaid invoices with lines, which enter the books only when paid. */
+  unbookedInvoices: 0,
+  expensesPaid: 0,
+  expensesUnpaid: 0,
+  payoutAdjustments: 0,
+})
+
+/** One store during one month of trade. */
+export interface Month {
+  backend: TestBackend
+  random: Random
+  storeId: string
+  timeZone: string
+  isMarketplace: boolean
+  tokens: { owner: string; cashier: string }
+  /** From 0. */
+  day: number
+  articles: Article[]
+  customerIds: string[]
+  giftCardIds: string[]
+  purchases: Purchase[]
+  tally: ReturnType<typeof emptyTally>
+}
+
+/** Something that happens, as the owner unless it signs in as another. Answers false if it can't happen yet. */
+export type Step = () => Promise<boolean>
+
+export interface Business {
+  /** By name: how often in the month, and what. */
+  steps: Record<string, [times: number, step: Step]>
+  /** Runs once the last day's postings and jobs are done. */
+  closeMonth?: Step
+}
+
+/** A query whose `$1` is the store. */
+export const query = <Row>({ backend, storeId }: Month, sql: string, ...values: unknown[]) =>
+  backend.database.query<Row>(sql, [storeId, ...values])
+
+export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefined =>
+  items.length ? random.pick(items) : undefined
+
+/** An amount with odd cents. */
+export const amountBetween = ({ random }: Month, low: number, high: number) =>
+  random.between(Math.ceil(low * 100), Math.floor(high * 100)) / 100
+
+/** Up to three different articles that are in stock, with one to spare for an offer to give away. */
+export function pickLines({ random, articles }: Month, mostUnits = 4): Line[] {
+  const inStock = articles.filter(({ stock }) => stock > mostUnits)
+  const picked = new Set(Array.from({ length: random.between(1, 3) }, () => random.pick(inStock)))
+  return [...picked].map((article) => ({ article, quantity: random.between(1, mostUnits) }))
+}
+
+export const asItems = (lines: Line[]) =>
+  lines.map(({ article, quantity }) => ({ variant_id: article.variantId, quantity }))
+
+export function moveStock(lines: Line[], direction: 1 | -1): void {
+  for (const { article, quantity } of lines) article.stock += direction * quantity
+}
+
+export function addPurchase(
+  month: Month,
+  purchase: Pick<Purchase, 'id' | 'channel' | 'total' | 'lines' | 'hasCustomer' | 'isAtShelfPrices'> &
+    Partial<Purchase>,
+): void {
+  const units = purchase.lines.reduce((sum, line) => sum + line.quantity, 0)
+  month.purchases.push({ day: month.day, knownFrom: month.day, units, returned: 0, ...purchase })
+}
+
+export const openPurchases = ({ purchases, day }: Month) =>
+  purchases.filter(({ ended, knownFrom }) => !ended && knownFrom <= day)
+
+/**
+ * Sends a write once, again as after a lost response, or twice at once as from two windows. It has to act once either
+ * way. The repeat has to succeed too, unless it is refused in the words of `refusal`.
+ */
+export async function withRetries<Answer>(
+  { random }: Month,
+  write: () => Promise<Answer>,
+  refusal?: RegExp,
+): Promise<Answer> {
+  const way = random.pick(['once', 'again', 'together'])
+  if (way === 'once') return write()
+  const first = write()
+  const outcomes = await Promise.allSettled([first, way === 'again' ? first.then(write) : write()])
+  const answers = outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? [outcome] : []))
+  for (const outcome of outcomes) {
+    if (outcome.status === 'rejected' && !(answers[0] && refusal?.test(outcome.reason.message)))
+      throw outcome.reason
+  }
+  if (!answers[0]) throw new Error('The write was not answered.')
+  return answers[0].value
+}

@@ -1,0 +1,49 @@
+import { clearSuperAdminContext, setSuperAdminContext } from '@/foundation/backend/backend-client'
+import { createPayoutAdjustment, markPayoutPaid, runPayoutCycle } from '@/operator/payouts/payouts-service'
+import { actAs } from '../app-client.ts'
+import { addOperator } from '../operators.ts'
+import { amountBetween, type Business, type Month, query, withRetries } from './month.ts'
+
+export async function openPayouts(month: Month): Promise<Business> {
+  const { backend, storeId, tally } = month
+  if (!month.isMarketplace) return { steps: {} }
+  await query(
+    month,
+    `insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
+     values ($1, 'Base', 'percentage', 7.5)`,
+  )
+
+  const asOperator = (act: () => Promise<void>) => async () => {
+    // Signs in each time: an operator's session doesn't last the month.
+    actAs(backend, (await addOperator(backend, ['money_movement'])).token)
+    await setSuperAdminContext()
+    await act().finally(clearSuperAdminContext)
+    return true
+  }
+
+  const adjust = asOperator(async () => {
+    const adjustment = {
+      id: crypto.randomUUID(),
+      merchant_store_id: storeId,
+      net_payout: amountBetween(month, -20, -1),
+      reason: 'Late dispatch',
+      currency: 'KES',
+    }
+    await withRetries(month, () => createPayoutAdjustment(adjustment))
+    tally.payoutAdjustments += adjustment.net_payout
+  })
+
+  const payOut = asOperator(async () => {
+    await withRetries(month, runPayoutCycle)
+    const due = await query<{ id: string; amount: number }>(
+      month,
+      `select id, net_payout::float8 as amount from marketplace_payouts where merchant_store_id = $1 and status = 'pending'`,
+    )
+    for (const { id, amount } of due) {
+      await withRetries(month, () => markPayoutPaid(id, `TR-${id}`))
+      tally.money += amount
+    }
+  })
+
+  return { steps: { 'a payout is adjusted': [1, adjust], 'a payout': [3, payOut] }, closeMonth: payOut }
+}

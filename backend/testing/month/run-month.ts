@@ -1,0 +1,126 @@
+import { runPostingTick } from '@/services/accounting/posting-queue'
+import { createCustomer } from '@/services/customers/customers-service'
+import { Random } from '../../demo/random.ts'
+import { hourlyRollUp } from '../../server/analytics/analytics.jobs.ts'
+import { ageWholesale } from '../../server/wholesale/wholesale.jobs.ts'
+import { actAs, dropNextResponse } from '../app-client.ts'
+import type { TestBackend } from '../backend.ts'
+import { runJobs } from '../jobs.ts'
+import { addEmployee, openShop } from '../shops.ts'
+import { passDay, zoneAtNoon } from './calendar.ts'
+import { openExpenses } from './expenses.ts'
+import { openGiftCards } from './gift-cards.ts'
+import { openInvoices } from './invoices.ts'
+import { type Business, emptyTally, type Month, query } from './month.ts'
+import { openPayouts } from './payouts.ts'
+import { openReturns } from './returns.ts'
+import { openStockroom } from './stockroom.ts'
+import { openStorefront } from './storefront.ts'
+import { openTill } from './till.ts'
+import { openWholesale } from './wholesale.ts'
+
+export interface MonthSettings {
+  seed: string
+  isMarketplace: boolean
+  pricesIncludeTax: boolean
+}
+
+const DAYS = 30
+const BUSINESSES = [
+  openStockroom,
+  openTill,
+  openGiftCards,
+  openStorefront,
+  openReturns,
+  openInvoices,
+  openExpenses,
+  openWholesale,
+  openPayouts,
+]
+
+async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncludeTax }: MonthSettings) {
+  const shop = await openShop(backend, 'Duka')
+  const month: Month = {
+    backend,
+    random: new Random(seed),
+    storeId: shop.id,
+    timeZone: zoneAtNoon(),
+    isMarketplace,
+    tokens: { owner: shop.token, cashier: await addEmployee(backend, shop, 'cashier') },
+    day: 0,
+    articles: [],
+    customerIds: [],
+    giftCardIds: [],
+    purchases: [],
+    tally: emptyTally(),
+  }
+  await backend.database.query('update deployment_config set mode = $1', [
+    isMarketplace ? 'marketplace' : 'standard',
+  ])
+  await query(month, `select app.provision_store($1, 'retail')`)
+  await query(month, `update stores set currency = 'KES', timezone = $2 where id = $1`, month.timeZone)
+  await query(
+    month,
+    'update tax_settings set default_tax_rate = 16, prices_include_tax = $2 where store_id = $1',
+    pricesIncludeTax,
+  )
+  actAs(backend, shop.token)
+  for (const name of ['Amina', 'Baraka', 'Chege']) {
+    const customer = await createCustomer({ store_id: shop.id, name, email: `${name}@${shop.id}.test` })
+    month.customerIds.push(customer.id)
+  }
+  return month
+}
+
+/** The posting queue runs in somebody's open page, over a line that sometimes breaks. */
+async function postSome({ backend, random, tokens }: Month) {
+  actAs(backend, random.pick([tokens.owner, tokens.cashier]))
+  if (random.chance(0.3)) dropNextResponse('create_journal_entry', { arrives: random.chance(0.5) })
+  await runPostingTick()
+}
+
+async function passNight(month: Month) {
+  await passDay(month.backend)
+  month.day += 1
+  await runJobs(month.backend, { schedules: [ageWholesale, hourlyRollUp] })
+}
+
+/** Opens a store and trades for a month, in an order that the seed decides. Answers what never came to happen too. */
+export async function runMonth(backend: TestBackend, settings: MonthSettings) {
+  const month = await openStore(backend, settings)
+  const { random, tokens } = month
+  const businesses: Business[] = []
+  for (const open of BUSINESSES) businesses.push(await open(month))
+
+  const steps = businesses.flatMap(({ steps }) => Object.entries(steps))
+  const missed = new Set(steps.map(([name]) => name))
+  const planned = steps.flatMap(([name, [times, step]]) =>
+    Array.from({ length: times }, () => ({
+      name,
+      step,
+      day: random.between(0, DAYS - 3),
+      turn: random.next(),
+    })),
+  )
+  planned.sort((a, b) => a.turn - b.turn)
+
+  while (month.day < DAYS) {
+    for (const plan of planned.filter(({ day }) => day === month.day)) {
+      actAs(backend, tokens.owner)
+      const happened = await plan.step().catch((cause) => {
+        throw new Error(`Day ${month.day}, ${plan.name}: ${cause.message}`, { cause })
+      })
+      if (happened) missed.delete(plan.name)
+      else plan.day += 1
+      if (random.chance(0.15)) await postSome(month)
+    }
+    await passNight(month)
+  }
+
+  actAs(backend, tokens.owner)
+  // A tick takes ten sales and ten orders.
+  for (let ticks = 0; ticks * 10 < month.purchases.length; ticks++) await runPostingTick()
+  for (const { closeMonth } of businesses) await closeMonth?.()
+  actAs(backend, tokens.owner)
+  return { month, missed: [...missed] }
+}

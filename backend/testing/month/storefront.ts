@@ -1,0 +1,152 @@
+import { onTestFinished } from 'vitest'
+import { OnlineOrdersService, type OrderChanges } from '@/services/online-orders/online-orders-service'
+import type { MultiStoreOrderRequest } from '@/storefront/orders/checkout-types'
+import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
+import type { VerifiedTransaction } from '../../server/payments/paystack.ts'
+import { actAs } from '../app-client.ts'
+import { openStandIn } from '../stand-in.ts'
+import {
+  addPurchase,
+  asItems,
+  type Business,
+  type Month,
+  moveStock,
+  openPurchases,
+  type Purchase,
+  pickAny,
+  pickLines,
+  query,
+  withRetries,
+} from './month.ts'
+
+const STORE_LOCATION = { latitude: -1.28, longitude: 36.82 }
+
+/** Stands in for the payment processor until the test ends. Answers what has been paid, by reference. */
+async function openProcessor({ backend }: Month) {
+  const paid = new Map<string, number>()
+  const standIn = await openStandIn({
+    'GET /transaction/verify/:reference': (_, { reference = '' }) => {
+      const amount = paid.get(reference)
+      if (!amount) return Response.json({ message: 'Transaction reference not found' }, { status: 400 })
+      return {
+        data: {
+          reference,
+          status: 'success',
+          amount,
+          currency: 'KES',
+        } satisfies Partial<VerifiedTransaction>,
+      }
+    },
+  })
+  onTestFinished(() => standIn.close())
+  backend.settings.providerUrls.paystack = standIn.url
+  backend.settings.platformPaystackPublicKey = 'pk_test_1'
+  backend.settings.platformPaystackSecretKey = 'sk_test_1'
+  return paid
+}
+
+export async function openStorefront(month: Month): Promise<Business> {
+  const { backend, random, storeId, tally } = month
+  const paid = await openProcessor(month)
+  await query(
+    month,
+    `update stores set online_store_enabled = true, marketplace_status = 'active', listing_status = 'approved',
+       latitude = $2, longitude = $3, small_order_threshold = 25, small_order_fee = 1.5 where id = $1`,
+    STORE_LOCATION.latitude,
+    STORE_LOCATION.longitude,
+  )
+  await query(
+    month,
+    `insert into delivery_pricing_tiers (store_id, tier_name, min_distance_meters, max_distance_meters, delivery_fee)
+     values ($1, 'Near', 0, 5000, 4.99)`,
+  )
+
+  /** A guest's order that is paid and reported by the browser, paid and left for the job to find, or never paid. */
+  const order = (outcome: 'confirmed' | 'unreported' | 'abandoned') => async () => {
+    actAs(backend, backend.keys.anon)
+    const lines = pickLines(month)
+    const isDelivered = random.chance(0.5)
+    const email = `shopper${random.between(1, 6)}@buyer.test`
+    const request: MultiStoreOrderRequest = {
+      items: asItems(lines),
+      contact: {
+        fullName: 'Wanjiru',
+        email,
+        phone: '0712',
+        address: '1 Moi Ave',
+        city: '',
+        postalCode: '',
+        country: 'Kenya',
+      },
+      fulfillment_method: isDelivered ? 'delivery' : 'pickup',
+      delivery_location: isDelivered ? { ...STORE_LOCATION, latitude: -1.29, source: 'gps' } : null,
+      payment_method: random.pick(['card', 'mpesa']),
+    }
+    const key = crypto.randomUUID()
+    const placed = await withRetries(month, () => marketplaceOrderService.createMultiStoreOrder(key, request))
+    if (outcome === 'abandoned') return true
+
+    paid.set(placed.reference, placed.amount_minor)
+    if (outcome === 'confirmed')
+      await withRetries(month, () => marketplaceOrderService.confirmMarketplacePayment(key, placed.reference))
+    const total = placed.amount_minor / 100
+    moveStock(lines, -1)
+    if (!month.isMarketplace) tally.money += total
+    addPurchase(month, {
+      id: placed.orders[0]?.id ?? '',
+      channel: 'online',
+      total,
+      lines,
+      hasCustomer: true,
+      isAtShelfPrices: true,
+      knownFrom: month.day + (outcome === 'unreported' ? 1 : 0),
+    })
+    return true
+  }
+
+  const openOrders = () => openPurchases(month).filter(({ channel }) => channel === 'online')
+  const move = (order: Purchase, changes: OrderChanges) =>
+    withRetries(month, () => OnlineOrdersService.update(order.id, changes, storeId))
+
+  async function deliver() {
+    const order = pickAny(month, openOrders())
+    if (order) await move(order, { order_status: random.pick(['shipped', 'delivered']) })
+    return Boolean(order)
+  }
+
+  async function refund(order: Purchase | undefined) {
+    if (!order) return false
+    await move(order, { payment_status: 'refunded' })
+    order.ended = 'refunded'
+    if (!month.isMarketplace) tally.money -= order.total - order.returned
+    order.returned = order.total
+    return true
+  }
+
+  async function cancel(order: Purchase | undefined) {
+    if (!order) return false
+    await move(order, { order_status: 'cancelled' })
+    order.ended = 'cancelled'
+    moveStock(order.lines, 1)
+    // A store's own sale stays in the books until its money is refunded.
+    if (month.isMarketplace) order.returned = order.total
+    return true
+  }
+
+  const cancelled = () => month.purchases.filter(({ ended }) => ended === 'cancelled')
+  const partlyReturned = () => openOrders().filter(({ returned }) => returned > 0)
+
+  return {
+    steps: {
+      'an online order': [24, order('confirmed')],
+      'an online order whose payment no browser reports': [2, order('unreported')],
+      'a checkout is abandoned': [3, order('abandoned')],
+      'an order is sent out': [6, deliver],
+      'an order is cancelled': [2, () => cancel(pickAny(month, openOrders()))],
+      'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
+      'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
+      'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+      'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
+    },
+  }
+}

@@ -1,0 +1,146 @@
+import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import type { CartItem } from '@/services/checkout/cart'
+import { applySelectedOffers, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
+import { detectEligibleOffers } from '@/services/checkout/offers-service'
+import { createPosSale } from '@/services/checkout/sale-commit'
+import { buildPaymentDetails } from '@/services/checkout/tenders'
+import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
+import { createCampaign } from '@/services/marketing/campaigns-service'
+import { type GiftCard, getGiftCardById } from '@/services/marketing/gift-cards-service'
+import { createPromotion } from '@/services/marketing/promotions-service'
+import { actAs } from '../app-client.ts'
+import {
+  addPurchase,
+  type Business,
+  type Line,
+  type Month,
+  moveStock,
+  pickAny,
+  pickLines,
+  query,
+  withRetries,
+} from './month.ts'
+
+const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' } as const
+const ACTOR = { createdBy: null, processedByName: null, userStoreRole: null }
+
+async function cartOf(lines: Line[]): Promise<CartItem[]> {
+  const ids = lines.map(({ article }) => article.variantId)
+  const rows = unwrap(await backendClient.from('inventory_view').select('*').in('variant_id', ids))
+  return lines.flatMap(({ article, quantity }) =>
+    rows.filter((row) => row.variant_id === article.variantId).map((row) => ({ ...row, quantity })),
+  )
+}
+
+export async function openTill(month: Month): Promise<Business> {
+  const { backend, random, storeId, articles, tally } = month
+  const soap = articles.find(({ price }) => price < 5)
+  if (!soap) throw new Error('There is nothing to give away.')
+  await createPromotion(
+    {
+      ...RUNNING,
+      name: 'An eighth off',
+      type: 'discount',
+      value: '12.5%',
+      min_purchase: 15,
+    },
+    storeId,
+  )
+  await createPromotion(
+    {
+      ...RUNNING,
+      name: 'Three for two',
+      type: 'bogo',
+      value: 'Get $3.33 free',
+      min_purchase: 0,
+      bogo_required_products: [{ productId: soap.productId, quantity: 2 }],
+      bogo_free_products: [{ productId: soap.productId, quantity: 1 }],
+    },
+    storeId,
+  )
+  await createCampaign(
+    {
+      ...RUNNING,
+      name: 'Market week',
+      budget: 25,
+      discount_type: 'fixed_amount',
+      discount_value: 2.75,
+    },
+    storeId,
+  )
+  await query(
+    month,
+    `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Loyal', 100, 4.5)`,
+  )
+
+  async function sell(lines: Line[], { withOffers = false, giftCard = null as GiftCard | null } = {}) {
+    actAs(backend, month.tokens.cashier)
+    const customer = random.chance(0.7) ? random.pick(month.customerIds) : 'walkin'
+    const cart = await cartOf(lines)
+    const found = withOffers ? await detectEligibleOffers(storeId, cart, customer) : EMPTY_ELIGIBLE_OFFERS
+    const idsOf = (offers: { id: string }[]) => offers.map(({ id }) => id)
+    const { freeItems, ...applied } = applySelectedOffers(
+      found,
+      idsOf(found.promotions),
+      idsOf(found.campaigns),
+      cart,
+    )
+    const offers = { ...applied, automationRule: found.automationRules[0] ?? null, giftCard }
+    const checkoutKey = crypto.randomUUID()
+    const computed = await refreshCheckoutTotals({
+      storeId,
+      checkoutKey,
+      cart,
+      offers,
+      storeCountry: 'Kenya',
+      automaticTax: null,
+    })
+    const { total, giftCardDiscount } = computed.totals
+    const details = buildPaymentDetails(
+      { method: 'cash', cashAmount: String(Math.ceil(total)), phoneNumber: '', confirmedC2b: null },
+      { provider: 'cash', reference: null },
+      { checkoutKey, ...computed, taxRate: null, offers, freeItems },
+    )
+    const { saleId } = await withRetries(month, () =>
+      createPosSale(storeId, cart, 'cash', details, customer, ACTOR),
+    )
+
+    const free = freeItems.flatMap(({ variant_id, quantity }) =>
+      articles.filter(({ variantId }) => variantId === variant_id).map((article) => ({ article, quantity })),
+    )
+    moveStock([...lines, ...free], -1)
+    tally.money += total
+    tally.paidByGiftCard += giftCardDiscount
+    tally.giftCardBalances -= giftCardDiscount
+    addPurchase(month, {
+      id: saleId,
+      channel: 'pos',
+      total,
+      lines,
+      units: [...lines, ...free].reduce((sum, line) => sum + line.quantity, 0),
+      hasCustomer: customer !== 'walkin',
+      isAtShelfPrices: !withOffers,
+    })
+    return true
+  }
+
+  async function sellOnGiftCard() {
+    const id = pickAny(month, month.giftCardIds)
+    const giftCard = id ? await getGiftCardById(id, storeId) : null
+    if (!giftCard?.balance) return false
+    return sell(pickLines(month), { withOffers: random.chance(0.5), giftCard })
+  }
+
+  const sellThreeForTwo = async () =>
+    soap.stock > 4 && sell([{ article: soap, quantity: random.between(2, 3) }], { withOffers: true })
+
+  return {
+    steps: {
+      'a plain sale': [14, () => sell(pickLines(month))],
+      'a sale with offers': [14, () => sell(pickLines(month), { withOffers: true })],
+      'a sale with a free item': [3, sellThreeForTwo],
+      'a sale on a gift card': [12, sellOnGiftCard],
+    },
+  }
+}
