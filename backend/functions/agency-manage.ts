@@ -4,10 +4,10 @@ import { updateAgency } from '../server/agencies/brand.ts'
 import { upsertClient } from '../server/agencies/clients.ts'
 import { provisionCustomField, withdrawCustomField } from '../server/agencies/custom-fields.ts'
 import { invite } from '../server/agencies/invitations.ts'
-import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError, withActions } from '../server/edge-function.ts'
 
 /** Each action checks its caller itself; `accept` needs no session. */
-const ACTIONS = new Map<unknown, EdgeFunction>([
+const ACTIONS = new Map<string, EdgeFunction>([
   ['accept', acceptInvitation],
   ['invite', invite],
   ['provision_custom_field', provisionCustomField],
@@ -18,9 +18,9 @@ const ACTIONS = new Map<unknown, EdgeFunction>([
 ])
 
 const agencyManage: EdgeFunction = async (call) => {
-  const action = ACTIONS.get(call.body.action)
+  const action = ACTIONS.get(String(call.body.action))
   if (!action) throw new HttpError('unknown_action', 'There is no such action')
   return action(call)
 }
 
-export default agencyManage
+export default withActions(ACTIONS.keys(), agencyManage)

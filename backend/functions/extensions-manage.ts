@@ -1,4 +1,4 @@
-import type { EdgeFunction } from '../server/edge-function.ts'
+import { type EdgeFunction, withActions } from '../server/edge-function.ts'
 import { reads, writes } from '../server/extensions/manage.ts'
 import { connectorActions } from '../server/integrations/connector-actions.ts'
 
@@ -8,4 +8,4 @@ const dispatch = connectorActions({ reads, writes })
 const manageExtensions: EdgeFunction = (call) =>
   dispatch({ ...call, body: { ...call.body, store_id: call.body.storeId } })
 
-export default manageExtensions
+export default withActions(Object.keys({ ...reads, ...writes }), manageExtensions)

@@ -380,6 +380,18 @@ test('one network address holds the stock of 200 lines at most, until its orders
   expect(await seller.stock()).toBe(499)
 })
 
+test('nor more than a thousand units', async () => {
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+  const seller = await openSeller(10, 5000)
+  const place = (quantity: number) => openCheckout().place([{ ...seller.item, quantity }])
+  expect((await place(5000)).message).toMatch(/1,000 units/)
+  await place(900)
+  expect((await place(101)).message).toMatch(/waiting for payment/)
+  await place(100)
+  expect(await seller.stock()).toBe(4000)
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+})
+
 test('a payment that the processor cannot find is not recorded as refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()

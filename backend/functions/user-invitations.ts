@@ -2,7 +2,13 @@ import { accountByEmail, addAccount, confirmAddress, parseEmail } from '../serve
 import { hashOfLink, makeToken } from '../server/auth/codes.ts'
 import { limit, limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
-import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
+import {
+  type EdgeCall,
+  type EdgeFunction,
+  HttpError,
+  requireUserId,
+  withActions,
+} from '../server/edge-function.ts'
 import { logFailure } from '../server/log.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { storeLogoForMail } from '../server/mail/store-logo.ts'
@@ -145,4 +151,4 @@ const userInvitations: EdgeFunction = async (call) => {
   return act(call)
 }
 
-export default userInvitations
+export default withActions(Object.keys(ACTIONS), userInvitations)

@@ -457,6 +457,12 @@ begin
   raise exception '%', reason using errcode = '42501';
 end $$;
 
+/** Cancels the statement as `statement_timeout` would, which the embedded database lacks. */
+create function app.time_out() returns boolean language plpgsql as $$
+begin
+  raise exception 'The request takes too long. Ask for fewer rows or embedded tables.' using errcode = '54001';
+end $$;
+
 -- == sums that several domains share ==
 
 /** What the online store asks for a variant: the sale price where it is lower, else the online price, else the variant's own. */

@@ -21,6 +21,9 @@ let shop: string
 let owner: Caller
 let cashier: Caller
 let rival: Caller
+let shopper: Caller
+let rivalAgency: Caller
+let uncheckedOperator: Caller
 const visitor: Caller = { role: 'anon', userId: null, sessionId: null, claims: { role: 'anon' } }
 
 class Undo extends Error {}
@@ -98,6 +101,29 @@ beforeAll(async () => {
   owner = caller(mine)
   cashier = caller(till)
   rival = caller(theirs)
+  shopper = caller(await person('shopper'))
+  await store(
+    `insert into marketplace_customers (user_id, email, full_name) values ($1, 'shopper', 'Shopper')`,
+    [shopper.userId],
+  )
+  uncheckedOperator = caller(
+    await store(`insert into users (email, name, is_super_admin) values ($1, $1, true)`, ['operator']),
+  )
+  const agent = caller(await person('agent'))
+  const agency = await store(`insert into agencies (name, slug, status) values ($1, $1, 'active')`, ['rival'])
+  await store(`insert into agency_members (agency_id, user_id, role) values ($1, $2, 'owner')`, [
+    agency.id,
+    agent.userId,
+  ])
+  await store('insert into auth.accounts (id) values ($1)', [agent.userId])
+  const session = await store(`insert into auth.sessions (user_id, method) values ($1, 'password')`, [
+    agent.userId,
+  ])
+  await store('insert into app.agency_sessions (session_id, agency_id) values ($1, $2)', [
+    session.id,
+    agency.id,
+  ])
+  rivalAgency = { ...agent, sessionId: session.id, claims: { ...agent.claims, session_id: session.id } }
   await database.query(`select app.provision_store($1, 'retail')`, [shop])
   await store(`insert into user_stores (user_id, store_id, role) values ($1, $2, 'cashier')`, [till.id, shop])
 
@@ -179,9 +205,23 @@ test('no client reads a secret or a reference to one', async () => {
 test.each([
   ['a visitor', () => visitor],
   ['the owner of another store', () => rival],
+  ['a shopper', () => shopper],
+  ['another agency', () => rivalAgency],
 ])('%s gets at nothing of a store but its public side', async (_, who) => {
-  expect(await reached(who(), null)).toEqual(expected(isPublic))
-  expect(await reached(who(), shop)).toEqual(expected(({ strangers }, act) => act === 'select' && strangers))
+  const isOffered = (access: Access) => access.agencies && who() === rivalAgency
+  expect(await reached(who(), null)).toEqual(
+    expected((access, act) => isPublic(access, act) || (act === 'select' && isOffered(access))),
+  )
+  expect(await reached(who(), shop)).toEqual(
+    expected((access, act) => act === 'select' && (access.strangers || isOffered(access))),
+  )
+})
+
+test('an operator without the code gets no more with the all-stores mark than a visitor', async () => {
+  expect(await reached(uncheckedOperator, '*')).toEqual(expected(isPublic))
+  expect(await reached(uncheckedOperator, shop)).toEqual(
+    expected(({ strangers }, act) => act === 'select' && strangers),
+  )
 })
 
 test('a cashier does what the till needs and no more', async () => {

@@ -375,12 +375,21 @@ begin
 end $$;
 select app.callable('keep_checkout_hold');
 
-/** Placing costs nothing, so one network address may hold the stock of 200 lines at most: two full carts. */
-create function app.limit_held_stock(address text, more_lines integer) returns void language plpgsql as $$
+/** Placing costs nothing, so one network address may hold 200 lines (two full carts) and 1,000 units at most. */
+create function app.limit_held_stock(address text, more_items jsonb) returns void language plpgsql as $$
+declare
+  held record;
 begin
+  if (select sum((item -> 'quantity')::numeric) from jsonb_array_elements(more_items) item) > 1000 then
+    raise exception 'One order can hold 1,000 units at most. Please contact the store for more.';
+  end if;
   perform pg_advisory_xact_lock(hashtext('held stock ' || address));
-  if more_lines + (select coalesce(sum(jsonb_array_length(request -> 'items')), 0) from app.shop_checkouts
-    where sender = address and status = 'open') > 200 then
+  select count(*) as lines, sum((item -> 'quantity')::numeric) as units into held from (
+    select request -> 'items' as items from app.shop_checkouts where sender = address and status = 'open'
+    union all
+    select more_items
+  ) carts, jsonb_array_elements(carts.items) item;
+  if held.lines > 200 or held.units > 1000 then
     raise exception 'Too many orders from your network are waiting for payment. Please try again later.';
   end if;
 end $$;
@@ -449,7 +458,7 @@ begin
     order by variant_id for update;
     perform app.release_checkout(id) from app.shop_checkouts
     where status = 'open' and (id = checkout.id or held_for = shopper);
-    perform app.limit_held_stock(address, jsonb_array_length(asked -> 'items'));
+    perform app.limit_held_stock(address, asked -> 'items');
 
     insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
     select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'

@@ -21,6 +21,10 @@ export interface EdgeCall {
 /** Each module of backend/functions exports one of these as its default; what it answers goes out as JSON. */
 export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 
+/** Names the actions that a function looks up in a table, so that the access test finds each of them. */
+export const withActions = (actions: Iterable<string>, work: EdgeFunction) =>
+  Object.assign(work, { actions: [...actions] })
+
 /** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
 export class HttpError extends Error {
   constructor(

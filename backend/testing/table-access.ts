@@ -8,6 +8,8 @@ export interface Access {
   /** Visitors and other stores' people may read it: always, or when they name the store as its shoppers do. */
   strangers?: 'anywhere' | 'in-store'
   cashier?: Act[]
+  /** The platform's own list, which every agency reads. */
+  agencies?: true
   /** Open to some clients, such as operators, but not to the store's owner. */
   hiddenFromOwner?: true
   /** What an owner may do without naming a store (`x-store-context: *`), because the row is their own. */

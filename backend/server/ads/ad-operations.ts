@@ -1,5 +1,12 @@
 import * as z from 'zod'
-import { type EdgeCall, type EdgeFunction, HttpError, parseBody, storeOfCaller } from '../edge-function.ts'
+import {
+  type EdgeCall,
+  type EdgeFunction,
+  HttpError,
+  parseBody,
+  storeOfCaller,
+  withActions,
+} from '../edge-function.ts'
 import { MANAGES_CONNECTORS } from '../integrations/connector-actions.ts'
 import type { OAuthProviderName } from '../oauth/directory.ts'
 import { redeemState, startAuthorization } from '../oauth/state.ts'
@@ -12,7 +19,7 @@ export type Operations = Record<string, (store: AdStore, call: EdgeCall) => Prom
 /** Dispatches on `action` or `op`. Whoever sees the page may run `reads`; the analytics show the performance too. */
 export function adOperations(reads: Operations, writes: Operations): EdgeFunction {
   const operations = new Map(Object.entries({ ...reads, ...writes }))
-  return async (call) => {
+  return withActions(operations.keys(), async (call) => {
     const name = String(call.body.action ?? call.body.op)
     const permissions = [...MANAGES_CONNECTORS]
     if (Object.hasOwn(reads, name)) permissions.push('view_integrations')
@@ -21,7 +28,7 @@ export function adOperations(reads: Operations, writes: Operations): EdgeFunctio
     const operation = operations.get(name)
     if (!operation) throw new HttpError('invalid_request', 'action is missing or invalid.')
     return (await operation({ backend: call.backend, storeId }, call)) ?? { ok: true }
-  }
+  })
 }
 
 async function redirectUri({ backend, request }: EdgeCall, platform: AdProvider) {

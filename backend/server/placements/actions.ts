@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import type { Queries, Row } from '../database/database.ts'
-import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError, requireUserId, withActions } from '../edge-function.ts'
 import { requireOperator } from '../operator/require-operator.ts'
 
 export type Actions = Record<string, EdgeFunction>
@@ -11,16 +11,15 @@ export const description = z.string().trim().max(2000).nullish()
 export const amount = z.number().min(0).max(99_999_999)
 
 /** Runs the action that the body names, where the deployment has the flag on. */
-export const dispatch =
-  (flag: string, actions: Actions): EdgeFunction =>
-  async (call) => {
+export const dispatch = (flag: string, actions: Actions): EdgeFunction =>
+  withActions(Object.keys(actions), async (call) => {
     requireUserId(call)
     const action = String(call.body.action)
     const run = Object.hasOwn(actions, action) && actions[action]
     if (!run) throw new HttpError('unknown_action', 'There is no such action.')
     await requireFlag(call, flag)
     return run(call)
-  }
+  })
 
 async function requireFlag({ backend }: EdgeCall, flag: string): Promise<void> {
   const [on] = await backend.database.query('select where app.marketplace_flag($1)', [flag])

@@ -33,6 +33,13 @@ const VISITOR: Limits = {
   turns: 0,
 }
 
+/** Whether the rows of an embedded table can multiply beyond what a visitor may ask for, and so get a deadline. */
+export const needsDeadline = (turns: number, tablesBefore: number) =>
+  turns > VISITOR.turns || tablesBefore >= VISITOR.tables
+
+/** A condition that is true for a second from its first row on, and then cancels the statement. */
+export const IN_TIME = `(clock_timestamp() < (select clock_timestamp() + interval '1 second') or app.time_out())`
+
 /** Limits the size of one request's statement: the embedded database can't cancel one that runs too long. */
 export class Budget {
   private readonly left: Limits

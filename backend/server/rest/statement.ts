@@ -1,5 +1,5 @@
 import type { Caller, Queries } from '../database/database.ts'
-import { Budget } from './budget.ts'
+import { Budget, IN_TIME, needsDeadline } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison, PATTERNS, valueCount } from './comparison.ts'
 import { Failure } from './failure.ts'
@@ -27,6 +27,7 @@ export interface Node {
   level: Level
   embeds: { embed: Embed; link: Link; node: Node }[]
   used: Set<string>
+  hasDeadline: boolean
   /** What the request asks of these rows, and which embedded rows they must have. */
   filters: string[]
   needs: string[]
@@ -98,6 +99,7 @@ export class Statement {
       level: levels.get('') ?? NOTHING,
       embeds: [],
       used: new Set(),
+      hasDeadline: way.at(-1)?.single === false && needsDeadline(turns.length, number),
       filters: [],
       needs: [],
       given: null,
@@ -305,6 +307,7 @@ export class Statement {
       ...(above ? [this.joined(above.link, above.alias, node.inner)] : []),
       ...node.filters,
       ...node.needs,
+      ...(node.hasDeadline ? [IN_TIME] : []),
     ].join(' and ')
     const used = [...node.used].map((column) => `${node.inner}.${quoted(column)}`).join(', ')
     return `select ${columns.join(', ')} from (select ${used} from ${node.from} ${node.inner}${where && ` where ${where}`}${page}) ${node.outer}${joins.join('')}${order}`
