@@ -21,6 +21,7 @@ if (process.argv.includes('--dev')) {
   process.on('SIGTERM', () => watcher.kill())
   watcher.on('exit', (code) => process.exit(code ?? 0))
 } else {
-  ensureClient()
-  await import('../backend/server/main.ts')
+  const clientBuilt = ensureClient()
+  const { start } = await import('../backend/server/start.ts')
+  start(clientBuilt)
 }

@@ -51,6 +51,7 @@ alter table webhook_deliveries
   add foreign key (store_id, event_id) references webhook_events (store_id, id) on delete cascade,
   add foreign key (store_id, endpoint_id) references webhook_endpoints (store_id, id) on delete cascade;
 
+create index on webhook_endpoints (store_id) where deleted_at is null;
 create index on webhook_events (store_id, created_at desc);
 create index on webhook_events (store_id, type, created_at desc);
 create index on webhook_deliveries (store_id, event_id);

@@ -5,7 +5,7 @@ import { createApp } from '../server/app.ts'
 import type { Backend, Mail } from '../server/backend.ts'
 import { makeKeys } from '../server/keys.ts'
 import { readSettings } from '../server/settings.ts'
-import { openTestDatabase } from './database.ts'
+import { openTestDatabase, type TestDatabase } from './database.ts'
 
 export interface TestBackend extends Backend {
   /** The mails sent so far, oldest first. */
@@ -16,9 +16,9 @@ export interface TestBackend extends Backend {
   close(): Promise<void>
 }
 
-/** The whole backend in this process, on a fresh copy of the empty schema. */
-export async function openTestBackend(): Promise<TestBackend> {
-  const { database, folder, close } = await openTestDatabase()
+/** The whole backend in this process, on a fresh copy of the empty schema unless a database is given. */
+export async function openTestBackend(given?: TestDatabase): Promise<TestBackend> {
+  const { database, folder, close } = given ?? (await openTestDatabase())
   const mails: Mail[] = []
   const backend: Backend = {
     database,

@@ -30,6 +30,13 @@ test('a rolled-back write emits nothing', async () => {
   expect(await take()).toEqual([])
 })
 
+test("a deleted store takes its waiting events along, and no other store's", async () => {
+  const closing = await openShop(backend, 'Closing')
+  for (const { id } of [closing, shop]) await emit(backend.database, id, 'order.paid', {})
+  await backend.database.query('delete from stores where id = $1', [closing.id])
+  expect(await take()).toMatchObject([{ store_id: shop.id }])
+})
+
 test('a consumer gets the types and stores that it subscribes to; only the one that failed is retried', async () => {
   const rival = await openShop(backend, 'Rival')
   const seen: string[] = []

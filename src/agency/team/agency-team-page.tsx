@@ -9,7 +9,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
-import { Tabs } from '@/ui/tabs'
+import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
 import { InvitationsTab } from './invitations-tab'
 import { MembersTab } from './members-tab'
@@ -84,7 +84,9 @@ export default function AgencyTeamPage() {
       />
       <InviteMemberCard agencyId={agency.id} />
       <Tabs label="Members and invitations" items={TABS} value={tab} onValueChange={setTab}>
-        {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
+        <TabPanel value={tab}>
+          {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
+        </TabPanel>
       </Tabs>
     </div>
   )

@@ -15,6 +15,8 @@ export interface CatalogCacheRequest {
   resource: CatalogResource
   /** "get" answers {data: rows}; "refresh" rebuilds the resource from the backend. */
   mode: 'get' | 'refresh'
+  /** Lets "get" answer {batches} instead, which hold the rows by column and are much smaller. */
+  layout?: 'columns'
 }
 
 interface Abortable {

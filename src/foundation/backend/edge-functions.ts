@@ -1,5 +1,6 @@
 import { FunctionsHttpError } from '@supabase/functions-js'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { logSystemError } from '@/foundation/backend/system-errors'
 
 const APOLOGY = 'Something went wrong completing that action. Our team has been notified — please try again.'
@@ -42,7 +43,7 @@ export async function readEdgeErrorBody(error: unknown): Promise<object | null> 
 
 async function failureOf(error: Error): Promise<Failure> {
   const said = errorIn(await readEdgeErrorBody(error))
-  return { code: said?.code, text: said?.text || error.message }
+  return { code: said?.code, text: said?.text || getErrorMessage(error, '') }
 }
 
 export interface EdgeCallOptions {
@@ -76,5 +77,5 @@ export async function invokeEdgeFunction<Answer = unknown>(
 /** The text to show for a caught error: the server's own words where it gave any. */
 export function getEdgeErrorMessage(error: unknown, fallback: string): string {
   if (error instanceof EdgeFunctionError) return error.rawMessage || error.code || error.message || fallback
-  return (error instanceof Error && error.message) || fallback
+  return error instanceof Error ? getErrorMessage(error, fallback) : fallback
 }

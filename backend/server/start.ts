@@ -1,0 +1,41 @@
+// The whole program in one process: database, backend and client on one address.
+import { access, constants, mkdir } from 'node:fs/promises'
+import { lockFolder } from './database/lock.ts'
+import { openDatabase } from './database/open-database.ts'
+import { keepKeys } from './keys.ts'
+import { choosePort } from './listen.ts'
+import { readSettings, StartError } from './settings.ts'
+
+async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
+  const wanted = readSettings(process.env)
+  await mkdir(wanted.dataDir, { recursive: true, mode: 0o700 })
+    .then(() => access(wanted.dataDir, constants.W_OK))
+    .catch((error: Error) => {
+      throw new StartError(`DATA_DIR must be a folder that this user may write to: ${error.message}`)
+    })
+  const unlock = await lockFolder(wanted.dataDir)
+  if (!unlock)
+    throw new StartError(
+      `The data folder ${wanted.dataDir} is in use by another start of this program. Set DATA_DIR to another one.`,
+    )
+  const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
+  const keys = await keepKeys(settings.dataDir)
+  // The rest of the program loads while the database opens.
+  const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
+  const { database, fresh } = await openDatabase(settings, console.log)
+  try {
+    const [{ serve }, { createMailer }] = await rest
+    await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
+  } catch (error) {
+    await database.close()
+    throw error
+  }
+}
+
+/** The database is opened, and on a first start made and filled, while the client is still being built. */
+export function start(clientBuilt?: Promise<void>): void {
+  run(clientBuilt).catch((error) => {
+    console.error(error instanceof StartError ? error.message : error)
+    process.exit(1)
+  })
+}
