@@ -105,6 +105,11 @@ grant select on returns_list, store_credits_list to authenticated, service_role;
 
 -- == procedures ==
 
+select app.emits('returns', 'payment.refunded', 'update',
+  '{id,return_number,channel,original_sale_id,online_order_id,customer_id,refund_amount,refund_method}',
+  $$new.status = 'processed' and old.status <> 'processed' and new.refund_amount > 0
+    and new.refund_method not in ('store_credit', 'refunded_with_order')$$);
+
 -- == what is left to return ==
 
 /**
