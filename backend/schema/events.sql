@@ -1,6 +1,6 @@
 -- Store events. The job queue is their outbox: an event becomes one job for each consumer that subscribes to
 -- it. See backend/server/events/README.md.
--- The declarations stand in this first section, so that every other file can use them in its last.
+-- The declarations are in this first section, so that every other file can use them in its last.
 
 create table app.event_consumers (
   name text primary key,
@@ -130,6 +130,18 @@ create trigger emit after insert or update of stripe, paypal, paystack, mpesa on
   when (app.has_consumer(new.store_id, 'payment_provider.connected'))
   execute function app.emit_provider_connected();
 
+create function app.emit_shipping_connected() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'INSERT' or (old.shippo_enabled and old.shippo_configured) is not true then
+    perform app.emit(new.store_id, 'shipping_provider.connected', '{"provider": "shippo"}');
+  end if;
+  return null;
+end $$;
+create trigger emit after insert or update on integration_settings for each row
+  when (new.shippo_enabled and new.shippo_token_vault_id is not null)
+  execute function app.emit_shipping_connected();
+
 -- == gift cards and promotions ==
 
 select app.emits('gift_cards', 'gift_card.issued', 'insert', '{id,type,value,balance,customer_id,expiry_date}',
@@ -203,6 +215,9 @@ create trigger emit after update on inventory_tracking for each row when (new.st
   execute function app.emit_stock_level();
 
 -- == sales at the till ==
+
+select app.emits('payment_transaction_logs', 'payment.failed', 'insert', '{id,error_message,response_payload}',
+  $$new.status = 'failed'$$);
 
 /**
  * Runs at commit, when the lines are in, and looks the subscriptions up only once in an ordinary sale.

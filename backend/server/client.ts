@@ -50,7 +50,7 @@ function missing(c: Context) {
 }
 
 /** Every address that is neither the backend's nor a file's opens the program, which knows its own pages. */
-const opensProgram = (c: Context) =>
+const isAppRoute = (c: Context) =>
   ['GET', 'HEAD'].includes(c.req.method) &&
   !BACKEND_PATHS.test(c.req.path) &&
   !c.req.path.startsWith('/assets/') &&
@@ -108,7 +108,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
         c.header('cache-control', c.req.path.startsWith('/assets/') ? FOR_EVER : 'no-cache'),
     }),
   )
-  app.all('*', (c) => (opensProgram(c) ? program(c) : missing(c)))
+  app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
 }
 
 /** Serves the client from its sources; a change shows in the open page at once. */
@@ -131,7 +131,7 @@ export async function serveClientSources(
       vite.middlewares(incoming, outgoing, (error: unknown) => (error ? fail(error) : done(true)))
     })
     if (!passedOn) return RESPONSE_ALREADY_SENT
-    if (!opensProgram(c)) return missing(c)
+    if (!isAppRoute(c)) return missing(c)
     const file = c.req.path === '/gallery.html' ? 'gallery.html' : 'index.html'
     const page = withSettings(readFileSync(resolve(ROOT, file), 'utf8'), backend)
     return c.html(await vite.transformIndexHtml(c.req.path, page))

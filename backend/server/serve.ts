@@ -17,7 +17,7 @@ import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
-/** Answers requests until the process is told to end. */
+/** Serves requests until the process is signalled to stop. */
 export async function serve(
   backend: Backend,
   fresh: boolean,

@@ -1,4 +1,4 @@
-import { queryAsAsker } from '../../backend/server/assistant/tool.ts'
+import { queryAsCaller } from '../../backend/server/assistant/tool.ts'
 import { bearerOf } from '../../backend/server/caller.ts'
 import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
@@ -26,11 +26,11 @@ export async function benchAssistant(): Promise<string[]> {
     fillAssistant,
   ])
   try {
-    const asker = { backend, caller: await bearerOf(token, backend), storeId: id }
+    const scope = { backend, caller: await bearerOf(token, backend), storeId: id }
     const lines: string[] = []
     for (const [name, sql] of Object.entries(READS)) {
       const began = performance.now()
-      await queryAsAsker(asker, sql)
+      await queryAsCaller(scope, sql)
       lines.push(`${name}: ${figure(performance.now() - began, REQUEST_LIMIT_MS)}`)
     }
     return lines

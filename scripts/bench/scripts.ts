@@ -15,7 +15,7 @@ interface Chunk {
 
 const kilobytes = (bytes: number) => `${(bytes / 1024).toFixed(0)} KB`
 
-/** What a page and the program around it load before the page shows, from the build's own list. */
+/** What a page and the app around it load before the page shows, from the build's own list. */
 function perPage(): string[] {
   const manifest = JSON.parse(readFileSync('dist/client/.vite/manifest.json', 'utf8')) as Record<
     string,

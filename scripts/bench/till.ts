@@ -79,7 +79,7 @@ async function payCash(page: Page): Promise<string> {
   return `${ms(total)} to the total, ${ms(next)} from the payment to the next customer, receipt included`
 }
 
-/** The new-sale page in a browser that has nothing of the program yet. */
+/** The new-sale page in a browser that has nothing of the app yet. */
 async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
   const storageState = await signedIn.context().storageState()
   const page = await browser.newPage({ storageState, serviceWorkers: 'block' })

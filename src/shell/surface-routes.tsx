@@ -33,7 +33,7 @@ function PublicRootRoute() {
   const { user, isLoading } = useAuth()
   if (pathname === '/' && user) return <Navigate replace to="/dashboard-redirect" />
   if (pathname === '/' && isAppOnlyHost()) return <Navigate replace to="/login" />
-  // These two paths are the site's only for visitors, and a session may still be on its way.
+  // These two paths are the site's only for visitors, and a session may still be loading.
   if (isLoading && (pathname === '/' || pathname === '/integrations')) return null
   return (
     <Suspense>

@@ -97,7 +97,7 @@ export async function confirmAddress(
   if (first.length) await inside.query('delete from auth.sessions where user_id = $1', [id])
 }
 
-/** Opens an account that can sign in at once, for an address known to be its owner's; answers its id. */
+/** Opens an account that can sign in at once, for an address known to be its owner's; returns its id. */
 export async function createAccount(
   backend: Pick<Backend, 'database'>,
   account: { email: string; password: string; metadata?: Record<string, unknown> },

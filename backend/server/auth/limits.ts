@@ -24,7 +24,7 @@ export async function forgive(backend: Backend, ...what: string[]): Promise<void
   ])
 }
 
-/** Nobody is sent many mails, and nobody sends many. */
+/** Rate-limited per recipient and per sender. */
 export async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
   await limit(backend, `mail:${email}`, 10, 20)
   await limit(backend, `mail:${sender}`, 60)

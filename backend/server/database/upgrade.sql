@@ -101,7 +101,7 @@ begin
     execute format('drop schema %I cascade', source.nspname);
   end loop;
 exception when others then
-  -- A code of its own tells rows that don't fit from a schema that doesn't load.
+  -- A separate error code distinguishes rows that don't fit from a schema that doesn't load.
   raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
 

@@ -26,7 +26,7 @@ const PRODUCTS_BY_VARIANT = `select i.* from unnest($1::text::uuid[]) with ordin
 
 function readAll<Found extends object>(backend: Backend, sql: string, values: unknown[]): Promise<Found[]> {
   return backend.database.transaction(async (inside) => {
-    // Right after an import the database still takes the store for empty, and would hold every product against every
+    // Right after an import the database still takes the store for empty, and would compare every product with every
     // variant: half a minute for ten thousand.
     await inside.query('set local enable_nestloop = off')
     return inside.query<Found>(sql, values)

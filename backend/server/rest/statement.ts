@@ -40,7 +40,7 @@ export interface Source {
   table: string | null
   /** The SQL that the rows come from. */
   from: string
-  /** Columns whose reading has been settled before: the answer of a procedure. */
+  /** Columns whose reading has been settled before: the result of a procedure. */
   open?: boolean
 }
 

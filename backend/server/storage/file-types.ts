@@ -1,6 +1,6 @@
 export type FileKind = 'image' | 'video' | 'document'
 
-/** Every type that may be stored. Pages and scripts are not among them: whatever is served stands on this origin. */
+/** Every type that may be stored. HTML and scripts are excluded, since files are served from this origin. */
 const TYPES: Record<string, { kind: FileKind; ending: string }> = {
   'image/jpeg': { kind: 'image', ending: 'jpg' },
   'image/jpg': { kind: 'image', ending: 'jpg' },

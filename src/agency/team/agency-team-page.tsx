@@ -1,6 +1,7 @@
 import { UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { agencyInvitationsQuery, sendAgencyInvitation } from '@/services/agencies/agency-service'
 import { SelectField, TextField } from '@/shared/forms/fields'
@@ -14,7 +15,6 @@ import { useAgency } from '../use-agency'
 import { InvitationsTab } from './invitations-tab'
 import { MembersTab } from './members-tab'
 import { AGENCY_ROLE_DESCRIPTIONS, AGENCY_ROLE_LABELS, AGENCY_ROLES } from './team-roles'
-import { explainedAs } from './team-service'
 
 const TABS = [
   { value: 'members', label: 'Members' },

@@ -212,7 +212,7 @@ export function variantChanges(
   if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
   // Units may have come and gone in the editor, so a number typed in their place counts from nothing.
   if (changes.tracking_mode) return { ...changes, stock, id }
-  // Counted from what the editor showed, so that pieces sold since then stay sold.
+  // Relative to what the editor showed, so that units sold since then stay sold.
   return { ...changes, stock_change: stock - shown, id }
 }
 

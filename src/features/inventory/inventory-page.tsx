@@ -104,6 +104,7 @@ function Inventory({ storeId }: { storeId: string }) {
           onDelete: changes.handleDeleteProduct,
           onAddVariants: editors.addVariants,
           onStockAdjustment: changes.handleStockAdjustment,
+          adjustingId: changes.adjustingId,
         })}
         footer={
           isPartial ? null : (

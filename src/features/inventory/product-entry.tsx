@@ -12,7 +12,7 @@ export interface ProductActions {
 
 export interface ProductPictureProps {
   source: string | null
-  /** Left out where the name stands beside the picture. */
+  /** Omitted where the name is shown beside the image. */
   name?: string
   className?: string
 }
@@ -73,7 +73,7 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
   )
 }
 
-/** A variant's name is all that tells it from its neighbours, so it takes a line of its own before it is cut. */
+/** Only its name distinguishes a variant, so it takes a line of its own before it is truncated. */
 export function ProductName({ entry }: { entry: CatalogueEntry }) {
   const variant = variantNameOf(entry)
   return (

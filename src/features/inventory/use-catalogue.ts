@@ -54,7 +54,7 @@ export function useCatalogue() {
   })
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
 
-  /** Every list of products is read again; what stands there stays until then, also when that fails. */
+  /** Refetches every product list; the cached rows stay until then, also when that fails. */
   const reloadProducts = () => invalidateCatalogue(queryClient, storeId)
 
   /** Shows a change that the backend has made already. */

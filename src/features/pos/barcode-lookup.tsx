@@ -73,7 +73,7 @@ export interface BarcodeLookupProps {
   className?: string
 }
 
-/** Finds a product or a single piece by a part of its code, for labels that no longer scan. */
+/** Finds a product or a unit by a part of its code, for labels that no longer scan. */
 export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupProps) {
   const { storeId } = useCurrentStore()
   const { products } = useProducts()
@@ -165,7 +165,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
           onFocus={() => setOpen(text.trim().length >= LOOKUP_MIN_LENGTH)}
           onBlur={() => setOpen(false)}
           onKeyDown={onKeyDown}
-          // Always there: a field that gains a frame is drawn anew and loses the focus.
+          // Always rendered: a field that gains a wrapper remounts and loses the focus.
           trailing={<span className="flex">{searching && <Spinner />}</span>}
         />
         {open && (

@@ -17,7 +17,7 @@ import { indexOf } from './product-index'
 import { fullName, ProductImage } from './product-rows'
 import { QuantityStepper } from './quantity-stepper'
 
-/** Wide enough for the cart to stand beside the catalogue all the time. */
+/** Wide enough to show the cart beside the catalogue all the time. */
 const BESIDE = '(min-width: 1024px)'
 
 interface CartLineProps {

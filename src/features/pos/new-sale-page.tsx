@@ -224,6 +224,6 @@ function NewSale() {
 export default function NewSalePage() {
   const memory = useSaleMemory()
   const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
-  // Money is on its way for the cart, or there already.
+  // The cart's payment is in progress or complete.
   return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }

@@ -38,7 +38,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         aria-label={`Quantity of ${name}`}
         inputMode="numeric"
         autoComplete="off"
-        // A scan that comes while the box has the focus is no number of pieces.
+        // A scan that arrives while the input has the focus is not a quantity.
         data-scanner-input="true"
         value={typed ?? quantity}
         onValueChange={(text) => setTyped(text.replace(/\D/g, ''))}

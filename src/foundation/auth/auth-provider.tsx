@@ -58,7 +58,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     show(state)
   }
 
-  /** Nobody finds what the person before them had loaded. */
+  /** The next user must not see the previous one's cached data. */
   function changeUser(user: AuthUser | null) {
     if (user?.id !== state.user?.id) {
       appQueryClient.clear()

@@ -138,7 +138,7 @@ async function endSession(scope: 'global' | 'local', before?: () => Promise<void
   await backendClient.forgetSession()
 }
 
-/** Who typed too many wrong passwords, or has no connection, must not believe that the right one is wrong. */
+/** A user who is rate-limited or offline must not be told that the right password is wrong. */
 function signInRefusal(error: AuthError | null): string {
   if (error?.status === 429) return error.message
   return isAuthRetryableFetchError(error)
@@ -252,7 +252,7 @@ const signedInId = async () => (await backendClient.auth.getSession()).data.sess
 /** Opens a business, with an account for its owner where there is none; the new store is the default one. Never throws. */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
-    // Nobody gives themselves a place in a store.
+    // Users can't add themselves to a store.
     return failed(
       null,
       data.store_id
@@ -310,7 +310,7 @@ export async function signOutSession(): Promise<void> {
   removeLocal('current_store')
 }
 
-/** Mails a link for a new password; the answer doesn't tell whether the address has an account. */
+/** Mails a password reset link; the response doesn't reveal whether the address has an account. */
 export async function sendPasswordResetEmail(
   email: string,
   redirect_to = `${window.location.origin}/reset-password`,

@@ -56,7 +56,7 @@ export function ProtectedRoute({
     hasAllPermissions(...allPermissions)
   if (granted) return children
 
-  // Who may not see the sales either would stand before the same dialog again.
+  // A user who may not see the sales either would get the same dialog again.
   const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')
   return (
     <Suspense fallback={<Waiting text="Checking access..." />}>

@@ -62,7 +62,7 @@ const post = (url: string, body: object, headers: Record<string, string> = {}, s
     signal,
   })
 
-/** Reads or refreshes one resource of a store's catalogue; the answer comes as it is, failures included. */
+/** Reads or refreshes one resource of a store's catalogue; the response is passed through, failures included. */
 export async function requestCatalogCache(
   body: CatalogCacheRequest,
   { signal }: Abortable = {},

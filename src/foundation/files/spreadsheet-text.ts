@@ -1,7 +1,7 @@
 /** What a spreadsheet would run as a formula. Protected texts match too, so that reading takes off just what writing put on. */
 const RUNS = /^'*(?:[=+@\t\r]|-(?!$|\d*\.?\d+$))/
 
-/** A text as it can stand in a file that a spreadsheet opens. */
+/** Escapes a text for a file that a spreadsheet opens. */
 export function protectFromSpreadsheet(text: string): string {
   return RUNS.test(text) ? `'${text}` : text
 }

@@ -44,7 +44,7 @@ export function formatMoney(
   return `${value < 0 ? '-' : ''}${text}${showCode ? ` ${currency.code}` : ''}`
 }
 
-/** Half a cent goes up, also where the binary number lies just below it: the backend rounds exact decimals. */
+/** Rounds half a cent up, even where the float is just below it: the backend rounds exact decimals. */
 export function roundToCents(value: number): number {
   return Math.round(Number((value * 100).toPrecision(15))) / 100
 }

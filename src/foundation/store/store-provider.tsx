@@ -73,7 +73,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
       const open = state.currentStore
         ? (withId(stores, state.currentStore.id) ?? state.currentStore)
         : (withId(stores, readLocal('current_store')) ?? withId(stores, preferredId) ?? stores[0])
-      // Who works nowhere any more doesn't keep the store that was open.
+      // A user without any store doesn't keep the one that was open.
       const currentStore = open && stores.length > 0 ? open : null
       if (currentStore) rememberOpenStore(currentStore)
       else removeLocal('current_store_data')

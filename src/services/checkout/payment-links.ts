@@ -8,7 +8,7 @@ import {
 } from '@/services/checkout/payment-clients'
 import type { Confirmation } from '@/services/checkout/tenders'
 
-/** How far a payment has come; a refused one says so in words for the cashier. */
+/** A payment's stage; a declined one carries a message for the cashier. */
 export type PaymentOutcome =
   { state: 'pending' } | ({ state: 'paid' } & Confirmation) | { state: 'refused'; message: string }
 

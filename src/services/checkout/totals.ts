@@ -96,7 +96,7 @@ export function buildTotalsInput(
   }
 }
 
-/** The answer of the backend, whose amounts may be numbers or texts of them. */
+/** The backend's response, whose amounts may be numbers or numeric strings. */
 export interface TotalsAnswer {
   subtotal: number
   subtotal_before_tax: number

@@ -47,7 +47,7 @@ async function requireItem(itemId: string, storeId: string): Promise<InventoryIt
   return item
 }
 
-/** Answers the new product's catalogue row. */
+/** Returns the new product's catalogue row. */
 export async function createSimpleProduct(form: FlatProductForm, storeId: string): Promise<InventoryItem> {
   const { product, variant } = parted(form)
   const { name, sku, price } = form
@@ -55,7 +55,7 @@ export async function createSimpleProduct(form: FlatProductForm, storeId: string
   return requireItem(id, storeId)
 }
 
-/** Writes what is given of a product and of the one variant meant, and answers its catalogue row. */
+/** Writes what is given of a product and of the one variant meant, and returns its catalogue row. */
 export async function updateProductByItemId(
   itemId: string,
   changes: FlatProductChanges,

@@ -86,7 +86,7 @@ export interface VariantFields {
 export interface StockChange {
   /** The number that is there, whatever was there before. */
   stock?: number
-  /** More or fewer pieces than now, so that what is sold meanwhile stays sold. */
+  /** A delta, so that what is sold meanwhile stays sold. */
   stock_change?: number
   threshold?: number
 }

@@ -36,7 +36,7 @@ export function readRowAnswer(
   }
 }
 
-/** How many rows go in one request: the answer comes within a second, also for the others at work. */
+/** The batch size: small enough for a response within a second, and not to block other requests. */
 export const PRODUCT_ROWS_AT_ONCE = 100
 
 /**

@@ -79,7 +79,7 @@ export async function getDescriptions(
   return descriptions
 }
 
-/** Variants with no more pieces than their low-stock level. */
+/** Variants whose stock is at or below their low-stock level. */
 export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   return unwrap(
@@ -169,7 +169,7 @@ export async function createProductWithAllVariants(
   return written
 }
 
-/** Creates a product that is sold in one form; answers its id. */
+/** Creates a product that is sold in one form; returns its id. */
 export async function createProduct(
   product: ProductFields,
   variant: VariantFields,
@@ -215,7 +215,7 @@ export async function updateProductWithAllVariants(
   return written
 }
 
-/** Writes what is given of the product alone; answers the row. */
+/** Writes what is given of the product alone; returns the row. */
 export async function updateProduct(
   productId: string,
   changes: ProductChanges,
@@ -232,7 +232,7 @@ export async function updateProduct(
   return data ?? { id: productId }
 }
 
-/** Adds a variant with its stock and units to a product, or nothing at all; answers its id. */
+/** Adds a variant with its stock and units to a product, or nothing at all; returns its id. */
 export async function addProductVariant(
   productId: string,
   variant: VariantFields,
@@ -276,7 +276,7 @@ const TAKEN: Record<string, string> = {
   barcode_inventory_barcode_key: 'Another product has one of its barcodes by now. Remove that one first.',
 }
 
-/** Brings a deleted product back with its variants and units, or says what stands in its way. */
+/** Restores a deleted product with its variants and units, or names the conflict. */
 export async function restoreProduct(productId: string, storeId: string): Promise<void> {
   const { ok, taken = '' } = await restoreRow('products', productId, storeId)
   if (ok) return

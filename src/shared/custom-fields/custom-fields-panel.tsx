@@ -21,7 +21,7 @@ import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 
 export interface CustomFieldsPanelHandle {
-  /** Saves what has been typed for a record that exists; answers whether all of it was taken. */
+  /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
   save: () => Promise<boolean>
 }
 

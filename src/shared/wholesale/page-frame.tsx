@@ -42,5 +42,5 @@ export function Figures({ cards }: { cards: (StatCardProps & { label: string })[
   )
 }
 
-/** Lists that are not paged scroll in a box once they are long, which renders only the rows in sight. */
+/** Long lists that are not paged scroll in a container, which renders only the visible rows. */
 export const heightFor = (rows: readonly unknown[]) => (rows.length > 100 ? '70dvh' : undefined)

@@ -4,6 +4,7 @@ import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import {
@@ -59,7 +60,12 @@ export default function SellerApplicationPage() {
   const [answers, setAnswers] = useState<Answers>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
   const [formError, setFormError] = useState('')
-  const [phase, setPhase] = useState<'form' | 'submitting' | 'submitted'>('form')
+  const apply = useAppMutation({
+    mutationFn: submitMerchantApplication,
+    errorToast: false,
+    onError: (error) =>
+      setFormError(getErrorMessage(error, 'Could not submit your application. Please try again.')),
+  })
   useDocumentTitle(`Apply to sell · ${platform}`)
 
   const categories = useQuery({ queryKey: ['platform-categories'], queryFn: listActiveCategories })
@@ -80,7 +86,7 @@ export default function SellerApplicationPage() {
   const problem =
     formError || (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.'))
 
-  async function submit(event: FormEvent<HTMLFormElement>) {
+  function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
     setFormError('')
     if (!user) return setFormError('You need to be signed in to apply.')
@@ -89,20 +95,13 @@ export default function SellerApplicationPage() {
     if (!businessName.trim()) found[BUSINESS_NAME] = 'Business name is required'
     showErrors(event.currentTarget, () => setErrors(found))
     if (Object.keys(found).length > 0) return
-    setPhase('submitting')
-    try {
-      await submitMerchantApplication({
-        applicant_user_id: user.id,
-        business_name: businessName.trim(),
-        selected_category_id: categoryId || undefined,
-        template_id: template.id,
-        field_values: answersToSend(fields, answers),
-      })
-      setPhase('submitted')
-    } catch (failure) {
-      setFormError(getErrorMessage(failure, 'Could not submit your application. Please try again.'))
-      setPhase('form')
-    }
+    apply.mutate({
+      applicant_user_id: user.id,
+      business_name: businessName.trim(),
+      selected_category_id: categoryId || undefined,
+      template_id: template.id,
+      field_values: answersToSend(fields, answers),
+    })
   }
 
   const forgetError = (key: string) => setErrors(({ [key]: _, ...others }) => others)
@@ -113,7 +112,7 @@ export default function SellerApplicationPage() {
 
   return (
     <AuthPage width={640}>
-      {phase === 'submitted' ? (
+      {apply.isSuccess ? (
         <Submitted name={user?.name} />
       ) : (
         <AuthCard>
@@ -191,8 +190,8 @@ export default function SellerApplicationPage() {
                 live.
               </AuthNotice>
             )}
-            <AuthButton loading={phase === 'submitting'} disabled={!template}>
-              {phase === 'submitting' ? 'Submitting…' : 'Submit application'}
+            <AuthButton loading={apply.isPending} disabled={!template}>
+              {apply.isPending ? 'Submitting…' : 'Submit application'}
             </AuthButton>
           </form>
         </AuthCard>

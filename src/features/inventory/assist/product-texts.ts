@@ -88,7 +88,7 @@ export function changesOf(texts: EnhancerSuggestion, edit: EnhancerEdit): Produc
   }
 }
 
-/** Writes the accepted proposals and answers how many products took them. */
+/** Writes the accepted proposals and returns how many products took them. */
 export async function applyProductTexts(
   proposals: readonly EnhancerSuggestion[],
   edits: Edits,

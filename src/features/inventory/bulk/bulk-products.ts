@@ -149,7 +149,7 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
-    // Counted from what the grid showed, so that pieces sold since then stay sold.
+    // Relative to what the grid showed, so that units sold since then stay sold.
     ...(differs('stock') && { stock_change: wholeCount(now.stock) - wholeCount(stored.stock) }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
   }
@@ -189,7 +189,7 @@ export function isSought({ name, brand, variants }: BulkProductGroup, search: st
 
 export interface SubcategoryOption {
   id: string
-  /** Its name after the names of those that it stands in. */
+  /** Its name, preceded by those of its ancestors. */
   path: string
   active: boolean
 }

@@ -139,7 +139,7 @@ function ProductForm({
     const found = validateProductForm(now.draft, now.loaded, unitCount)
     flushSync(() => setErrors(found))
     if (Object.keys(found).length > 0) return focusFirstError()
-    // They have a button of their own, but whoever saves the product means them too.
+    // They have their own button, but saving the product saves them too.
     if (ownFields.current && !(await ownFields.current.save())) {
       flushSync(showAllFields)
       return focusFirstError()

@@ -11,7 +11,7 @@ interface CheckoutItemsListProps {
   freeItems: readonly FreeItem[]
   /** Lines that cost another price by now than in the cart, by variant. */
   newPrices: Record<string, number>
-  /** These very goods may be off the shelves already. */
+  /** These same goods may be out of stock already. */
   isSold: boolean
 }
 

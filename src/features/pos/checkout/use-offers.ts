@@ -133,7 +133,7 @@ export function useOffers(
     isSettled: !found.isPlaceholderData && !found.isPending,
     offersFailed: found.isLoadingError,
     retryOffers: () => void found.refetch(),
-    /** Another customer has other cards; a selection that was emptied begins anew. */
+    /** Another customer has other cards; a selection that was emptied starts over. */
     forgetCustomer() {
       setGiftCode('')
       setChoice(({ promotions, campaigns, rule }) => ({

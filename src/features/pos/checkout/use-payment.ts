@@ -34,7 +34,7 @@ interface PaymentInput {
   onComplete: (sale: TenderedSale) => Promise<void>
 }
 
-/** The money of one sale, from asking for it to the commit. None that was asked for is lost sight of. */
+/** The payment of one sale, from the request to the commit. Every requested payment is tracked to its end. */
 export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { storeId } = useCurrentStore()
   const { formatPrice } = useCurrency()
@@ -133,7 +133,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }
 
   /**
-   * Takes a step towards the money unless it is there already; `ask` answers the stage that it leads to. The offers
+   * Advances the payment unless it is complete; `ask` returns the stage that it leads to. The offers
    * of `awaiting`, a sale whose money takes a while to come, are held first.
    */
   async function begin(

@@ -80,7 +80,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         isUnanswered: !code,
       })
       if (isShortage) void catalogue.readStock(cart)
-      // Prices or offers may have changed. Without an answer the sale may stand, and has to be sent again as it was.
+      // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.
       else if (code === REFUSED) void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })
       throw failure
     }

@@ -144,12 +144,12 @@ export function useTender(input: TenderInput) {
     setPhoneNumber,
     cashAmount: cashText,
     setCashAmount: setTypedCash,
-    /** Nobody has typed the amount: it is the total. */
+    /** No amount was typed: it is the total. */
     isCashExact: typedCash === null,
     change: cashChange(cashAmount, total),
     isPrinting: payment.isPrinting,
     isProcessingPayment: isWaiting,
-    /** While a payment is on its way, and once it is there, cart and offers stay as they are. */
+    /** While a payment is in progress or complete, cart and offers are locked. */
     isFixed: stage.step !== 'open' || payment.isPrinting,
     /** It is the customer's turn. */
     isAwaited: stage.step === 'awaited' || stage.step === 'till',

@@ -68,7 +68,7 @@ export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = ne
   }
 }
 
-/** What tells the files of this page apart. */
+/** Distinguishes this page's files. */
 export function historyFileLabel(filter: HistoryFilter): string {
   const clock = (time: string) => time.replace(':', '')
   const period = periodFileLabel(filter)

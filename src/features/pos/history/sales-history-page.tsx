@@ -94,7 +94,7 @@ export default function SalesHistoryPage() {
   const total = (sale: ListedSale) => formatPrice(sale.total)
   // The head of a card says these already.
   const inHead = { mobile: 'hidden' } as const
-  // Long numbers and names take a second line rather than push the buttons out of sight.
+  // Long numbers and names wrap rather than push the buttons out of view.
   const number = { className: 'whitespace-normal font-mono text-ink text-xs tracking-tighter', ...inHead }
   const customer = {
     key: 'customer',

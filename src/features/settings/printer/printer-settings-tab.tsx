@@ -8,6 +8,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
@@ -22,7 +23,6 @@ import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { Textarea } from '@/ui/textarea'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
@@ -50,22 +50,30 @@ const CHOICES = [
   ['autoprint', 'Automatically print receipt after sale'],
 ] as const
 
+const SAVE_FAILED = 'Failed to save settings'
 const NO_PRINTERS = 'No printers detected – click "Detect Printers"'
 
 /** Which printer the tills of the store print on, and what they print. */
 export function PrinterSettingsTab() {
-  const { storeId, hasStore, isLoading } = useCurrentStore()
+  const { hasStore, isLoading } = useCurrentStore()
   const { hasPermission, loading } = usePermissions()
   // The others may still try a printer.
   const maySave = hasPermission(PERMISSIONS.MANAGE_SETTINGS)
   const platformName = usePlatformDisplayName()
   const stored = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
   const [draft, setDraft] = useState<PrinterSettingsForm | null>(null)
-  const [saving, setSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const { printers, detecting, testing, detect, testPrint } = usePrinters()
   const { confirm, dialog } = useConfirmDialog()
-  const { notifyError, notifySuccess } = useNotify()
+  const save = useStoreMutation({
+    mutationFn: (store, sent: PrinterSettingsForm) => updatePrinterSettings(store, toPrinterRow(sent)),
+    onSuccess: async (_, sent) => {
+      const { isSuccess } = await stored.refetch()
+      // Keep the draft if the refetch failed or it was edited during the request.
+      if (isSuccess) setDraft((now) => (now === sent ? null : now))
+    },
+    successToast: 'Printer settings saved successfully',
+    errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),
+  })
   const saved = toPrinterForm(stored.data?.[0])
   const form = draft ?? saved
   const isDirty = JSON.stringify(form) !== JSON.stringify(saved)
@@ -94,54 +102,35 @@ export function PrinterSettingsTab() {
   }
 
   const change = (changes: Partial<PrinterSettingsForm>) => setDraft({ ...form, ...changes })
-  const save = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault()
-    const isMeant = await confirm({
+    const confirmed = await confirm({
       title: 'Save changes to printer settings?',
       message: 'Your receipt printer settings and preferences will be updated.',
       confirmLabel: 'Save',
     })
-    if (!isMeant) return
-    if (!storeId) {
-      notifyError('No store selected', 'Please select a store first')
-      return
-    }
-    setSaving(true)
-    setError(null)
-    try {
-      await updatePrinterSettings(storeId, toPrinterRow(form))
-      const { isSuccess } = await stored.refetch()
-      // The form never falls back to what was stored before, nor loses what was typed meanwhile.
-      if (isSuccess) setDraft((now) => (now === form ? null : now))
-      notifySuccess('Printer settings saved successfully')
-    } catch (failure) {
-      // What was typed stays, to be saved again.
-      const message = getErrorMessage(failure, 'Failed to save settings')
-      setError(message)
-      notifyError('Failed to save settings', message)
-    }
-    setSaving(false)
+    if (confirmed) save.mutate(form)
   }
 
   const hasPrinting = isPrintingAvailable()
   const isUnlisted = form.defaultPrinter !== '' && printers.length === 0
   return (
-    <form onSubmit={save} className="flex flex-col gap-4">
+    <form onSubmit={submit} className="flex flex-col gap-4">
       <SectionHeading
         title="Printer Settings"
         description="Configure receipt printer settings and preferences."
         actions={
           <>
-            <Button disabled={saving} onClick={() => setDraft(null)}>
+            <Button disabled={save.isPending} onClick={() => setDraft(null)}>
               Reset
             </Button>
-            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={saving}>
+            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={save.isPending}>
               Save Changes
             </Button>
           </>
         }
       />
-      {error && <Notice tone="danger">{error}</Notice>}
+      {save.isError && <Notice tone="danger">{getErrorMessage(save.error, SAVE_FAILED)}</Notice>}
       {!maySave && !loading && <ReadOnlyNotice />}
       {isDirty && maySave && <Notice tone="warning">You have unsaved changes</Notice>}
       {!hasPrinting && (

@@ -41,7 +41,7 @@ export interface UnitReceiverProps {
   words: UnitWords
 }
 
-/** Takes pieces into stock by their own codes: typed, scanned or read by the phone's camera. */
+/** Takes units into stock by their own codes: typed, scanned or read by the phone's camera. */
 export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
@@ -51,12 +51,12 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const scanner = useScannerSwitch((code) => void receive(code))
 
   async function receive(code: string) {
-    // Emptied at once: the next code may be on its way.
+    // Cleared at once: the next scan may already be arriving.
     setText('')
     scanner.switchOff()
     const field = scanner.fieldProps.ref.current
     if ((await addScannedUnit(code)) || field?.value) return
-    // It stays to be mended, but the next scan takes its place instead of joining it.
+    // It stays for correction, but the next scan replaces it instead of being appended.
     flushSync(() => setText(code))
     field?.setSelectionRange(0, code.length)
   }

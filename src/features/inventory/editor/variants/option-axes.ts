@@ -72,7 +72,7 @@ export interface Generation {
   dropped: VariantRow[]
 }
 
-/** A row for every combination; rows that stand for one already keep all they hold. */
+/** A row for every combination; existing rows keep their values. */
 export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
   const names = axes.map(({ name }) => name)
   const filed = new Map<string, VariantRow>()

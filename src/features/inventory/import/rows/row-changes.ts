@@ -9,7 +9,7 @@ export interface KnownDetails {
   /** By product. */
   descriptions: ReadonlyMap<string, string>
   customValues: ReadonlyMap<string, ReadonlyMap<string, Json>>
-  /** Codes of single pieces, and pictures, by variant. */
+  /** Unit codes and images, by variant. */
   units: ReadonlyMap<string, ReadonlySet<string>>
   variantImages: ReadonlyMap<string, string>
   /** A description as it is stored. */

@@ -56,7 +56,7 @@ export interface ImportRow {
   record: ImportRowRecord
   /** The fields whose cells say something: all that an update may touch. */
   given: ReadonlySet<ImportTarget>
-  /** What is wrong with cells that can't be read, in words for a list. */
+  /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
 }
 
@@ -110,7 +110,7 @@ function readCode(cell: string): Code {
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
 
-/** One code is shared by all pieces; several are a code for each piece. */
+/** One code is shared by all units; several are a code for each unit. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
   if (!text.includes(',')) {
     const { code, shortened } = readCode(text)

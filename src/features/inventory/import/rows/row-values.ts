@@ -14,7 +14,7 @@ export interface ValueWords {
   details: KnownDetails
 }
 
-const inWords = (value: unknown): string => {
+const formatValue = (value: unknown): string => {
   if (Array.isArray(value)) return value.join(', ')
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   return value === null || value === undefined ? '' : String(value)
@@ -27,7 +27,7 @@ export function newValue({ record }: PlannedRow, target: ImportTarget, { categor
     return categories.find(({ id }) => id === record.category_id)?.name ?? record.category_id ?? ''
   }
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
-  return inWords(record[target])
+  return formatValue(record[target])
 }
 
 /** What the catalogue says of it now. */
@@ -38,7 +38,7 @@ export function currentValue(
 ): string {
   if (!existing || target === 'product_group') return ''
   if (isCustomTarget(target)) {
-    return inWords(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
+    return formatValue(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
   }
   if (target === 'description') return details.descriptions.get(existing.product_id) ?? ''
   if (target === 'category_id') return existing.category_name ?? ''
@@ -47,7 +47,7 @@ export function currentValue(
   if (target === 'barcode' && existing.tracking_mode === 'barcode') {
     return [...(details.units.get(existing.variant_id) ?? [])].join(', ')
   }
-  return inWords(existing[target])
+  return formatValue(existing[target])
 }
 
 export function targetLabel(target: ImportTarget, { customFields }: ValueWords): string {
