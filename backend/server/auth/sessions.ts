@@ -94,7 +94,7 @@ export async function openSession(
   return describeSession(backend.keys, session, account)
 }
 
-/** The next tokens of a session. An old refresh token that turns up late was stolen, and ends it. */
+/** Rotates a session's tokens. Late reuse of an old refresh token counts as theft and revokes the session. */
 export async function refreshSession(
   backend: Pick<Backend, 'database' | 'keys'>,
   token: unknown,

@@ -96,7 +96,7 @@ export async function callProcedure(
   }
   const relation = relationOf(catalogue, procedure)
   const node = statement.root({ relation, table: procedure.table, from: 'called', open: true })
-  // Once and for all: counting the rows must not call it again.
+  // Evaluated once: counting the rows must not call it again.
   const rows = await answer(
     inside,
     statement,

@@ -33,7 +33,7 @@ export const bareType = (type: string) => type.split(';', 1)[0]?.trim().toLowerC
 
 export const kindOfType = (type: string): FileKind | null => TYPES[bareType(type)]?.kind ?? null
 
-/** A name that needs no escaping in an address and ends as its type says. */
+/** A URL-safe file name with the extension of its MIME type. */
 export function safeFileName(name: string, type: string): string {
   const ending = TYPES[bareType(type)]?.ending ?? 'bin'
   const stem = name

@@ -45,7 +45,7 @@ export interface NewFile {
   /** The exact number of bytes, where it was announced. */
   size?: number
   cacheSeconds?: number
-  /** Takes the place of a file of that name; otherwise the name must be free. */
+  /** Overwrites an existing file; otherwise the name must be unused. */
   replace?: boolean
   /** Made by the backend itself, so the types and size allowed for uploads don't apply. */
   generated?: boolean
@@ -97,7 +97,7 @@ function limit(bytes: number): Transform {
   })
 }
 
-/** Writes the bytes beside their place first, so that a broken upload leaves no half file behind. */
+/** Writes to a temporary file first, so that a failed upload leaves no partial file. */
 async function writeBytes(
   backend: Backend,
   body: Uint8Array | ReadableStream<Uint8Array>,

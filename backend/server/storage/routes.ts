@@ -184,7 +184,7 @@ export function storageRoutes(backend: Backend): Hono {
     return file
   }
 
-  /** A file that the sender may read; one that it may not is as if it weren't there. */
+  /** A file that the caller may read; any other is reported as not found. */
   async function readable(request: Request, bucket: Bucket, name: string) {
     const file = await existing(bucket, name)
     const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
@@ -193,7 +193,7 @@ export function storageRoutes(backend: Backend): Hono {
     return file
   }
 
-  /** Screens take the name from an address and leave it escaped. */
+  /** Clients take the name from a URL without decoding it. */
   async function findAsWritten(bucket: Bucket, name: string) {
     const file = await findFile(backend.database, bucket, name)
     if (file || !name.includes('%')) return file
@@ -221,7 +221,7 @@ export function storageRoutes(backend: Backend): Hono {
       const { status, code, message } = refusal
       return Response.json({ statusCode: String(status), error: code, message }, { status })
     }
-    // An upload that its sender broke off is no fault of the server's.
+    // An upload aborted by the client is not a server error.
     if (!c.req.raw.signal.aborted) logFailure('storage', error)
     return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
   })

@@ -23,7 +23,7 @@ const readDeleted = (storeId: string) =>
     'id, store_id, name, brand, image, deleted_at',
   )
 
-/** What was deleted and can still be brought back. */
+/** Soft-deleted products that can be restored. */
 export function DeletedProducts({ search, onRestored }: { search: string; onRestored: () => void }) {
   const { notifyError, notifySuccess } = useNotify()
   const { data, isLoading, isFetching, refetch } = useStoreQuery(['products', 'deleted'], readDeleted, {

@@ -27,7 +27,7 @@ interface ProductValues {
   description_blocks?: Json
 }
 
-/** A product that is sold in one form, as its editor holds it. Null is an empty number. */
+/** A simple product's editor values. Null is an empty number field. */
 export interface ProductFormValues extends ProductValues {
   sku: string
   price: number | null
@@ -229,7 +229,7 @@ export interface HeldProduct {
   isComplete: boolean
 }
 
-/** The units of a variant that there is are written as they are scanned, so only those of a new one are held. */
+/** An existing variant's units are saved as they are scanned, so only a new variant's are held here. */
 export function heldProduct(form: ProductFormSubmission, variantId?: string): HeldProduct {
   const fields = onlyVariantFields(form, variantId ? [] : form._scannedBarcodes)
   return {

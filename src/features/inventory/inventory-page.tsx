@@ -57,7 +57,7 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
   const shown = list.filters
-  // Typing goes first; the list follows as soon as there is time for it.
+  // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
   const currentPage = Math.min(list.page, pageCount(visible.length, INVENTORY_PAGE_SIZE))

@@ -12,7 +12,7 @@ const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']
 const NONE: never[] = []
 
-/** What the list opens with: ten thousand products take a moment to arrive. */
+/** The first page, shown while a large catalogue is still loading. */
 async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   return unwrap(

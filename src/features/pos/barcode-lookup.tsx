@@ -13,7 +13,7 @@ import { useProducts } from './use-products'
 const REST_MS = 200
 const MOST_SHOWN = 50
 
-/** The code with what was typed of it emphasised. */
+/** The code with the matching text highlighted. */
 function MarkedCode({ code, text }: { code: string; text: string }) {
   const parts = code.split(text)
   return (

@@ -89,10 +89,10 @@ export interface CartDropdownProps {
   products: readonly InventoryItem[]
   /** The variant whose line changed last. */
   latest?: string | null
-  /** The box that counts that line. */
+  /** That line's quantity input. */
   quantityField?: Ref<HTMLInputElement>
   lastSale?: LastSale
-  /** A count was typed and stands. */
+  /** A quantity was confirmed. */
   onCounted?: () => void
 }
 

@@ -22,7 +22,7 @@ export interface OpenPayment {
 /** What a till keeps of an unfinished sale, for a reload and for a way back from the checkout. */
 export interface KeptSale {
   cart: CartItem[]
-  /** Made when this very cart was first taken to the checkout: it is sold once under it. */
+  /** The idempotency key, created when this cart first went to the checkout. */
   checkoutKey?: string
   awaited?: OpenPayment
   /** The money has come in, and the sale is not committed yet. */
@@ -34,10 +34,10 @@ export interface KeptSale {
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
-/** Each window is a till of its own, so this is the window's storage and not the browser's. */
+/** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
-/** The signed-in person's unfinished sale in the open store; nobody finds another's. */
+/** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
   const { user } = useAuth()
   const { storeId } = useCurrentStore()

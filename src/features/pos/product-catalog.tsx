@@ -33,7 +33,7 @@ export interface ProductCatalogProps {
   storeId?: string | null
   showBarcodeLookup?: boolean
   onToggleBarcodeLookup?: (open: boolean) => void
-  /** Hears what became of a scan. */
+  /** Called with the result of a scan. */
   onMessage?: (message: Message) => void
   searchField?: Ref<HTMLInputElement>
   /** Replaces the rows while there are none to show yet; scans are still handled. */

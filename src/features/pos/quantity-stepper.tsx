@@ -9,12 +9,12 @@ export interface QuantityStepperProps {
   quantity: number
   stock: number
   onChange: (quantity: number) => void
-  /** Enter in the box: the number stands, and the next thing can begin. */
+  /** Enter in the input confirms the quantity. */
   onDone?: () => void
   field?: Ref<HTMLInputElement>
 }
 
-/** How many of a line: one less, a typed number, one more. */
+/** A line's quantity stepper. */
 export function QuantityStepper({ name, quantity, stock, onChange, onDone, field }: QuantityStepperProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const isMost = quantity >= stock

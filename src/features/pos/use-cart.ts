@@ -89,7 +89,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
       change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
     },
 
-    /** The key under which this cart is sold: a new one as soon as anything in it changes. */
+    /** The cart's idempotency key, regenerated on every change. */
     checkoutKey(): string {
       const checkoutKey = current.current.checkoutKey ?? newId()
       keep({ ...current.current, checkoutKey })

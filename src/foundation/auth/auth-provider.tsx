@@ -37,7 +37,7 @@ const stateOf = (user: AuthUser | null): AuthState => ({
 
 const markSession = () => writeLocal('session', 'established')
 
-/** Clears this browser of the person's work; only the settings of their registration codes stay. */
+/** Clears the user's local storage, except the settings of their registration codes. */
 function clearLocalStorage(userId: string | undefined): void {
   try {
     const kept = Object.entries(localStorage).filter(
@@ -48,7 +48,7 @@ function clearLocalStorage(userId: string | undefined): void {
   } catch {}
 }
 
-/** Holds who is signed in; `show` renders every new state. */
+/** Holds the auth state; `show` renders every change. */
 function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   let signingOut = false
@@ -72,7 +72,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     changeUser(null)
   }
 
-  /** In one step with the way to the sign-in page: the guard of the page left would else ask for it to be opened again. */
+  /** Batched with the redirect to sign-in, or the old page's guard would save it as the return URL. */
   function leaveForSignIn() {
     startTransition(() => {
       leave()
@@ -116,7 +116,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
   return {
     state: () => state,
 
-    /** Expires a session that ended elsewhere, once the page is looked at again. */
+    /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
       const stored = readStoredUser()
       if (document.visibilityState !== 'visible' || !stored) return
@@ -161,7 +161,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
           'Welcome',
           () => registerAccount(data),
           (_, { defaultStore }) => {
-            // Also someone who already works elsewhere goes on in the new store.
+            // A user who already has another store also switches to the new one.
             resetStores()
             if (defaultStore) writeLocal('current_store', defaultStore.id)
             return refreshStores?.()
@@ -190,7 +190,7 @@ export interface AuthProviderProps {
   refreshStores?: RefreshStores
 }
 
-/** Knows who is signed in, and finds out when the backend no longer thinks so. */
+/** Provides the signed-in user and detects an expired session. */
 export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const { resetStores } = useStore()
   const navigate = useNavigate()

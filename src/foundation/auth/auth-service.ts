@@ -146,7 +146,7 @@ function signInRefusal(error: AuthError | null): string {
     : 'Invalid email or password'
 }
 
-/** Signs in and gathers who it is and where they work. Never throws. */
+/** Signs in and loads the user and their stores. Never throws. */
 export async function loginWithPassword({ email, password }: Credentials): Promise<LoginResult> {
   if (!email || !password) return failed(null, 'Email and password are required')
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
@@ -174,13 +174,13 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
       error: null,
     }
   } catch (failure) {
-    // The password was right but the rest failed: nobody must stay signed in by half.
+    // A later step failed: don't leave a partial session.
     await endSession('local')
     return failed(failure, 'Login failed')
   }
 }
 
-/** Takes up the account that the new store is for: an existing one by its password, else a new one. */
+/** Signs in to the owner's existing account, or creates one. */
 async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
   const present = (await backendClient.auth.getSession()).data.session?.user.email
   if (!preVerified && present !== email.toLowerCase()) {
@@ -249,7 +249,7 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Opens a business, with an account for its owner where there is none; the new store is the default one. Never throws. */
+/** Registers a business, and its owner's account if needed; the new store becomes the default. Never throws. */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Users can't add themselves to a store.
@@ -275,7 +275,7 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
   return { ...result, defaultStore: opened ?? result.defaultStore }
 }
 
-/** Changes the signed-in account's password, once the current one is proven. Never throws. */
+/** Changes the user's password after verifying the current one. Never throws. */
 export async function changePassword(
   _userId: string,
   currentPassword: string,

@@ -8,7 +8,7 @@ import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 
-/** A change that the backend carries out only with a fresh code mailed to the signed-in person. */
+/** An action that requires step-up verification with an emailed code. */
 export interface StepUpRequest {
   /** The kind of change; the code is asked for with the action "send_" and this. */
   scope: string
@@ -30,7 +30,7 @@ async function sendCode({ scope, sender = 'super-admin-otp', agencyId = null }: 
 
 export interface StepUpDialogProps {
   request: StepUpRequest
-  /** Called once: with the code, or with null when the person gives up. */
+  /** Called once, with the code or with null on cancel. */
   onFinish: (code: string | null) => void
 }
 

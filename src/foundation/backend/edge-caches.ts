@@ -110,7 +110,7 @@ export async function refreshPricingCache(storeId: string): Promise<void> {
   }
 }
 
-/** Brings the caches up to date that a deleted or restored row stood in. Never throws. */
+/** Refreshes the caches that hold a deleted or restored row. Never throws. */
 export async function refreshCachesAfterSoftDelete(table: string, storeId: string): Promise<void> {
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), SOFT_DELETE_TIMEOUT_MS)

@@ -16,7 +16,7 @@ export async function showRateLimitToast(): Promise<void> {
   } catch {}
 }
 
-/** Waits out one refusal for too many requests; a second one, or a long wait, goes back to the caller. */
+/** Retries once after a 429; a second one, or a long wait, is returned to the caller. */
 export async function retryOnRateLimit(
   doFetch: () => Promise<Response>,
   url: string,

@@ -30,7 +30,7 @@ function formatNumber(value: number, decimals: number): string {
   return format.format(value)
 }
 
-/** The one way in which amounts are written. What is no finite number shows as 0. */
+/** Formats an amount. A non-finite value shows as 0. */
 export function formatMoney(
   amount: unknown,
   currency: CurrencyDescriptor,

@@ -204,7 +204,7 @@ async function addMembership(membership: NewRow<'user_stores'>): Promise<void> {
   throw new Error(error.message || 'Failed to create user')
 }
 
-/** Adds a person to a store: someone who has an account keeps it and gets one more place to work. */
+/** Adds a user to a store; an existing account gets another membership. */
 export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'] & object> {
   const { store_id: storeId, permissions } = row
   const place = { role: row.role ?? '', permissions: permissions ?? [] }
@@ -253,7 +253,7 @@ const UPDATE_TEXTS = {
   related: 'Cannot update user: related data is missing or invalid',
 }
 
-/** Changes a person's place in the open store; returns whether there was one to change. */
+/** Updates a user's membership in the open store; returns whether it exists. */
 async function changePlace(userId: string, changes: RowChanges<'user_stores'>): Promise<boolean> {
   const storeId = getGlobalStoreContext()
   if (!storeId) return false

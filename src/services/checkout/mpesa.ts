@@ -96,7 +96,7 @@ export async function getRecentConfirmedC2bPayments(
 /** A channel can be reopened only once it is closed. */
 let lastWatch: Promise<unknown> = Promise.resolve()
 
-/** Tells of every change of an awaited payment until the returned function is called. */
+/** Subscribes to a pending payment's changes; returns the unsubscribe function. */
 export function watchPendingC2bPayment(
   pendingPaymentId: string,
   onChange: (payment: PendingC2bPayment) => void,

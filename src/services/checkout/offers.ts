@@ -100,7 +100,7 @@ export function applySelectedOffers(
   }
 }
 
-/** About what a campaign would take off, to ask whether its budget bears it. */
+/** A campaign's estimated discount, for the budget check. */
 export function estimateCampaignDiscount(
   campaign: Pick<Campaign, 'discount_type' | 'discount_value'>,
   subtotal: number,

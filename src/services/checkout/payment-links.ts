@@ -12,7 +12,7 @@ import type { Confirmation } from '@/services/checkout/tenders'
 export type PaymentOutcome =
   { state: 'pending' } | ({ state: 'paid' } & Confirmation) | { state: 'refused'; message: string }
 
-/** A payment that a provider was asked for. It is plain data, so that the wait for it outlives the page. */
+/** A payment requested from a provider. Serializable, so that polling survives a reload. */
 export interface AskedPayment {
   method: string
   /** What the provider is asked about. */
@@ -102,8 +102,8 @@ async function checkPaypal(storeId: string, orderId: string, isWanted: boolean):
 }
 
 /**
- * Asks the provider once; a failed question throws and changes nothing. Of a payment that is no longer wanted,
- * the question takes no money.
+ * Polls the provider once; a failed request throws and changes nothing. An abandoned payment
+ * is never captured.
  */
 export async function checkPaymentLink(
   storeId: string,

@@ -21,7 +21,7 @@ interface StoreRegion {
   currencyCode: string | null | undefined
 }
 
-/** The ways in which this store takes money at the till; none before its settings are known. */
+/** The store's payment methods at the till; empty until its settings have loaded. */
 export function availablePaymentMethods(
   settings: PaymentSettings | null,
   { country, currencyCode }: StoreRegion,

@@ -6,7 +6,7 @@ import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { toPromotionCart } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
 
-/** What the backend says that the sale comes to. */
+/** The sale's totals, as computed by the backend. */
 export interface CheckoutTotals {
   subtotal: number
   subtotalBeforeTax: number

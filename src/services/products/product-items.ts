@@ -16,7 +16,7 @@ import {
 
 type OnlyVariant = Omit<VariantFields, 'name' | 'image' | 'variant_attributes' | 'is_default' | 'is_active'>
 
-/** A product that is sold in one form, as one flat record. */
+/** A simple product as a flat record. */
 export type FlatProductForm = ProductFields & OnlyVariant
 export type FlatProductChanges = Partial<ProductFields & OnlyVariant> & StockChange
 

@@ -11,7 +11,7 @@ import type {
 } from '@/services/products/product-records'
 import { productPayload, variantPayload } from '@/services/products/product-service'
 
-/** One row of a long list: a product to create, or what changes of one that there is. */
+/** One row of a bulk write: a new product, or changes to an existing one. */
 export interface ProductRow {
   product: ProductPayload
   variants: (VariantFields | VariantChanges)[]

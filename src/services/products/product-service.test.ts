@@ -43,7 +43,7 @@ async function detail(id: string) {
   return product
 }
 
-/** A product sold in one form, with its id, its variant's id and its SKU. */
+/** A simple product with its id, variant id and SKU. */
 async function mug(fields: Partial<ProductFields> = {}, variant: Partial<VariantFields> = {}) {
   const sku = variant.sku ?? newSku()
   const id = await service.createProduct({ name: 'Mug', ...fields }, { price: 9, ...variant, sku }, shop.id)

@@ -111,7 +111,7 @@ function normalizeOnlineFields(fields: ProductChanges): ProductChanges {
   return payload
 }
 
-/** What is sent of a product's fields: the keys given and no others. */
+/** A product's payload, with only the given keys. */
 export async function productPayload(fields: ProductPayload): Promise<ProductPayload> {
   const payload = normalizeOnlineFields(fields)
   if (!payload.description) return payload
@@ -129,7 +129,7 @@ export const variantPayload = ({
   scanned_barcodes: scannedBarcodes,
 })
 
-/** A refusal as it came, but for a SKU that is taken: it names the SKU. */
+/** Passes the error through, except that a duplicate SKU error names the SKU. */
 export function readableRefusal(error: unknown): unknown {
   const { code, message, details } = normalizeBackendError(error)
   if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
@@ -169,7 +169,7 @@ export async function createProductWithAllVariants(
   return written
 }
 
-/** Creates a product that is sold in one form; returns its id. */
+/** Creates a simple product; returns its id. */
 export async function createProduct(
   product: ProductFields,
   variant: VariantFields,

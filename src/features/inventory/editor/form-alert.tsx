@@ -14,7 +14,7 @@ export function focusFirstError(): void {
   document.querySelector<HTMLElement>('[role=dialog] [aria-invalid=true]')?.focus()
 }
 
-/** Says beside the save button that it did nothing, and leads to the reason. */
+/** Shows beside the save button that validation failed, and links to the error. */
 export function FormAlert({ count, onShow }: FormAlertProps) {
   if (count === 0) return null
   return (

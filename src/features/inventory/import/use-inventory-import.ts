@@ -121,7 +121,7 @@ export interface InventoryImportOptions {
   onImportComplete: (count: number) => void
 }
 
-/** The way of a file from the merchant's disk into the catalogue. */
+/** The import flow, from choosing a file to writing the catalogue. */
 export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const [state, setState] = useState(fresh)

@@ -156,7 +156,7 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
   )
 }
 
-/** What the chosen way of paying asks of the cashier. */
+/** The inputs of the selected payment method. */
 export function TenderDetails({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, customProviderName } = checkout
   if (method === 'cash') return <CashDetails checkout={checkout} />

@@ -14,7 +14,7 @@ import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
 import { useNotify } from '@/ui/use-notify'
 
-/** A choice that the cashier has not made yet is the till's: all offers, the first card, the first reward. */
+/** Defaults until the cashier chooses: all offers, the first card, the first reward. */
 interface Choice {
   promotions?: string[]
   campaigns?: string[]
@@ -129,7 +129,7 @@ export function useOffers(
     eligibleOffers,
     chosen,
     freeItems,
-    /** The offers of the present customer are known, or can't be. */
+    /** The current customer's offers have loaded, or failed to. */
     isSettled: !found.isPlaceholderData && !found.isPending,
     offersFailed: found.isLoadingError,
     retryOffers: () => void found.refetch(),

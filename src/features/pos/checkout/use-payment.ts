@@ -50,7 +50,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const [refund, setRefund] = useState<string | null>(null)
   const [isPrinting, setIsPrinting] = useState(false)
   const isCommitting = useRef(false)
-  /** Counts up whenever answers that are under way stop counting. */
+  /** Incremented to discard responses in flight. */
   const attempt = useRef(0)
   useEffect(
     () => () => {
@@ -107,7 +107,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     return watchPayment(storeId, awaited.asked, (end) => onEnd(awaited, end))
   }, [awaited, storeId])
 
-  /** The first of the payments that were given up and have come in all the same. */
+  /** The first abandoned payment that was paid anyway. */
   async function findEarlier(store: string) {
     const payments = givenUp()
     const outcomes = await Promise.all(payments.map(({ asked }) => askAfter(store, asked, false)))

@@ -18,10 +18,10 @@ const PRINT_TIMEOUT_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
-/** The code of what a procedure refuses in its own words. */
+/** The error code of an exception raised by a procedure. */
 const REFUSED = 'P0001'
 
-/** Commits the sale, hands out its receipts and makes room for the next customer. */
+/** Commits the sale, issues its receipts and resets the till. */
 export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const navigate = useNavigate()
   const { user, getUserRoleInStore } = useAuth()

@@ -35,7 +35,7 @@ export const INITIAL_FILTER: HistoryFilter = {
   windowEnd: '23:59',
 }
 
-/** What the backend narrows the sales by; an absent part does not. */
+/** The server-side filter; absent fields are ignored. */
 export type SalesFilter = {
   from?: string
   until?: string

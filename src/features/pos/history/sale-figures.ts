@@ -35,7 +35,7 @@ export function subtotalBeforeTax(
   return sale.subtotal_before_tax ?? (sale.discount_breakdown?.subtotal ?? 0) - taxOf(sale)
 }
 
-/** And a trace more, for what binary numbers are off. */
+/** Plus an epsilon for floating-point error. */
 const HALF_CENT = 0.005_001
 
 type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'discount_breakdown'>

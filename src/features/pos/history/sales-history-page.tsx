@@ -89,7 +89,7 @@ export default function SalesHistoryPage() {
 
   const dateTime = (sale: ListedSale) => formatStoreDateTime(sale.created_at, timeZone)
   const total = (sale: ListedSale) => formatPrice(sale.total)
-  // The head of a card says these already.
+  // Already shown in the card's header.
   const inHead = { mobile: 'hidden' } as const
   // Long numbers and names wrap rather than push the buttons out of view.
   const number = { className: 'whitespace-normal font-mono text-ink text-xs tracking-tighter', ...inHead }

@@ -52,7 +52,7 @@ export function shownSoldItems(
     .sort((one, other) => other[figure] - one[figure])
 }
 
-/** In a workbook amounts are numbers that it can go on with. */
+/** Workbook amounts are numeric cells, so that formulas can use them. */
 function soldItemColumns(amount: (value: number) => string | number): ExportColumn<SoldItemSummary>[] {
   return [
     ['Product Name', (item) => item.product_name],

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { toast } from '@/ui/toast'
 
-/** Writes a file and returns what the toast says of it. It may tell how many sales it has read so far. */
+/** Writes a file and returns the toast's text. It may report progress as a count of sales. */
 export type WriteFile = (storeId: string, onProgress: (read: number) => void) => Promise<string>
 
 /** The target of one download button. */

@@ -16,7 +16,7 @@ export interface ImageFieldProps {
   /** A file is in use: its address can't be typed over. */
   isUploaded: boolean
   onChange: (image: string, isUploaded: boolean) => void
-  /** Stores the file and gives its address. */
+  /** Uploads the file and returns its URL. */
   upload: (file: File) => Promise<string>
   /** The image's alternative text. */
   alt: string
@@ -31,7 +31,7 @@ export interface ImageFieldProps {
   showsSource?: boolean
 }
 
-/** One picture, by its address or as a file. */
+/** An image field: a URL or an upload. */
 export function ImageField({
   label,
   image,

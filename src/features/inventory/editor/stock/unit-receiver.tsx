@@ -23,7 +23,7 @@ const TONES = new Map<string, Tone>([
   ['damaged', 'danger'],
 ])
 
-/** The two editors speak a little differently. */
+/** The two editors' wording differs slightly. */
 export interface UnitWords {
   heading: string
   scannerOn: string

@@ -18,7 +18,7 @@ export interface VariantRow extends Omit<VariantDraft, Numbers>, Record<Numbers,
 }
 
 export interface VariantDetailsDraft extends Omit<ProductDetailsDraft, 'tags' | 'has_variants'> {
-  /** As typed, parted by commas. */
+  /** Comma-separated, as typed. */
   tags: string
   hasUploadedImage: boolean
 }

@@ -54,7 +54,7 @@ export interface ImportRow {
   /** Counted from 1, the first row below the headers. */
   number: number
   record: ImportRowRecord
-  /** The fields whose cells say something: all that an update may touch. */
+  /** The fields with non-empty cells, the only ones that an update may touch. */
   given: ReadonlySet<ImportTarget>
   /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
@@ -68,7 +68,7 @@ const YES = new Set(['true', '1', 'yes', 'y'])
 
 const isYes = (text: string) => YES.has(text.trim().toLowerCase())
 
-/** The parts between commas, each once whatever its case. */
+/** The comma-separated values, deduplicated case-insensitively. */
 function splitList(text: string): string[] {
   const parts = new Map<string, string>()
   for (const part of text.split(',').map((one) => one.trim())) {
