@@ -220,7 +220,7 @@ export function relationOf(catalogue: Catalogue, name: string): Relation {
   return relation
 }
 
-/** What a role reads when it asks for a table. */
+/** The relation that a role reads for a table name. */
 export function readable(catalogue: Catalogue, relation: Relation, role: Caller['role']): Relation {
   return (role !== 'service_role' && catalogue.seen.get(relation.name)) || relation
 }

@@ -38,7 +38,7 @@ export interface Order {
   nullsFirst: boolean | null
 }
 
-/** What a request says of one level: of the table itself or of an embedded one. */
+/** The query options of one level: the root table or an embedded one. */
 export interface Level {
   where: Condition[]
   order: Order[]

@@ -51,7 +51,7 @@ export async function uploadLink(backend: Backend, file: NewFile, seconds = 3600
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null)
 
-/** What the link's maker allowed to be stored; the type is empty where any supported one will do. */
+/** The signed URL's upload constraints; an empty type allows any supported one. */
 export async function openUploadLink(
   backend: Backend,
   token: string | undefined,

@@ -30,7 +30,7 @@ const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX
 const refused = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
 
-/** What follows the route in the address, decoded: the bucket and the file's name in it. */
+/** The bucket and file name, decoded from the URL path. */
 function place(request: Request, route: string): { bucket: Bucket; name: string } {
   const rest = new URL(request.url).pathname.split(`/storage/v1/object/${route}`)[1] ?? ''
   try {
@@ -42,7 +42,7 @@ function place(request: Request, route: string): { bucket: Bucket; name: string 
   }
 }
 
-/** The file in a request: its body as it stands, or the part without a name of a form. */
+/** The uploaded file: the raw body, or the unnamed part of a multipart form. */
 async function received(request: Request) {
   if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
     throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')

@@ -11,7 +11,7 @@ import type {
   VariantFields,
 } from '@/services/products/product-records'
 
-/** What both editors ask about the product itself. */
+/** The product-level fields shared by both editors. */
 interface ProductValues {
   name: string
   category: string
@@ -221,7 +221,7 @@ export interface ProductWrite<Product, Variant> {
   variants: Variant[]
 }
 
-/** All that an editor holds when it saves, changed or not. */
+/** The editor's full state on save, changed or not. */
 export interface HeldProduct {
   product: ProductFields
   variants: { key: string; id?: string; fields: VariantFields }[]
@@ -252,7 +252,7 @@ export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFie
   return { product: productFields(form), variants: [only] }
 }
 
-/** What the merchant has changed since the editor opened, and nothing else. */
+/** Only the fields changed since the editor opened. */
 export function productChanges(
   variantId: string,
   form: ProductFormSubmission,

@@ -3,7 +3,7 @@ import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
 import { type CatalogueEntry, variantNameOf } from './catalogue'
 
-/** What can be done with a line. The control of a callback that is missing is not shown. */
+/** A row's actions. A control is hidden when its callback is missing. */
 export interface ProductActions {
   onEdit?: (entry: CatalogueEntry) => void
   onDelete?: (entry: CatalogueEntry) => void

@@ -57,7 +57,7 @@ export function useCatalogue() {
   /** Refetches every product list; the cached rows stay until then, also when that fails. */
   const reloadProducts = () => invalidateCatalogue(queryClient, storeId)
 
-  /** Shows a change that the backend has made already. */
+  /** Updates the cache with a change that is already saved. */
   const patch = async (change: (items: InventoryItem[]) => InventoryItem[]) => {
     const queryKey = [storeId, ...ITEMS]
     // A read that began before the change would bring the old rows back.
@@ -70,7 +70,7 @@ export function useCatalogue() {
   }
 
   return {
-    // A first page that nothing follows must not pass for the catalogue.
+    // A lone first page must not be mistaken for the whole catalogue.
     items: items.data ?? (items.isPending ? firstPage.data : undefined) ?? NONE,
     categories: categories.data ?? NONE,
     /** Only the first page is there yet. */

@@ -5,7 +5,7 @@ import type { CartItem } from '@/services/checkout/cart'
 import type { AskedPayment } from '@/services/checkout/payment-links'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 
-/** A sale as the customer was asked to pay it: all that its commit needs. */
+/** A snapshot of the sale when payment was requested: everything that its commit needs. */
 export interface TenderedSale {
   /** At the prices that were asked. */
   cart: CartItem[]
@@ -19,13 +19,13 @@ export interface OpenPayment {
   sale: TenderedSale
 }
 
-/** What a till keeps of an unfinished sale, for a reload and for a way back from the checkout. */
+/** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
 export interface KeptSale {
   cart: CartItem[]
   /** The idempotency key, created when this cart first went to the checkout. */
   checkoutKey?: string
   awaited?: OpenPayment
-  /** The money has come in, and the sale is not committed yet. */
+  /** Paid, but not committed yet. */
   paid?: TenderedSale
   /** The till no longer waits for these, but the customer may pay one after all. */
   givenUp?: OpenPayment[]

@@ -4,7 +4,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 
 export interface QuantityStepperProps {
-  /** What is counted, for screen readers. */
+  /** The accessible name of the item. */
   name: string
   quantity: number
   stock: number

@@ -120,14 +120,14 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     async check() {
       const stored = readStoredUser()
       if (document.visibilityState !== 'visible' || !stored) return
-      // Someone else signed in from another tab, and this page's requests are theirs already.
+      // Another user signed in from another tab, and this page's requests already carry their token.
       if (state.user && stored.id !== state.user.id) return window.location.reload()
       try {
         const { data, error } = await backendClient.auth.getSession()
         const known = readStoredUser()
         if (error || !known || state.isLoading) return
         if (!data.session) expire()
-        // A mailed link has opened another person's account in this browser.
+        // An emailed link has signed another user in to this browser.
         else if (data.session.user.id !== known.id) leave()
       } catch {}
     },

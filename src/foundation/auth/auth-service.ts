@@ -154,7 +154,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
-    // The backend shows such a person nothing; let in, they would find a broken store.
+    // The backend returns no data to such a user, so the store would look broken.
     if (profile.data.status !== 'active')
       throw new Error('This account has been deactivated. Ask your manager.')
 
@@ -323,7 +323,7 @@ export async function sendPasswordResetEmail(
   }
 }
 
-/** Whether a reset link opened the session; only such a one sets a password without the old one. */
+/** Whether this is a recovery session, the only kind that can set a password without the old one. */
 export async function isRecoverySession(): Promise<boolean> {
   const { data } = await backendClient.auth.getClaims()
   const methods: unknown[] = data?.claims.amr ?? []

@@ -3,7 +3,7 @@ const TOAST_PAUSE_MS = 15_000
 
 let lastToast = 0
 
-/** Never fails: the refused request matters more than the notice of it. */
+/** Never throws: retrying the request matters more than the notification. */
 export async function showRateLimitToast(): Promise<void> {
   try {
     const { toast } = await import('@/ui/toast')

@@ -6,7 +6,7 @@ export interface SheetContent {
   lines: (string | number | boolean)[][]
 }
 
-/** The most that a cell holds. */
+/** The maximum length of a cell. */
 const LONGEST_CELL = 32_767
 
 /** Column widths in characters: room for the longest text, within limits. */

@@ -1,7 +1,7 @@
 export type ShellKind = 'phone' | 'desktop' | 'browser'
 
 declare global {
-  /** What the shells put into the page. */
+  /** The globals that native shells inject. */
   var Capacitor: { isNativePlatform?: () => boolean } | undefined
   var __TAURI_INTERNALS__: object | undefined
 }

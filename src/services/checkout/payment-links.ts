@@ -15,11 +15,11 @@ export type PaymentOutcome =
 /** A payment requested from a provider. Serializable, so that polling survives a reload. */
 export interface AskedPayment {
   method: string
-  /** What the provider is asked about. */
+  /** The id to poll the provider with. */
   id: string
-  /** What the sale names it by, where that is not its id. */
+  /** The reference stored on the sale, if it differs from the id. */
   reference?: string
-  /** What the customer opens; null where the payment needs no page. */
+  /** The payment URL; null if the payment needs no page. */
   url: string | null
   /** The provider took the money at once. */
   isPaid?: boolean

@@ -49,7 +49,7 @@ export const EMPTY_CHECKOUT_TOTALS: CheckoutTotals = {
   newPrices: {},
 }
 
-/** What the cashier has chosen of the offers. */
+/** The cashier's selection of offers. */
 export interface ChosenOffers {
   appliedPromotions: Promotion[]
   appliedCampaigns: Campaign[]

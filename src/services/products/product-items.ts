@@ -77,7 +77,7 @@ export async function deleteProductByItemId(itemId: string, storeId: string): Pr
   return deleteProduct((await requireItem(itemId, storeId)).product_id, storeId)
 }
 
-/** What of a flat record belongs to the product, and what to its variant. */
+/** Splits a flat record into product and variant fields. */
 function parted({
   sku,
   price,

@@ -28,7 +28,7 @@ export interface ProductDetail extends Product {
 export type TrackingMode = 'quantity' | 'barcode'
 export type Condition = 'new' | 'refurbished' | 'used'
 
-/** What can be written of a product. On an update a key left out keeps its value, and null clears it. */
+/** A product's writable fields. On update an omitted key keeps its value, and null clears it. */
 export interface ProductFields {
   name: string
   /** HTML or plain text; sanitised when it is written. Given alone, it takes the place of the blocks too. */

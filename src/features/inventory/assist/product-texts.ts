@@ -73,7 +73,7 @@ const keywordsOf = (text: string) => [
   ),
 ]
 
-/** What is written for an accepted proposal. Texts make sense online, so the product is published. */
+/** The update for an accepted proposal. Its texts are for the online store, so the product is published. */
 export function changesOf(texts: EnhancerSuggestion, edit: EnhancerEdit): ProductChanges {
   const keywords = keywordsOf(edit.seo_keywords)
   const filled = (key: 'description' | 'brand') =>

@@ -155,7 +155,7 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
   }
 }
 
-/** What the merchant has changed of a product, and nothing else. */
+/** Only the product's changed fields. */
 export function changesOf(change: Change<BulkProductGroup>): {
   product: ProductChanges
   variants: VariantChanges[]

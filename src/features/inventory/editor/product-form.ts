@@ -208,7 +208,7 @@ interface Submitted {
   formatPrice: (amount: number | null) => string
 }
 
-/** What the page is given to save. */
+/** The payload passed to the page's save handler. */
 export function productSubmission(form: Submitted): ProductFormSubmission {
   const { draft, product, described, unitCodes } = form
   const values = valuesOf(draft, product?.tags)

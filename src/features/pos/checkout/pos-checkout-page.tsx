@@ -51,7 +51,7 @@ function useLateScan(isFixed: boolean) {
   })
 }
 
-/** Asks before the page is closed over a payment. */
+/** Warns before unload during a payment. */
 function useClosingGuard(isFixed: boolean) {
   useEffect(() => {
     if (!isFixed) return

@@ -68,7 +68,7 @@ export function useOffers(
   )
   const chosen: ChosenOffers = { ...applied, automationRule, giftCard }
 
-  /** Looks up what a typed code names; the warning is for one that names nothing. */
+  /** Looks up a typed code; the warning is for an unknown one. */
   async function lookUp<Found>(
     code: string,
     read: (code: string, storeId: string) => Promise<Found | null>,

@@ -46,7 +46,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (paid) return { step: 'paid', sale: paid }
     return awaited ? { step: 'awaited', payment: awaited } : OPEN
   })
-  /** What the cashier has to pay back. */
+  /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
   const [isPrinting, setIsPrinting] = useState(false)
   const isCommitting = useRef(false)

@@ -13,7 +13,7 @@ import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
-/** A printer that doesn't answer may not keep the next customer waiting. */
+/** An unresponsive printer must not block the next sale. */
 const PRINT_TIMEOUT_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'

@@ -28,7 +28,7 @@ export function countMarketing(sale: Offers): MarketingCounts {
 /** Older sales keep their tax in another column. */
 export const taxOf = (sale: Pick<ListedSale, 'tax_amount' | 'tax'>) => sale.tax_amount ?? sale.tax ?? 0
 
-/** What the goods came to without their tax. Older sales don't say. */
+/** The subtotal before tax, which older sales don't record. */
 export function subtotalBeforeTax(
   sale: Pick<ListedSale, 'subtotal_before_tax' | 'discount_breakdown' | 'tax_amount' | 'tax'>,
 ): number {

@@ -52,7 +52,7 @@ export async function getAllSales(
   }
 }
 
-/** What one person sold. */
+/** One seller's totals. */
 export interface UserSalesStats {
   userId: string
   name: string

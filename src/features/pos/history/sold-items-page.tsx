@@ -41,7 +41,7 @@ const INITIAL_FILTERS: { period: PeriodChoice; search: string; sort: SoldItemsSo
 const sumOf = (items: readonly SoldItemSummary[], figure: 'total_quantity_sold' | 'total_revenue') =>
   items.reduce((sum, item) => sum + item[figure], 0)
 
-/** What a period sold, product by product. */
+/** Items sold in a period, by product. */
 export default function SoldItemsPage() {
   const { hasStore, isInitialized } = useCurrentStore()
   const { formatPrice } = useCurrency()

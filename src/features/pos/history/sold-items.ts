@@ -4,7 +4,7 @@ import { roundToCents } from '@/foundation/money/money'
 import { type ExportColumn, money } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 
-/** What a period sold of one variant. */
+/** One variant's sales in a period. */
 export interface SoldItemSummary {
   /** The variant's; empty for those that are gone for good. */
   product_id: string

@@ -20,7 +20,7 @@ const formatValue = (value: unknown): string => {
   return value === null || value === undefined ? '' : String(value)
 }
 
-/** What a row says of a field, as the merchant reads it; empty where it says nothing. */
+/** A row's display value for a field; empty if it has none. */
 export function newValue({ record }: PlannedRow, target: ImportTarget, { categories }: ValueWords): string {
   if (isCustomTarget(target)) return record.custom[customFieldName(target)] ?? ''
   if (target === 'category_id') {
@@ -30,7 +30,7 @@ export function newValue({ record }: PlannedRow, target: ImportTarget, { categor
   return formatValue(record[target])
 }
 
-/** What the catalogue says of it now. */
+/** The field's current value in the catalogue. */
 export function currentValue(
   { existing, leads }: PlannedRow,
   target: ImportTarget,
