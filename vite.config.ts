@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { firstScreenChunks } from './scripts/first-screen-chunks.ts'
 import { preloadHints } from './scripts/preload-hints.ts'
 import { testWorkers } from './scripts/test-workers.ts'
 
@@ -13,7 +14,13 @@ if (process.env.VITEST) process.env.LC_ALL = 'en_US.UTF-8'
 export default defineConfig({
   plugins: [react(), tailwindcss(), preloadHints()],
   resolve: { alias: { '@': src } },
-  build: { outDir: 'dist/client', emptyOutDir: true, manifest: true, target: 'es2023' },
+  build: {
+    outDir: 'dist/client',
+    emptyOutDir: true,
+    manifest: true,
+    target: 'es2023',
+    rolldownOptions: { output: { codeSplitting: { groups: [firstScreenChunks()] } } },
+  },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
     globalSetup: ['backend/testing/prepare.ts'],

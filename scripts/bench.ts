@@ -2,19 +2,48 @@
 // on this machine. "npm run bench fill" lays a large store into the data folder, and runs only when it is named.
 import { readdirSync } from 'node:fs'
 import { cpus } from 'node:os'
+import { isOverLimit } from './figures.ts'
 
 const [, ...wanted] = process.argv.slice(2)
-const names = readdirSync('scripts/bench')
-  .filter((file) => file.endsWith('.ts'))
-  .map((file) => file.replace(/\.ts$/, ''))
-  .filter((name) => (wanted.length ? wanted.includes(name) : name !== 'fill'))
+const names = wanted.length
+  ? wanted
+  : readdirSync('scripts/bench')
+      .filter((file) => file.endsWith('.ts') && file !== 'fill.ts')
+      .map((file) => file.replace(/\.ts$/, ''))
+
+// Ends through the exit handlers, which remove the run's folders.
+process.once('SIGINT', () => process.exit(130))
+
+async function run(name: string): Promise<string[]> {
+  const module: Record<string, () => Promise<string[]>> = await import(`./bench/${name}.ts`)
+  const [measure] = Object.values(module)
+  if (!measure) throw new Error('It exports nothing.')
+  return measure()
+}
+
+const misses: string[] = []
+let running = ''
+function fail(error: unknown): void {
+  console.error(error)
+  misses.push(`${running} failed: ${Object(error).message ?? error}`)
+}
+process.on('unhandledRejection', fail)
+
+const secondsSince = (began: number) => `${((performance.now() - began) / 1000).toFixed(0)} s`
 
 console.log(`${cpus().length} cores, ${cpus()[0]?.model ?? 'unknown processor'}, Node.js ${process.version}`)
 for (const name of names) {
-  const [measure] = Object.values(
-    (await import(`./bench/${name}.ts`)) as Record<string, () => Promise<string[]>>,
-  )
+  running = name
   console.log(`\n${name}`)
-  for (const line of (await measure?.()) ?? []) console.log(`  ${line}`)
+  const began = performance.now()
+  await run(name).then((lines) => {
+    for (const line of lines) console.log(`  ${line}`)
+    misses.push(...lines.filter(isOverLimit).map((line) => `${name}: ${line.trim()}`))
+  }, fail)
+  console.log(`  (ran ${secondsSince(began)})`)
 }
-process.exit()
+console.log(
+  `\nAfter ${secondsSince(0)}, ${misses.length ? 'over their limit or failed:' : 'every figure is within its limit.'}`,
+)
+for (const miss of misses) console.log(`  ${miss}`)
+process.exit(misses.length ? 1 : 0)

@@ -1,3 +1,3 @@
 import { ensureClient } from './client.ts'
 
-ensureClient()
+await ensureClient()

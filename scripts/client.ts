@@ -1,6 +1,7 @@
 // Builds the client when its sources changed since the last build.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -9,6 +10,7 @@ const SOURCES = [
   'public',
   'index.html',
   'vite.config.ts',
+  'scripts/first-screen-chunks.ts',
   'scripts/preload-hints.ts',
   'package-lock.json',
 ]
@@ -32,16 +34,16 @@ function sourcesHash(): string {
   return hash.digest('hex')
 }
 
-export function ensureClient(): void {
+export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
   if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
   console.log('Building the client …')
   rmSync(STAMP, { force: true })
-  const { status } = spawnSync(
-    process.execPath,
-    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'],
-    { stdio: ['ignore', 'inherit', 'inherit'] },
-  )
+  const builder = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+  })
+  process.once('exit', () => builder.kill())
+  const [status] = await once(builder, 'exit')
   if (status !== 0) {
     console.error('The client could not be built; see the lines above.')
     process.exit(1)

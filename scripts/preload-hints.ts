@@ -4,6 +4,9 @@ import type { Plugin, Rollup } from 'vite'
 const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
   [/^(?!shop\.)/, 'shell/main-router.tsx'],
   [/^(?!shop\.)[^/]*\/login$/, 'shell/sign-in/login-page.tsx'],
+  [/^(?!shop\.)(?![^/]*\/login$)/, 'shell/surface-routes.tsx'],
+  [/^(?!shop\.)[^/]*\/sales\/new$/, 'shell/frame/app-frame.tsx'],
+  [/^(?!shop\.)[^/]*\/sales\/new$/, 'features/pos/new-sale-page.tsx'],
   [/^shop\./, 'storefront/shop-routes.tsx'],
   [/^shop\.[^/]*\/$/, 'storefront/home/shop-home-page.tsx'],
   [/^shop\.[^/]*\/products$/, 'storefront/catalogue/list/shop-products-page.tsx'],

@@ -11,7 +11,7 @@ if (process.argv.includes('--dev')) {
       'watch',
       '--clear-screen=false',
       '--include=backend/**/*',
-      'backend/server/main.ts',
+      'scripts/dev-server.ts',
       '--dev',
     ],
     { stdio: 'inherit' },
@@ -21,6 +21,7 @@ if (process.argv.includes('--dev')) {
   process.on('SIGTERM', () => watcher.kill())
   watcher.on('exit', (code) => process.exit(code ?? 0))
 } else {
-  ensureClient()
-  await import('../backend/server/main.ts')
+  const clientBuilt = ensureClient()
+  const { start } = await import('../backend/server/start.ts')
+  start(clientBuilt)
 }

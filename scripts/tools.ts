@@ -24,7 +24,7 @@ export function findChromium(): string | null {
   return process.env.CHROMIUM || BROWSERS.map(onPath).find((path) => path) || null
 }
 
-/** The programs of the oldest version that the schema is written for, so that nothing newer slips in. */
+/** The binaries of the oldest version that the schema is written for, so that nothing newer slips in. */
 export function findPostgres(): string | null {
   const versions = existsSync(DEBIAN) ? readdirSync(DEBIAN).map(Number) : []
   const [oldest] = versions.filter((version) => version >= 15).sort((a, b) => a - b)

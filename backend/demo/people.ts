@@ -6,7 +6,7 @@ export type People = Record<DemoPerson, string>
 
 const IN_FIRST_STORE: DemoPerson[] = ['admin', 'manager', 'marketing', 'developer', 'cashier', 'staff']
 
-/** Opens the demo accounts; answers their ids. */
+/** Opens the demo accounts; returns their ids. */
 export async function addPeople(inside: Queries, passwordHash: string): Promise<People> {
   const ids: [string, string][] = []
   for (const [who, { email, name }] of Object.entries(DEMO_PEOPLE)) {

@@ -62,7 +62,7 @@ export class Stockroom {
     }
   }
 
-  /** Takes goods out; answers the codes of the units where they have some. */
+  /** Takes goods out; returns the codes of the units where they have some. */
   take(article: Article, quantity: number, at: Date): string[] {
     const left = (this.stock.get(article.id) ?? 0) - quantity
     if (left < 0) throw new Error(`${article.sku} is out of stock`)

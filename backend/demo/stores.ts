@@ -36,7 +36,7 @@ type StoreDetails = Record<
 > &
   Record<'latitude' | 'longitude', number>
 
-/** Opens a store with everything that a new one starts with; answers its id. */
+/** Opens a store with everything that a new one starts with; returns its id. */
 export async function openStore(
   inside: Queries,
   ownerId: string,

@@ -8,7 +8,7 @@ const bodySchema = z.object({
 })
 
 const syncCampaign: EdgeFunction = async (call) => {
-  // Authorize first, so that a stranger learns nothing from validation errors.
+  // Authorize first, so that an unauthorized caller learns nothing from validation errors.
   const storeId = await storeOfCaller(call, call.body.store_id, 'view_campaigns')
   const { campaign_id, audience_id } = parseBody(call, bodySchema)
   return sendCampaign(call.backend, storeId, campaign_id, audience_id)

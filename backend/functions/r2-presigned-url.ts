@@ -140,7 +140,7 @@ const presign: EdgeFunction = async (call) => {
     contentType: content_type,
     size: file_size,
     owner: target.owner,
-    // Every upload has a name of its own, so what lies under it never changes.
+    // Every upload has a unique name, so its content never changes.
     cacheSeconds: YEAR,
   })
   const base = `${call.backend.settings.publicUrl}/storage/v1`

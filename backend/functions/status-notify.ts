@@ -4,7 +4,7 @@ import { requireOperator } from '../server/operator/require-operator.ts'
 
 const Body = z.object({ incident_id: z.guid(), event: z.enum(['posted', 'updated', 'resolved']) })
 
-/** Answers how many subscribers were mailed about an incident: none, as this backend keeps no subscribers. */
+/** Returns how many subscribers were mailed about an incident: none, as this backend keeps no subscribers. */
 const statusNotify: EdgeFunction = async (call) => {
   await requireOperator(call, 'observability')
   const { incident_id } = parseBody(call, Body)

@@ -6,7 +6,7 @@ import { confirmCheckout, placeCheckout, quoteCheckout } from '../server/storefr
 
 const text = z.string().trim().max(200)
 
-// Strict throughout: a request that names a price or a status is refused, not half believed.
+// Strict throughout: a request that names a price or a status is rejected, not partly trusted.
 const cart = z.strictObject({
   items: z
     .array(z.strictObject({ variant_id: z.guid(), quantity: z.int().min(1).max(10_000) }))

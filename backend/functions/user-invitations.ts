@@ -114,7 +114,7 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
 
   const account = await accountByEmail(database, email)
   if (caller.userId && caller.userId !== account?.id) throw refuse('invitation_email_mismatch')
-  // An unconfirmed account may be a stranger's doing: it goes to whoever holds the link, with their password.
+  // Anyone may have created an unconfirmed account: it goes to the holder of the link, with their password.
   const confirmed = Boolean(account?.confirmed_at)
   if (confirmed && !caller.userId) throw refuse('account_exists_sign_in')
   const passwordHash = confirmed ? null : await hashPassword(requireStrongPassword(body.password))

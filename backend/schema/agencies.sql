@@ -435,7 +435,7 @@ begin
   return decided;
 end $$;
 
-/** Creates the agency with its included address, and answers the id of its owner's invitation. */
+/** Creates the agency with its included address, and returns the id of its owner's invitation. */
 create function app.approve_agency_application(application uuid, chosen_slug text, included_host text)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare

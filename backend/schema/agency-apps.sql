@@ -273,7 +273,7 @@ comment on function list_agency_custom_fields is $${{
   is_public: boolean; stores: number
 }[]}$$;
 
-/** Answers how many copies were made. A store that has a field of its own under the same key keeps that. */
+/** Returns how many copies were made. A store that has a field of its own under the same key keeps that. */
 create function app.copy_agency_fields(originals uuid[], to_stores uuid[]) returns integer
 language sql set search_path = public as $$
   with copies as (
@@ -287,7 +287,7 @@ language sql set search_path = public as $$
 $$;
 
 /**
- * Answers the number of client stores that got the field. The caller has checked who asks, and the field's shape.
+ * Returns the number of client stores that got the field. The caller has checked who asks, and the field's shape.
  * Without an agency, here and when withdrawing, the field is the marketplace's, for every seller.
  */
 create function app.provision_agency_field(agency uuid, field jsonb) returns integer

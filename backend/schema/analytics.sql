@@ -67,7 +67,7 @@ returns table (id uuid, day date, total numeric, refunded numeric) language sql 
     and o.created_at < (last_day + 1)::timestamp at time zone zone
 $$;
 
-/** Recounts the orders of a span of days that ends `days_back` days ago. Answers whether there are older ones. */
+/** Recounts the orders of a span of days that ends `days_back` days ago. Returns whether there are older ones. */
 create function app.roll_up_orders(store uuid, days_back integer, span integer) returns boolean
 language plpgsql set search_path = public as $$
 declare

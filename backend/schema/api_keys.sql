@@ -32,7 +32,7 @@ begin
 end $$;
 select app.callable('has_unseen_hmac_secret');
 
-/** Answers the vault's reference, once. The server, which alone has the vault's key, puts the secret in its place. */
+/** Returns the vault's reference, once. The server, which alone has the vault's key, puts the secret in its place. */
 create function reveal_unseen_hmac_secret(p_store_id uuid) returns text
 language plpgsql security definer set search_path = public as $$
 begin
@@ -43,7 +43,7 @@ begin
 end $$;
 select app.callable('reveal_unseen_hmac_secret');
 
-/** Answers the name under which the server then keeps a new secret, and puts that secret in the answer's place. */
+/** Returns the name under which the server then keeps a new secret, and puts that secret in the answer's place. */
 create function regenerate_store_hmac_secret(p_store_id uuid) returns text
 language plpgsql security definer set search_path = public as $$
 declare

@@ -193,7 +193,7 @@ end $$;
 
 -- == which people ==
 
-/** How high a role stands in a store: nobody gives, changes or takes a role at or above the own level. */
+/** A role's rank in a store: nobody grants, changes or removes a role at or above their own. */
 create function app.role_level(store uuid, role_name text) returns integer
 language sql stable security definer set search_path = public as $$
   select case when lower(role_name) = 'owner' then 5 else coalesce(
@@ -277,7 +277,7 @@ begin
   end if;
 end $$;
 
-/** The person whose id stands in the column, alone. */
+/** Only the user whose id is in the column. */
 create function app.person(target regclass, owner_column text default 'user_id', rights text default 'select, insert, update, delete')
 returns void language plpgsql set search_path = public as $$
 declare
@@ -294,7 +294,7 @@ begin
 end $$;
 
 /**
- * Everyone, signed in or not, reads the whole of the rows that the condition names. Where strangers may read only some
+ * Everyone, signed in or not, reads the whole of the rows that the condition names. Where outsiders may read only some
  * columns, a view of the same name in the schema `seen` shows them those.
  */
 create function app.visitors(target regclass, condition text default 'true') returns void

@@ -69,7 +69,7 @@ create index on assistant_conversations (store_id, last_message_at desc);
 create index on assistant_messages (store_id, created_at desc);
 create index on assistant_messages (conversation_id, seq);
 
--- A conversation holds figures that were read with its asker's rights, so other members don't see it.
+-- A conversation holds figures read with its author's permissions, so other members don't see it.
 select app.members('assistant_conversations', '{}', '{}', rights := 'delete');
 create policy "askers and managers only" on assistant_conversations as restrictive to authenticated using (
   user_id = (select app.user_id()) or store_id = any ((select app.stores('{manage_settings}'))::uuid[]));

@@ -1,4 +1,4 @@
--- What the assistant's tools read and write (backend/server/assistant). They are called under the asker's role, check
+-- What the assistant's tools read and write (backend/server/assistant). They are called under the caller's role, check
 -- the rights that the same rows need elsewhere, and only then sum past row-level security.
 
 -- == keys and policies ==
@@ -134,7 +134,7 @@ begin
 end $$;
 
 /**
- * Stores a question with its answer and returns the conversation's id. Only the asker's own conversation is continued:
+ * Stores a question with its answer and returns the conversation's id. Only the caller's own conversation is continued:
  * in another's, its owner would see figures that were read with other rights.
  */
 create function app.record_exchange(

@@ -109,7 +109,7 @@ begin
 end $$;
 create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();
 
-/** Counts an attempt; answers how many seconds to wait when there were too many, else 0. */
+/** Counts an attempt; returns how many seconds to wait when there were too many, else 0. */
 create function auth.attempt(tried text, allowed integer, within interval) returns integer
 language plpgsql as $$
 declare
@@ -147,7 +147,7 @@ begin
   end if;
 end $$;
 
-/** For procedures that change something grave: ends them unless the caller gives the code just mailed for this scope. */
+/** Step-up check for sensitive procedures: raises unless the caller gives the code just mailed for this scope. */
 create function app.confirm(scope text, code text) returns void
 language plpgsql security definer set search_path = public as $$
 begin

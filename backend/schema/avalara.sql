@@ -1,4 +1,4 @@
-/** What Avalara quoted for a cart. A sale is charged automatic tax only where a quote stands behind it. */
+/** What Avalara quoted for a cart. A sale is charged automatic tax only where a quote backs it. */
 create table app.tax_quotes (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,

@@ -59,6 +59,38 @@ select app.members('wishlists', '{view_sourcing,view_ecommerce}', '{manage_ecomm
 
 -- == procedures ==
 
+/** Runs at commit and emits the whole cart once, however many of its lines were written. */
+create function app.emit_cart() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  line shopping_carts := case when tg_op = 'DELETE' then old else new end;
+  cart text := md5(line.store_id || line.session_id);
+  emitted text := coalesce(current_setting('app.emitted_carts', true), '');
+begin
+  -- The lines of a deleted store go with it.
+  if strpos(emitted, cart) > 0 or not exists (select from stores where id = line.store_id) then return null; end if;
+  perform set_config('app.emitted_carts', emitted || cart, true);
+  perform app.emit(line.store_id,
+    case when tg_op = 'INSERT' and bool_and(c.created_at = line.created_at) then 'cart.created' else 'cart.updated' end,
+    jsonb_build_object('session_id', line.session_id, 'customer_id', line.customer_id,
+      'total_value', coalesce(sum(c.total_price), 0), 'item_count', coalesce(sum(c.quantity), 0),
+      'items', coalesce(jsonb_agg(jsonb_build_object(
+        'product_id', c.product_id, 'quantity', c.quantity, 'total_price', c.total_price)), '[]')))
+  from shopping_carts c
+  where c.store_id = line.store_id and c.session_id = line.session_id and c.environment = 'production';
+  return null;
+end $$;
+create constraint trigger emit_added after insert on shopping_carts initially deferred for each row
+  when (new.environment = 'production' and app.has_consumer(new.store_id, 'cart.created', 'cart.updated'))
+  execute function app.emit_cart();
+create constraint trigger emit_changed after update on shopping_carts initially deferred for each row
+  when (new.environment = 'production' and new.quantity <> old.quantity
+    and app.has_consumer(new.store_id, 'cart.updated'))
+  execute function app.emit_cart();
+create constraint trigger emit_removed after delete on shopping_carts initially deferred for each row
+  when (old.environment = 'production' and app.has_consumer(old.store_id, 'cart.updated'))
+  execute function app.emit_cart();
+
 /** Announces up to `most` carts that have been idle for a day, each once. Returns how many. */
 create function app.emit_abandoned_carts(most integer) returns integer
 language plpgsql set search_path = public as $$

@@ -114,6 +114,9 @@ from unnest('{merchant_ingestion_logs,inventory_sync_log}'::regclass[]) log;
 
 -- == procedures ==
 
+select app.emits('merchant_ingestion_logs', 'feed.sync.completed', 'insert',
+  '{id,status,trigger,format,rows_total,rows_created,rows_updated,rows_skipped,rows_failed}');
+
 select app.touched('merchant_ingestion_sources');
 
 create function app.keep_shop_domain() returns trigger language plpgsql as $$

@@ -41,6 +41,11 @@ select app.members('product_collection_items', '{view_ecommerce,manage_ecommerce
 
 -- == procedures ==
 
+select app.emits('product_collections', 'collection.created', 'insert',
+  '{id,name,slug,description,image,is_active,show_on_homepage}');
+select app.emits('product_collections', 'collection.updated', 'update',
+  '{id,name,slug,description,image,is_active,show_on_homepage,deleted_at}');
+
 /** A collection's products in the order in which they are shown: the picked ones, or those its rule finds. */
 create function app.collection_members(collection product_collections) returns uuid[]
 language plpgsql stable set search_path = public as $$
@@ -86,17 +91,30 @@ comment on function get_store_collections_with_members is
 /** Replaces the members, in the order given. An automatic collection becomes a manual override of its rule. */
 create function set_collection_members(p_store_id uuid, p_collection_id uuid, p_product_ids uuid[]) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  collection product_collections;
+  were uuid[];
+  members uuid[];
 begin
   perform app.require(p_store_id, 'view_ecommerce', 'manage_ecommerce');
   update product_collections set rules = case when rules ->> 'type' = 'auto'
     then jsonb_strip_nulls(jsonb_build_object('type', 'manual_override', 'auto_kind', rules -> 'auto_kind'))
     else rules end
-  where store_id = p_store_id and id = p_collection_id and deleted_at is null;
+  where store_id = p_store_id and id = p_collection_id and deleted_at is null returning * into collection;
   if not found then raise exception 'This collection no longer exists.' using errcode = 'P0002'; end if;
 
+  were := array(
+    select product_id from product_collection_items where collection_id = p_collection_id order by sort_order);
   delete from product_collection_items where collection_id = p_collection_id;
   insert into product_collection_items (store_id, collection_id, product_id, sort_order)
   select p_store_id, p_collection_id, id, row_number() over (order by min(n)) - 1
   from unnest(p_product_ids) with ordinality picked (id, n) group by id;
+
+  members := array(
+    select product_id from product_collection_items where collection_id = p_collection_id order by sort_order);
+  if members <> were then
+    perform app.emit(p_store_id, 'collection.updated', jsonb_build_object(
+      'id', collection.id, 'name', collection.name, 'slug', collection.slug, 'product_ids', members));
+  end if;
 end $$;
 select app.callable('set_collection_members');

@@ -307,7 +307,7 @@ end $$;
 comment on function dev_client_rotate_secret is '{{ client_id: string; client_secret: string }}';
 select app.callable('dev_client_rotate_secret');
 
-/** Answers the vault's reference, or null. The server puts the secret in its place. */
+/** Returns the vault's reference, or null. The server puts the secret in its place. */
 create function get_my_connect_pending_secret(p_client_id text) returns text
 language plpgsql stable security definer set search_path = public as $$
 begin

@@ -1,6 +1,6 @@
 -- Store events. The job queue is their outbox: an event becomes one job for each consumer that subscribes to
 -- it. See backend/server/events/README.md.
--- The declarations stand in this first section, so that every other file can use them in its last.
+-- The declarations are in this first section, so that every other file can use them in its last.
 
 create table app.event_consumers (
   name text primary key,
@@ -72,16 +72,13 @@ end $$;
 /** The consumers that subscribe to an event, each once. For callers that run with the owner's rights. */
 create function app.consumers_of(store uuid, event_type text) returns text[] language plpgsql stable as $$
 declare
-  receiver text;
-  receivers text[] := '{}';
+  receivers text[];
 begin
-  if current_setting('app.events_muted', true) = 'on' then return receivers; end if;
-  -- A loop, since "select distinct" costs more than all the rest, and this runs in every sale.
-  for receiver in
-    select s.consumer from app.subscriptions s where s.store_id = store and (s.type = '*' or s.type = event_type)
-  loop
-    if receiver <> all (receivers) then receivers := receivers || receiver; end if;
-  end loop;
+  if current_setting('app.events_muted', true) = 'on' then return '{}'; end if;
+  receivers := array(
+    select s.consumer from app.subscriptions s where s.store_id = store and s.type in ('*', event_type));
+  -- Apart, since "distinct" costs more than all the rest, and this runs in every sale.
+  if cardinality(receivers) > 1 then return array(select distinct unnest(receivers)); end if;
   return receivers;
 end $$;
 
@@ -132,6 +129,18 @@ end $$;
 create trigger emit after insert or update of stripe, paypal, paystack, mpesa on payment_settings for each row
   when (app.has_consumer(new.store_id, 'payment_provider.connected'))
   execute function app.emit_provider_connected();
+
+create function app.emit_shipping_connected() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'INSERT' or (old.shippo_enabled and old.shippo_configured) is not true then
+    perform app.emit(new.store_id, 'shipping_provider.connected', '{"provider": "shippo"}');
+  end if;
+  return null;
+end $$;
+create trigger emit after insert or update on integration_settings for each row
+  when (new.shippo_enabled and new.shippo_token_vault_id is not null)
+  execute function app.emit_shipping_connected();
 
 -- == gift cards and promotions ==
 
@@ -191,18 +200,24 @@ create constraint trigger emit_updated after update on product_variants initiall
 create function app.emit_stock_level() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  if (new.stock = 0 and old.stock > 0 or new.stock <= new.threshold and old.stock > new.threshold) is not true
+    or not app.has_consumer(new.store_id, 'product.out_of_stock', 'product.stock_low') then
+    return null;
+  end if;
   perform app.emit(new.store_id, case when new.stock = 0 then 'product.out_of_stock' else 'product.stock_low' end,
     jsonb_build_object('product_id', p.id, 'name', p.name, 'variant_id', v.id, 'sku', v.sku,
       'stock', new.stock, 'threshold', new.threshold))
   from product_variants v join products p on p.id = v.product_id where v.id = new.variant_id;
   return null;
 end $$;
-create trigger emit after update on inventory_tracking for each row
-  when ((new.stock = 0 and old.stock > 0 or new.stock <= new.threshold and old.stock > new.threshold)
-    and app.has_consumer(new.store_id, 'product.out_of_stock', 'product.stock_low'))
+-- A trigger's condition is compiled anew for each statement, so in every sale: it only sorts out the usual case.
+create trigger emit after update on inventory_tracking for each row when (new.stock <= greatest(new.threshold, 0))
   execute function app.emit_stock_level();
 
 -- == sales at the till ==
+
+select app.emits('payment_transaction_logs', 'payment.failed', 'insert', '{id,error_message,response_payload}',
+  $$new.status = 'failed'$$);
 
 /**
  * Runs at commit, when the lines are in, and looks the subscriptions up only once in an ordinary sale.
@@ -220,8 +235,8 @@ begin
         (select currency_code from store_currencies where store_id = new.store_id and is_default limit 1),
         (select currency from stores where id = new.store_id), 'USD'),
       'tax_amount', new.tax_amount, 'discount_total', new.discount_total, 'payment_method', new.payment_method,
-      'items', (
-        select jsonb_agg(jsonb_build_object('variant_id', inventory_id, 'quantity', quantity, 'price', price))
+      'items', array(
+        select jsonb_build_object('variant_id', inventory_id, 'quantity', quantity, 'price', price)
         from sale_items where sale_id = new.id)));
   end if;
   if new.applied_promotions <> '[]' then
@@ -238,5 +253,4 @@ begin
   return null;
 end $$;
 create constraint trigger emit after insert on sales initially deferred for each row
-  when (current_setting('app.events_muted', true) is distinct from 'on')
   execute function app.emit_sale();

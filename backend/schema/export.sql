@@ -68,6 +68,9 @@ language sql stable set search_path = public as $$
       when x.name = 'stores' then 't.id = $1'
       when x.name = 'users' then 't.id in (select user_id from user_stores where store_id = $1
         union select owner_id from stores where id = $1 union select id from users where store_id = $1)'
+      when x.name = 'sourcing_quotes' then 't.rfq_id in (select id from sourcing_rfqs where buyer_store_id = $1)'
+      when x.name = 'marketplace_disputes'
+        then 't.sourcing_escrow_id in (select id from sourcing_escrows where buyer_store_id = $1)'
       when x.has_store then 't.store_id = $1'
       else (
         select string_agg(case when p.name = 'stores' then format('t.%I = $1', own.attname)

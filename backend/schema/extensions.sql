@@ -75,6 +75,7 @@ alter table store_provider_selection add foreign key (store_id) references store
 alter table store_provider_selection add foreign key (store_id, extension_id)
   references merchant_extensions (store_id, id) on delete cascade;
 
+create index on merchant_extensions (store_id, id) where enabled;
 create index on extension_runs (store_id, extension_id, created_at desc);
 create index on extension_runs (extension_id, event_id);
 create index on extension_runs (created_at);
@@ -101,7 +102,13 @@ select s.store_id, s.extension_id, unnest(case s.interface
 from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled
 where s.environment = 'production';
 
-select app.consumes('extensions.dispatch', 'select store_id, type from app.extension_triggers');
+create function app.extension_event_types(store uuid, extension uuid) returns setof text
+language plpgsql stable rows 2 set search_path = public as $$
+begin
+  return query select type from app.extension_triggers where store_id = store and extension_id = extension;
+end $$;
+select app.consumes('extensions.dispatch',
+  'select store_id, app.extension_event_types(store_id, id) from merchant_extensions where enabled');
 
 /** Refuses references to secrets that were not stored for this store's extensions. */
 create function app.require_extension_secrets(store uuid, vault_ids text[]) returns void language plpgsql stable as $$

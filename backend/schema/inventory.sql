@@ -334,7 +334,7 @@ end $$;
 
 /**
  * Sets a variant's stock and threshold where they are given; `stock_change` counts from what is there now, so that
- * pieces sold meanwhile stay sold. Answers what was added to a stock that is counted by hand, for the accounts.
+ * units sold meanwhile stay sold. Returns what was added to a stock that is counted by hand, for the accounts.
  */
 create function app.write_stock(variant product_variants, given jsonb) returns jsonb
 language plpgsql set search_path = public as $$
@@ -372,7 +372,7 @@ begin
   if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
   end if;
-  -- One that somebody else has retired stands in the way only where this save would change it.
+  -- One that somebody else has retired is a conflict only where this save would change it.
   retired := array(select id from product_variants where id = any (known) and deleted_at is not null);
   select v.sku into lost from jsonb_array_elements(listed) one join product_variants v on v.id = (one ->> 'id')::uuid
   where v.id = any (retired) and one - 'id' <> '{}' limit 1;
@@ -509,7 +509,7 @@ exception when others then
   raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
 end $$;
 
-/** Answers what a save with this key has answered already, or null for one that is new; waits for one that is under way. */
+/** Returns what a save with this key has answered already, or null for one that is new; waits for one that is under way. */
 create function app.begin_save(store uuid, key uuid) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -532,7 +532,7 @@ language sql set search_path = public as $$
     select save_key from app.product_saves where store_id = store and created_at < now() - interval '30 days' for update skip locked);
 $$;
 
-/** What a save answered whose sender heard nothing. Null where it has not come, and from now on it is refused if it does. */
+/** The result of a save whose response was lost. Null if it never arrived, and from now on it is rejected if it does. */
 create function settle_product_save(p_store_id uuid, p_save_key uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 begin

@@ -29,7 +29,6 @@ create function app.now() returns timestamptz language sql stable as $$ select n
 
 -- == keys and policies ==
 
-alter table app.jobs add foreign key (store_id) references stores (id) on delete cascade;
 alter table app.schedules add foreign key (store_id) references stores (id) on delete cascade;
 
 create index on app.jobs (run_at, id);
@@ -37,6 +36,15 @@ create index on app.jobs (name, key, id) where key is not null;
 create unique index jobs_waiting_key on app.jobs (name, key) where key is not null and not started;
 
 -- == procedures ==
+
+/** In place of a foreign key, whose check would cost every sale that emits an event more than its job does. */
+create function app.drop_jobs_of_store() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from app.jobs where store_id = old.id;
+  return null;
+end $$;
+create trigger drop_jobs after delete on stores for each row execute function app.drop_jobs_of_store();
 
 /** Adds a job in the caller's transaction. It replaces a job of the same name and key that has not started. */
 create function app.enqueue(

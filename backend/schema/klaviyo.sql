@@ -17,15 +17,23 @@ create table app.klaviyo_activity (
 
 alter table app.klaviyo_activity add foreign key (store_id) references stores (id) on delete cascade;
 create index on app.klaviyo_activity (store_id, updated_at desc);
+create index on integration_settings (store_id) where klaviyo_enabled;
 -- Those whom Klaviyo has yet to subscribe or unsubscribe.
 create index on newsletter_subscribers (store_id) where (status = 'subscribed') = (klaviyo_synced_at is null);
 
 -- == procedures ==
 
-select app.consumes('klaviyo.forward', $$
-  select store_id, type from integration_settings, unnest('{customer.created, customer.updated, order.created,
-    order.paid, order.fulfilled, order.cancelled, order.refunded, payment.succeeded, cart.abandoned}'::text[]) type
-  where klaviyo_enabled and not exists (select from app.selected_extension(store_id, 'MarketingProvider'))$$);
+/** None while an extension does the store's marketing. */
+create function app.klaviyo_event_types(store uuid) returns setof text
+language plpgsql stable rows 9 set search_path = public as $$
+begin
+  return query
+  select unnest('{customer.created, customer.updated, order.created, order.paid, order.fulfilled, order.cancelled,
+    order.refunded, payment.succeeded, cart.abandoned}'::text[])
+  where not exists (select from app.selected_extension(store, 'MarketingProvider'));
+end $$;
+select app.consumes('klaviyo.forward',
+  'select store_id, app.klaviyo_event_types(store_id) from integration_settings where klaviyo_enabled');
 
 create function app.queue_for_klaviyo(store uuid, event_type text, record uuid) returns void
 language sql set search_path = public as $$

@@ -217,12 +217,15 @@ begin
   if to_payment is distinct from was.payment_status then
     perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded';
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
-      when to_payment in ('refunded', 'partially_refunded') then 'order.refunded' end);
+      when to_payment in ('refunded', 'partially_refunded') then 'order.refunded'
+      when to_payment = 'failed' then 'payment.failed' end);
   end if;
   perform app.emit_order(o, 'order.updated');
   return o;
 end $$;
 
+select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id,rating,title,body,customer_name}',
+  $$new.status = 'approved' and old.status <> 'approved'$$);
 select app.emits('online_orders', 'order.created', 'insert',
   '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
 

@@ -385,7 +385,7 @@ create trigger refuse_suspended before insert on api_keys
   for each row execute function app.refuse_for_suspended_store();
 
 /**
- * Queues a notice to the store's address, else its owner's, and answers the address. The details are `reason`,
+ * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
  * `rejected_items` ([{name, reason}]) and `fulfillment_mode`.
  */
 create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text

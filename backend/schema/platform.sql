@@ -606,7 +606,7 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 /**
- * The store that manages a person's account, if the caller manages users there and stands above them: the one whose
+ * The store that manages a person's account, if the caller manages users there and outranks them: the one whose
  * invitation opened it, or the home store of an entry that has no account. A store that added an existing account
  * decides about the membership only. `alone` is for changes that would reach into the person's other stores.
  */

@@ -101,7 +101,7 @@ begin
       case when change > 0 then 'Additional payment via ' else 'Expense correction refund via ' end, method)]);
 end $$;
 
-/** A paid expense that is not deleted stands in the ledger at its amount, any other at 0. Null when it does already. */
+/** A paid expense that is not deleted is posted at its amount, any other at 0. Null when the ledger already agrees. */
 create function app.post_expense(store uuid, expense_id uuid) returns uuid
 language plpgsql set search_path = public as $$
 declare
@@ -163,7 +163,7 @@ select app.callable('post_expense_journal');
 
 /**
  * Posts what the ledger lacks of a receivable: its amount, its payments, its write-off, or the reversal of what will not
- * be paid. An invoice with lines is revenue only once it is paid as a sale. Answers the last entry, or null for none.
+ * be paid. An invoice with lines is revenue only once it is paid as a sale. Returns the last entry, or null for none.
  */
 create function app.post_collection(store uuid, receivable_id uuid) returns uuid
 language plpgsql set search_path = public as $$

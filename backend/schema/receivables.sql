@@ -33,7 +33,7 @@ grant select on collection_list to authenticated;
 select app.always('collection_list', 'id', 'store_id', 'amount', 'amount_paid', 'balance', 'due_date', 'status',
   'has_items');
 
-/** Draws the store's next invoice number, passing over any that a receivable has or had. */
+/** Allocates the store's next invoice number, skipping any that a receivable has or had. */
 create function app.next_invoice_reference(store uuid) returns text
 language plpgsql set search_path = public as $$
 declare

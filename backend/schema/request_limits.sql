@@ -32,7 +32,7 @@ $$;
 
 /**
  * The store that a request counts against. It is always one of the caller's own: the context is a header that
- * anybody can send, and must neither use up a stranger's limit nor escape one's own.
+ * anybody can send, and must neither use up another client's limit nor escape one's own.
  */
 create function app.metered_store() returns uuid
 language plpgsql stable security definer set search_path = public as $$
@@ -43,7 +43,7 @@ begin
   return (select store_id from app.memberships() order by store_id::text = context desc, store_id limit 1);
 end $$;
 
-/** Adds a server process's counts. Answers the settings, the time, and this minute's writes of all processes. */
+/** Adds a server process's counts. Returns the settings, the time, and this minute's writes of all processes. */
 create function app.add_request_counts(counts jsonb) returns json language plpgsql as $$
 begin
   insert into app.request_counts as known (minute, store_id, verb_class, requests, exceeded)

@@ -105,6 +105,11 @@ grant select on returns_list, store_credits_list to authenticated, service_role;
 
 -- == procedures ==
 
+select app.emits('returns', 'payment.refunded', 'update',
+  '{id,return_number,channel,original_sale_id,online_order_id,customer_id,refund_amount,refund_method}',
+  $$new.status = 'processed' and old.status <> 'processed' and new.refund_amount > 0
+    and new.refund_method not in ('store_credit', 'refunded_with_order')$$);
+
 -- == what is left to return ==
 
 /**
@@ -546,7 +551,7 @@ language sql set search_path = public as $$
   where id = request.id;
 $$;
 
-/** Restocks the approved, sellable items and reverses their cost. Answers how many items were restocked. */
+/** Restocks the approved, sellable items and reverses their cost. Returns how many items were restocked. */
 create function app.restock_return(request returns) returns integer language plpgsql set search_path = public as $$
 declare
   item return_items;
@@ -612,7 +617,7 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
-/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Answers the share. */
+/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
 declare

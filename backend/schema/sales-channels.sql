@@ -77,6 +77,14 @@ select app.members('channel_item_status', '{view_integrations,manage_integration
 
 -- == procedures ==
 
+select app.emits('sales_channels', 'channel.connected', 'insert', '{id,provider,account_id}',
+  $$new.status = 'connected'$$);
+select app.emits('sales_channels', 'channel.connected', 'update', '{id,provider,account_id}',
+  $$new.status = 'connected' and (old.status, old.account_id) is distinct from (new.status, new.account_id)$$);
+select app.emits('channel_sync_logs', 'channel.sync.completed', 'update',
+  '{id,provider,status,trigger,items_total,items_pushed,items_rejected}',
+  $$old.status = 'in_progress' and new.status <> 'in_progress'$$);
+
 /** An upsert names these columns too, so they can't be closed; but an account belongs to one store and provider. */
 create function app.keep_channel_identity() returns trigger language plpgsql as $$
 begin

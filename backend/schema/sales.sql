@@ -671,9 +671,9 @@ end $$;
 
 /**
  * Commits a sale whole or not at all. What the till sends names the goods, the offers and the payment; every figure is worked
- * out here, and a total that differs is refused. Once money has come in, the sale stands at what was asked for: only
+ * out here, and a total that differs is refused. Once money has come in, the sale is recorded at what was asked for: only
  * missing stock refuses it, or a gift card or budget that it didn't hold and that others have spent.
- * Under the key of its checkout a sale is committed once: sent again, it answers the first.
+ * Under the key of its checkout a sale is committed once: sent again, it returns the first.
  */
 create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$

@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-/** Stores a row, the shop's own unless it names another store, and answers its id. */
+/** Stores a row, the shop's own unless it names another store, and returns its id. */
 async function add(table: string, row: Fields): Promise<string> {
   const columns = Object.entries({ store_id: shop.id, ...row })
   const isJson = (value: Json) => typeof value === 'object' && value !== null

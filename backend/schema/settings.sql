@@ -247,7 +247,7 @@ select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert,
 
 -- == procedures ==
 
-/** Writes the given columns of a store's one row in a settings table and answers the row as clients may see it. */
+/** Writes the given columns of a store's one row in a settings table and returns the row as clients may see it. */
 create function upsert_store_settings(p_table text, p_store_id uuid, p_settings jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

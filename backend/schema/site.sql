@@ -56,7 +56,7 @@ begin
 end $$;
 select app.callable('submit_contact_message', true);
 
-/** Files an application under a verified address, and answers its id. */
+/** Files an application under a verified address, and returns its id. */
 create function submit_agency_application(
   p_applicant_name text, p_applicant_email text, p_business_name text, p_country text default null,
   p_phone text default null, p_desired_slug text default null, p_business_details jsonb default null,

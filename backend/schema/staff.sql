@@ -32,7 +32,7 @@ select app.callable('list_user_invitations');
 comment on function list_user_invitations is '{{ id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[]}';
 
-/** Ends the call unless the caller manages the store's people and stands above the role. */
+/** Raises unless the caller manages the store's users and outranks the role. */
 create function app.require_above(store uuid, role_name text) returns void
 language plpgsql stable security definer set search_path = public as $$
 begin

@@ -315,7 +315,7 @@ create function app.category_family(category_name text) returns text language sq
   select coalesce((select family from app.platform_categories where name = category_name), 'general')
 $$;
 
-/** Gives every category without one its starter template; answers how many were made. */
+/** Gives every category without one its starter template; returns how many were made. */
 create function app.provision_spec_templates(store uuid) returns integer
 language plpgsql set search_path = public as $$
 declare

@@ -1,5 +1,5 @@
--- What is kept of each stored file besides its bytes, which lie in the data folder under the name `file`. The table
--- stands in `app` because a hosted database may have a schema `storage` of its own.
+-- What is kept of each stored file besides its bytes, which are in the data folder under the name `file`. The table
+-- is in `app` because a hosted database may have a schema `storage` of its own.
 create table app.files (
   id uuid primary key default gen_random_uuid(),
   bucket text not null,
@@ -18,7 +18,7 @@ create table app.files (
   constraint files_bucket_name_key unique (bucket, name)
 );
 
--- Where people reached the program at its last start: stored addresses of files begin with it.
+-- The app's public URL at its last start: stored file URLs begin with it.
 create table app.last_address (
   address text not null
 );

@@ -417,7 +417,7 @@ $$;
 
 /**
  * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
- * Sent again under its key it answers the same orders; a changed request replaces those that are unpaid.
+ * Sent again under its key it returns the same orders; a changed request replaces those that are unpaid.
  * A signed-in shopper has one cart, so it also replaces what they left unpaid on another device.
  */
 create function app.place_checkout(
@@ -511,7 +511,7 @@ $$;
 
 /**
  * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
- * not the sum of the orders) is sent back. Answers the payment's status.
+ * not the sum of the orders) is sent back. Returns the payment's status.
  */
 create function app.apply_checkout_payment(paid_under text, paid_minor numeric, paid_currency text) returns text
 language plpgsql set search_path = public as $$

@@ -5,11 +5,6 @@
 
 -- == procedures ==
 
-/** The signed-in shopper's profile, for pricing rules; null for a guest. */
-create function app.browsing_shopper() returns uuid language sql stable set search_path = public as $$
-  select id from marketplace_customers where user_id = app.user_id()
-$$;
-
 /** The first 100 texts of a JSON array; null for an empty or missing one. */
 create function app.filter_values(list jsonb) returns text[] language sql immutable as $$
   select array_agg(value) from (
@@ -49,7 +44,7 @@ language sql stable set search_path = public as $$
   ), prices as materialized (
     select p.variant_id, p.price
     from (select store_id, array_agg(distinct product_id) as products from listed group by store_id) s,
-      app.storefront_prices(s.store_id, s.products, app.browsing_shopper()) p
+      app.storefront_prices(s.store_id, s.products, app.own_shopper_id()) p
   )
   select priced.* from listed l join prices p using (variant_id),
     jsonb_populate_record(l.listing, jsonb_build_object('final_price', p.price,
@@ -97,7 +92,7 @@ begin
       select p.variant_id, p.price
       from (select distinct store_id from pricing_rules
         where $2 and is_active and deleted_at is null and store_id in (select id from reach)) s,
-        app.storefront_prices(s.store_id, null, app.browsing_shopper()) p
+        app.storefront_prices(s.store_id, null, app.own_shopper_id()) p
       where p.rule_id is not null
     ), matching as materialized (
       select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant

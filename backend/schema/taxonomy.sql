@@ -32,7 +32,7 @@ create table subcategories (
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table subcategories add constraint subcategories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table subcategories add constraint subcategories_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
--- A parent stands in the same category, and takes its branch along when it moves to another.
+-- A parent belongs to the same category, and takes its branch along when it moves to another.
 alter table subcategories add constraint subcategories_parent_id_fkey foreign key (category_id, parent_id) references subcategories (category_id, id) on update cascade;
 
 create unique index subcategories_name_key on subcategories (store_id, category_id, lower(name)) where deleted_at is null;
@@ -210,7 +210,7 @@ begin
   get diagnostics back = row_count;
   if back = 0 then return json_build_object('ok', false, 'reason', 'It may already be back, or the 90 days have passed.'); end if;
   if p_table = 'subcategories' then
-    -- What stands above it may have been switched off meanwhile.
+    -- Its parent may have been switched off meanwhile.
     update subcategories s set active = false where id = p_id and active
       and (exists (select from categories c where c.id = s.category_id and not c.active)
         or exists (select from subcategories above where above.id = s.parent_id and above.active is not true));

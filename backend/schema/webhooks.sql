@@ -51,6 +51,7 @@ alter table webhook_deliveries
   add foreign key (store_id, event_id) references webhook_events (store_id, id) on delete cascade,
   add foreign key (store_id, endpoint_id) references webhook_endpoints (store_id, id) on delete cascade;
 
+create index on webhook_endpoints (store_id) where deleted_at is null;
 create index on webhook_events (store_id, created_at desc);
 create index on webhook_events (store_id, type, created_at desc);
 create index on webhook_deliveries (store_id, event_id);
@@ -89,7 +90,7 @@ create trigger guard before update on webhook_endpoints for each row
   when ((new.url, new.events) is distinct from (old.url, old.events) or old.deleted_at is not null and new.deleted_at is null)
   execute function app.guard_webhook_endpoint();
 
-/** The secret arrives encrypted under its name. Answers the row without the reference to the vault. */
+/** The secret arrives encrypted under its name. Returns the row without the reference to the vault. */
 create function app.add_webhook_endpoint(store uuid, endpoint jsonb, secret_name text, secret text) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

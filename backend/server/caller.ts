@@ -51,7 +51,7 @@ export async function callerOf(request: Request, backend: Backend): Promise<Call
   return token ? bearerOf(token, backend) : VISITOR
 }
 
-/** Who holds a session token or a key, where it comes by another road than the usual headers. */
+/** The bearer of a session token or a key that is not sent in the usual headers. */
 export async function bearerOf(token: string, { keys, database }: Backend): Promise<Caller> {
   const caller = await verified(token, keys).catch((error: unknown) => {
     if (error instanceof errors.JWTExpired) throw new Unauthorized('JWT expired')

@@ -1,10 +1,13 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:http'
-import { resolve } from 'node:path'
+import { extname, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
-import type { Context, Hono } from 'hono'
+import type { Context, Hono, MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
 import { html } from 'hono/html'
@@ -16,6 +19,8 @@ import { senderAddress } from './settings.ts'
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
 const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
+const FOR_EVER = 'public, max-age=31536000, immutable'
+const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 
 /** The page with what this deployment tells the client written into it. */
 function withSettings(page: string, { settings, keys }: Backend): string {
@@ -45,11 +50,38 @@ function missing(c: Context) {
 }
 
 /** Every address that is neither the backend's nor a file's opens the program, which knows its own pages. */
-const opensProgram = (c: Context) =>
+const isAppRoute = (c: Context) =>
   ['GET', 'HEAD'].includes(c.req.method) &&
   !BACKEND_PATHS.test(c.req.path) &&
   !c.req.path.startsWith('/assets/') &&
   (c.req.header('accept')?.includes('text/html') || !/\.\w+$/.test(c.req.path))
+
+/** Scripts and styles never change under their name, so each is compressed once and then answered from memory. */
+function packedAssets(): MiddlewareHandler {
+  const folder = resolve(BUILT, 'assets')
+  const names = new Set(readdirSync(folder))
+  const packed = new Map<string, Uint8Array<ArrayBuffer>>()
+  return async (c, next) => {
+    const name = c.req.path.slice('/assets/'.length)
+    const type = PACKED_TYPES[extname(name)]
+    if (!type || !names.has(name) || !c.req.header('accept-encoding')?.includes('gzip')) return next()
+    let body = packed.get(name)
+    if (!body) {
+      // A new build may have removed it.
+      const source = await readFile(resolve(folder, name)).catch(() => undefined)
+      if (!source) return next()
+      body = new Uint8Array(await promisify(gzip)(source))
+      packed.set(name, body)
+    }
+    return c.body(body, 200, {
+      'content-type': `${type}; charset=utf-8`,
+      'content-encoding': 'gzip',
+      'content-length': String(body.length),
+      'cache-control': FOR_EVER,
+      vary: 'accept-encoding',
+    })
+  }
+}
 
 /** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
@@ -59,6 +91,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
     c.header('cache-control', 'no-cache')
     return c.html(withName(page, await whiteLabelAt(backend, c.req.url)))
   }
+  app.get('/assets/*', packedAssets())
   app.use('*', compress(), etag())
   app.get('/', program)
   app.get('/index.html', program)
@@ -72,13 +105,10 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
     serveStatic({
       root: BUILT,
       onFound: (_path, c) =>
-        c.header(
-          'cache-control',
-          c.req.path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-        ),
+        c.header('cache-control', c.req.path.startsWith('/assets/') ? FOR_EVER : 'no-cache'),
     }),
   )
-  app.all('*', (c) => (opensProgram(c) ? program(c) : missing(c)))
+  app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
 }
 
 /** Serves the client from its sources; a change shows in the open page at once. */
@@ -101,7 +131,7 @@ export async function serveClientSources(
       vite.middlewares(incoming, outgoing, (error: unknown) => (error ? fail(error) : done(true)))
     })
     if (!passedOn) return RESPONSE_ALREADY_SENT
-    if (!opensProgram(c)) return missing(c)
+    if (!isAppRoute(c)) return missing(c)
     const file = c.req.path === '/gallery.html' ? 'gallery.html' : 'index.html'
     const page = withSettings(readFileSync(resolve(ROOT, file), 'utf8'), backend)
     return c.html(await vite.transformIndexHtml(c.req.path, page))

@@ -25,7 +25,7 @@ export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 export const withActions = (actions: Iterable<string>, work: EdgeFunction) =>
   Object.assign(work, { actions: [...actions] })
 
-/** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
+/** A response of the form {error: {code, message}} with a failing status; the message is shown to people. */
 export class HttpError extends Error {
   constructor(
     readonly code: string,

@@ -19,7 +19,7 @@ export const isRecord = (value: unknown): value is Fields =>
 export const asText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
-/** Whether the lists and objects of a JSON text lie too deep within each other. */
+/** Whether the arrays and objects of a JSON text are nested too deeply. */
 export function nestsTooDeep(text: string): boolean {
   let depth = 0
   let quoted = false

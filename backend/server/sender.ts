@@ -13,7 +13,7 @@ export function isLocal(context: Context): boolean {
   return !!address && LOOPBACK.test(address) && !context.req.header('x-forwarded-for')
 }
 
-/** The network address a request comes from. Only a proxy on this machine is believed when it names another. */
+/** The client's IP address. A forwarded one is trusted only from a proxy on this machine. */
 export function senderOf(context: Context): string {
   const address = remoteAddress(context.env) ?? 'in-process'
   const forwarded = context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()

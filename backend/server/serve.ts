@@ -17,8 +17,13 @@ import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
-/** Answers requests until the process is told to end. */
-export async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<void>): Promise<void> {
+/** Serves requests until the process is signalled to stop. */
+export async function serve(
+  backend: Backend,
+  fresh: boolean,
+  unlock: () => Promise<void>,
+  clientBuilt?: Promise<void>,
+): Promise<void> {
   const { database, settings } = backend
   await applyDeploymentMode(backend)
   if (fresh) {
@@ -31,6 +36,8 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
   await guardDemoAccounts(backend)
   await followAddress(backend)
   await followAgencySuffix(backend)
+
+  await clientBuilt
 
   const app = createApp(backend)
   // Requests that name thousands of rows carry them in their address. Connections stay open longer than proxies and busy

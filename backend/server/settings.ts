@@ -45,7 +45,7 @@ export interface Settings {
   mpesaSenders: string[]
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
-  /** Where people reach the program; links in mails begin with it. */
+  /** The app's public URL; links in mails begin with it. */
   publicUrl: string
   /** The origin at which shoppers reach the storefront. */
   storefrontUrl: string
@@ -66,7 +66,7 @@ export class StartError extends Error {}
 
 export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1|\[::1\])$/.test(host)
 
-/** People reach the program under another name than this machine's own: a server in front may pass their requests on as local ones. */
+/** The app has a public host name: a reverse proxy may forward outside requests as local ones. */
 export const isPublished = ({ publicUrl }: Pick<Settings, 'publicUrl'>) =>
   !isLoopback(new URL(publicUrl).hostname)
 

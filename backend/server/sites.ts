@@ -21,7 +21,7 @@ function isOwnOrigin({ publicUrl, storefrontUrl, client }: Settings, url: URL): 
   return isThisMachine(own) && isThisMachine(url) && url.protocol === own.protocol && url.port === own.port
 }
 
-/** The site that an address sent by a client belongs to; the deployment's own where it names a stranger's. */
+/** The site that a URL sent by a client belongs to; the deployment's own for an unknown host. */
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
   const own = new URL(backend.settings.publicUrl)
   const given = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
@@ -50,7 +50,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   }
 }
 
-/** An address of one of the deployment's sites, for links that carry a session: never a stranger's. */
+/** A URL on one of the deployment's sites, for links that carry a session: never a third party's. */
 export async function returnAddress(backend: Backend, wanted: unknown): Promise<{ site: Site; url: URL }> {
   const site = await siteOf(backend, wanted)
   const url = new URL(site.origin)

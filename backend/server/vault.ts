@@ -14,7 +14,7 @@ export function encryptSecret(backend: Vault, name: string, secret: string): str
   return [FORM, ...[start, cipher.getAuthTag(), sealed].map((part) => part.toString('base64url'))].join('.')
 }
 
-/** Keeps a credential under its name, encrypted, and answers its reference: the same one each time it is replaced. */
+/** Keeps a credential under its name, encrypted, and returns its reference: the same one each time it is replaced. */
 export async function storeSecret(backend: Vault, name: string, secret: string): Promise<string> {
   const [row] = await backend.database.query<{ id: string }>('select app.keep_secret($1, $2) as id', [
     name,

@@ -15,17 +15,17 @@ function connect(backend: TestBackend, token?: string): void {
 }
 
 /**
- * A test backend that the program's own client talks to. The client takes its settings when its module loads, so
+ * A test backend that the app's own client talks to. The client takes its settings when its module loads, so
  * import what uses it after this: `const { getRoles } = await import('@/foundation/users/role-service')`.
  */
-export async function openTestApp(): Promise<TestBackend> {
-  const backend = await openTestBackend()
+export async function openTestApp(given?: TestBackend): Promise<TestBackend> {
+  const backend = given ?? (await openTestBackend())
   globalThis.merovantSettings = { backendUrl: 'http://merovant.test', anonKey: backend.keys.anon }
   connect(backend)
   return backend
 }
 
-/** From now on the program's client speaks for the bearer of the session token. */
+/** From now on the app's client sends this session token. */
 export const actAs = (backend: TestBackend, token: string): void => connect(backend, token)
 
 /**

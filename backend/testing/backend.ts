@@ -11,7 +11,7 @@ export interface TestBackend extends Backend {
   /** The mails sent so far, oldest first. */
   mails: Mail[]
   fetch: typeof fetch
-  /** A client of its own, as the program in a browser would hold one; with the public key unless another is given. */
+  /** A separate client, as a browser would have; with the public key unless another is given. */
   client(key?: string): SupabaseClient<Tables>
   close(): Promise<void>
 }

@@ -51,7 +51,7 @@ export async function openCardPayments() {
     ...standIn,
     intents,
     refunds,
-    /** The merchant pays in the card form. Answers the payment's id. */
+    /** The merchant pays in the card form. Returns the payment's id. */
     pay(clientSecret: string): string {
       const intent = intents.get(clientSecret.replace(/_secret_.*/, ''))
       if (intent?.status !== 'requires_payment_method') throw new Error(`${clientSecret} can't be paid`)

@@ -23,7 +23,7 @@ interface RunOptions {
   mayFail?: boolean
 }
 
-/** Runs what is due, and what that enqueues, one job after the other. Answers the names of what ran. */
+/** Runs what is due, and what that enqueues, one job after the other. Returns the names of what ran. */
 export async function runJobs(
   backend: Backend,
   { schedules = [], jobs = [], mayFail = false }: RunOptions = {},
@@ -46,7 +46,7 @@ export async function runJobs(
 
 /**
  * Moves `app.now()` forward for the rest of the test file: by an interval such as '2 hours', or to the next time
- * that a zone's clocks show a time of day. `now()` and `Date` stay as they are. Answers the new time.
+ * that a zone's clocks show a time of day. `now()` and `Date` stay as they are. Returns the new time.
  */
 export async function moveClock(
   { database }: Backend,

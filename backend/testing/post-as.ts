@@ -1,6 +1,6 @@
 import type { TestBackend } from './backend.ts'
 
-/** Posts JSON to a path of the backend under a session token, and answers the status and the parsed body. */
+/** Posts JSON to a path of the backend under a session token, and returns the status and the parsed body. */
 export async function postAs(
   backend: TestBackend,
   token: string,

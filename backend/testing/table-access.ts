@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 export type Act = 'select' | 'insert' | 'update' | 'delete'
 
-/** Who reaches a store's row in one table. By default its owner reads it, and no stranger or cashier gets at it. */
+/** Who may access a store's row in one table. By default its owner reads it, and no outsider or cashier does. */
 export interface Access {
   /** Visitors and other stores' people may read it: always, or when they name the store as its shoppers do. */
   strangers?: 'anywhere' | 'in-store'

@@ -1,5 +1,4 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillJournal from './large-store/accounting.ts'
 import fillCustomers from './large-store/customers.ts'
@@ -8,16 +7,12 @@ import fillSales from './large-store/sales.ts'
 
 /** Times what the accounting page requests of a year with 500,000 journal lines. */
 export async function benchAccounting(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillJournal])
   try {
-    const { id: storeId, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillJournal,
-    ])
-
     const client = backend.client(token)
     const ledger = (p_limit: number, p_offset: number) =>
       client.rpc('get_general_ledger', { p_store_id: storeId, p_limit, p_offset })
@@ -47,15 +42,7 @@ export async function benchAccounting(): Promise<string[]> {
         .match({ store_id: storeId, accounting_status: 'complete' })
         .gte('accounting_completed_at', new Date(Date.now() - 86_400_000).toISOString()),
     }
-    // The first request of a backend reads the whole catalog.
-    await client.from('stores').select('id').throwOnError()
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

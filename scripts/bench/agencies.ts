@@ -1,11 +1,10 @@
 import { openAgency, openClientShop } from '../../backend/testing/agencies.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 
 /** The requests of the agency console, with 5,000 clients, one of which has 50,000 orders. */
 export async function benchAgencies(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     const agency = await openAgency(backend)
     const shop = await openClientShop(backend, agency)
@@ -30,22 +29,16 @@ export async function benchAgencies(): Promise<string[]> {
       .eq('store_id', shop.id)
       .single()
       .throwOnError()
-    const lines: string[] = []
-    for (const [name, request] of Object.entries({
+    const lines = await timeEach({
       'The counts': client.rpc('agency_client_counts', { p_agency_id: agency.id }),
       'The merchants': client.from('agency_clients').select('*').eq('agency_id', agency.id),
       'A merchant': client.rpc('agency_client_detail', { p_agency_id: agency.id, p_client_id: trading.id }),
       'The standard categories': client.rpc('agency_taxonomy_seed_from_platform', { p_agency_id: agency.id }),
       'The catalogue': client.rpc('agency_taxonomy_get', { p_agency_id: agency.id }),
       'The running rules': client.rpc('agency_merchant_workflows', { p_agency_id: agency.id }),
-    })) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    const began = performance.now()
-    await backend.database.query('select app.notice_onboarding_moments()')
-    return [...lines, `The sweep for onboarding moments: ${(performance.now() - began).toFixed(0)} ms`]
+    })
+    const sweep = () => backend.database.query('select app.notice_onboarding_moments()')
+    return [...lines, ...(await timeEach({ 'The sweep for onboarding moments': sweep }))]
   } finally {
     await backend.close()
   }

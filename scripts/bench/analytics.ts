@@ -1,6 +1,5 @@
 import { recordHealth } from '../../backend/server/analytics/record-health.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillAnalytics from './large-store/analytics.ts'
 import fillCustomers from './large-store/customers.ts'
@@ -10,18 +9,13 @@ import fillSales from './large-store/sales.ts'
 
 /** The analytics page, one batch of the roll-up and a health score, in the large store. */
 export async function benchAnalytics(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillAnalytics])
   try {
     const { database } = backend
-    const { id: storeId, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillOnlineOrders,
-      fillAnalytics,
-    ])
-
     const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
     const year = { p_store_id: storeId, p_from: day(365), p_to: day(0) }
     const tasks = {
@@ -29,13 +23,7 @@ export async function benchAnalytics(): Promise<string[]> {
       'A month rolled up': () => database.query('select app.roll_up_orders($1, 0, 31)', [storeId]),
       'A health score': () => recordHealth(backend, storeId, 'manual'),
     }
-    const lines: string[] = []
-    for (const [name, task] of Object.entries(tasks)) {
-      const began = performance.now()
-      await task()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(tasks)
   } finally {
     await backend.close()
   }

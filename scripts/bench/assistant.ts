@@ -1,7 +1,6 @@
-import { queryAsAsker } from '../../backend/server/assistant/tool.ts'
+import { queryAsCaller } from '../../backend/server/assistant/tool.ts'
 import { bearerOf } from '../../backend/server/caller.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillAssistant from './large-store/assistant.ts'
 import fillCustomers from './large-store/customers.ts'
@@ -20,21 +19,19 @@ const READS = {
 
 /** What the assistant's tools and lists read, over 100,000 sales. */
 export async function benchAssistant(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, id, token } = await openLargeStore([
+    fillCustomers,
+    fillInventory,
+    fillSales,
+    fillAssistant,
+  ])
   try {
-    const { id, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillAssistant,
-    ])
-    const asker = { backend, caller: await bearerOf(token, backend), storeId: id }
+    const scope = { backend, caller: await bearerOf(token, backend), storeId: id }
     const lines: string[] = []
     for (const [name, sql] of Object.entries(READS)) {
       const began = performance.now()
-      await queryAsAsker(asker, sql)
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+      await queryAsCaller(scope, sql)
+      lines.push(`${name}: ${figure(performance.now() - began, REQUEST_LIMIT_MS)}`)
     }
     return lines
   } finally {

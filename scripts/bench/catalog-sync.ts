@@ -1,10 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { createApp } from '../../backend/server/app.ts'
 import { runSource } from '../../backend/server/feeds/run-source.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
-import prepare from '../../backend/testing/prepare.ts'
 import { openStandIn } from '../../backend/testing/stand-in.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 
 const FEED = [
@@ -17,13 +16,9 @@ const FEED = [
 
 /** A feed of 20,000 products is imported, imported again and published, while a till sells. */
 export async function benchCatalogSync(): Promise<string[]> {
-  await prepare()
-  const [backend, supplier] = await Promise.all([
-    openTestBackend(),
-    openStandIn({ 'GET *': () => new Response(FEED) }),
-  ])
+  const { backend, ...shop } = await openLargeStore()
+  const supplier = await openStandIn({ 'GET *': () => new Response(FEED) })
   try {
-    const shop = await openLargeStore(backend, [])
     const [tea] = await addProduct(backend, shop.id, {
       name: 'Tea',
       variants: [{ name: 'Tin', price: 5, cost: 2, stock: 9999 }],
@@ -53,14 +48,14 @@ export async function benchCatalogSync(): Promise<string[]> {
     const run = async () => JSON.stringify((await runSource(backend, source?.id ?? '', 'manual'))?.summary)
     const read = async (format: string) =>
       `${(await (await api.request(`/v1/feeds/${shop.id}/products.${format}`)).text()).length} characters`
-    const steps = {
-      'First import (30 s)': run,
-      'Second import (10 s)': run,
-      'JSON feed (2 s)': () => read('json'),
-      'XML feed (2 s)': () => read('xml'),
-    }
+    const steps = [
+      ['First import', 30_000, run],
+      ['Second import', 10_000, run],
+      ['JSON feed', 2000, () => read('json')],
+      ['XML feed', 2000, () => read('xml')],
+    ] as const
     const lines: string[] = []
-    for (const [name, step] of Object.entries(steps)) {
+    for (const [name, limit, step] of steps) {
       const began = performance.now()
       let took = 0
       let slowest = 0
@@ -73,7 +68,9 @@ export async function benchCatalogSync(): Promise<string[]> {
         slowest = Math.max(slowest, performance.now() - rung)
         await wait(500)
       }
-      lines.push(`${name}: ${took.toFixed(0)} ms, slowest sale ${slowest.toFixed(0)} ms, ${await running}`)
+      lines.push(
+        `${name}: ${figure(took, limit)}, slowest sale ${figure(slowest, REQUEST_LIMIT_MS)}, ${await running}`,
+      )
     }
     return lines
   } finally {

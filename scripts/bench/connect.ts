@@ -1,11 +1,10 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 
 /** The first page of the operator's review queue, with 5,000 applications of which 100 are pending. */
 export async function benchConnect(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     const { id, token } = await addOperator(backend)
     await backend.database.query(
@@ -22,15 +21,7 @@ export async function benchConnect(): Promise<string[]> {
         .order('created_at', { ascending: false })
         .order('id')
         .range(0, 24)
-    // The first request reads the database's catalogue.
-    await all()
-    const lines: string[] = []
-    for (const [name, request] of Object.entries({ Pending: all().eq('status', 'pending'), All: all() })) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach({ Pending: all().eq('status', 'pending'), All: all() })
   } finally {
     await backend.close()
   }

@@ -3,13 +3,12 @@ import { registryOf } from '../../backend/server/jobs/registry.ts'
 import { startWorker } from '../../backend/server/jobs/worker.ts'
 import { forwardEvent } from '../../backend/server/klaviyo/klaviyo.jobs.ts'
 import { requeueJob } from '../../backend/server/quickbooks/quickbooks.jobs.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../backend/testing/connectors.ts'
 import { runJobs } from '../../backend/testing/jobs.ts'
 import { KLAVIYO_HOSTS, KLAVIYO_KEY, openKlaviyo } from '../../backend/testing/klaviyo.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
-import prepare from '../../backend/testing/prepare.ts'
 import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../backend/testing/quickbooks.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillAccounting from './large-store/accounting.ts'
 import fillCustomers from './large-store/customers.ts'
@@ -22,14 +21,12 @@ const since = (start: number) => Math.ceil(performance.now() - start)
 
 /** The first Klaviyo and QuickBooks syncs of the large store, while a till sells. */
 export async function benchConnectors(): Promise<string[]> {
-  console.log('  Filling the store and its journal of 200,000 entries, which takes minutes…')
-  await prepare()
-  const [backend, klaviyo, intuit] = await Promise.all([openTestBackend(), openKlaviyo(), openQuickBooks()])
+  const { backend, ...shop } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillAccounting])
+  const [klaviyo, intuit] = await Promise.all([openKlaviyo(), openQuickBooks()])
   try {
     const { database } = backend
     routeToStandIn(backend, KLAVIYO_HOSTS, klaviyo)
     routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
-    const shop = await openLargeStore(backend, [fillCustomers, fillInventory, fillSales, fillAccounting])
     const [mug] = await addProduct(backend, shop.id, {
       name: 'Mug',
       variants: [{ name: 'Blue', price: 250, cost: 100, stock: 100_000 }],
@@ -88,7 +85,7 @@ export async function benchConnectors(): Promise<string[]> {
       }
       lines.push(
         `${name}: ${took} ms, ${JSON.stringify(await running)}`,
-        `  longest query ${Math.ceil(longest)} ms; slowest of ${waits.length} sales ${Math.max(...waits)} ms`,
+        `  longest query ${figure(longest, REQUEST_LIMIT_MS)}; slowest of ${waits.length} sales ${figure(Math.max(...waits), REQUEST_LIMIT_MS)}`,
       )
     }
     return lines

@@ -1,16 +1,12 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillContent from './large-store/content.ts'
 import fillInventory from './large-store/inventory.ts'
 
 /** The requests of the content page, with 1,000 posts and 20,000 products. */
 export async function benchContent(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, ...shop } = await openLargeStore([fillInventory, fillContent])
   try {
-    const shop = await openLargeStore(backend, [fillInventory, fillContent])
-
     const client = backend.client(shop.token)
     const store = { p_store_id: shop.id }
     const products = (pattern: string) =>
@@ -40,15 +36,7 @@ export async function benchContent(): Promise<string[]> {
       'The product picker': products('%%'),
       'A search in the product picker': products('%lamp 19%'),
     }
-    // The first request also reads the schema.
-    await client.from('cms_settings').select()
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

@@ -1,5 +1,4 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import addCustomers from './large-store/customers.ts'
 import addGiftCards from './large-store/gift-cards.ts'
@@ -19,15 +18,12 @@ const PROCEDURES = [
 
 /** The requests of the customers and gift cards pages, over 5,000 customers and 100,000 sales. */
 export async function benchCustomers(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([addCustomers, addGiftCards, addInventory, addSales])
   try {
-    const { id: storeId, token } = await openLargeStore(backend, [
-      addCustomers,
-      addGiftCards,
-      addInventory,
-      addSales,
-    ])
     const client = backend.client(token)
     const requests = {
       customers: client.from('customers').select('*').eq('store_id', storeId).order('name'),
@@ -37,13 +33,7 @@ export async function benchCustomers(): Promise<string[]> {
         .eq('store_id', storeId),
       ...Object.fromEntries(PROCEDURES.map((name) => [name, client.rpc(name, { p_store_id: storeId })])),
     }
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

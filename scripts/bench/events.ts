@@ -1,6 +1,7 @@
 import { openTestBackend, type TestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { openShop } from '../../backend/testing/shops.ts'
+import { figure } from '../figures.ts'
 
 const WARM_UP = 20
 const SALES = 300
@@ -65,7 +66,7 @@ export async function benchEvents(): Promise<string[]> {
     if (events.length !== WARM_UP + SALES)
       throw new Error(`${WARM_UP + SALES} sales left ${events.length} events`)
     const compared = (time: number) =>
-      `${time.toFixed(2)} ms, ${(100 * (time / without.median() - 1)).toFixed(1)} % slower (at most 10 %)`
+      `${time.toFixed(2)} ms, slower by ${figure(100 * (time / without.median() - 1), 10, '%', 1)}`
     return [
       `a sale of ${LINES} lines without events, the median of ${SALES}: ${without.median().toFixed(2)} ms`,
       `with events, in a store without a consumer: ${compared(unheard.median())}`,

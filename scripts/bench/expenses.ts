@@ -1,15 +1,11 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillExpenses from './large-store/expenses.ts'
 
 /** The requests of the expenses page, with 20,000 expenses and 100 due templates. */
 export async function benchExpenses(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, ...shop } = await openLargeStore([fillExpenses])
   try {
-    const shop = await openLargeStore(backend, [fillExpenses])
-
     const client = backend.client(shop.token)
     const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
     const store = { p_store_id: shop.id }
@@ -22,13 +18,7 @@ export async function benchExpenses(): Promise<string[]> {
       'The budgets': client.rpc('sum_category_spending', { ...store, p_day: daysAgo(0) }),
       'A run of 100 templates': client.rpc('process_recurring_expenses', store),
     }
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

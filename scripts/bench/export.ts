@@ -1,9 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { strFromU8, unzipSync } from 'fflate'
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { runJobs } from '../../backend/testing/jobs.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -16,16 +15,12 @@ const since = (began: number) => Math.round(performance.now() - began)
 
 /** The export of a store with 100,000 sales, and how long a sale at the till takes meanwhile. */
 export async function benchExport(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillWebhooks])
   try {
-    const { id: storeId, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillWebhooks,
-    ])
-
     const client = backend.client(token)
     const asked = performance.now()
     await client
@@ -64,9 +59,9 @@ export async function benchExport(): Promise<string[]> {
     const archive = new Uint8Array(await (await backend.fetch(data.download_url ?? '')).arrayBuffer())
     const sales = unzipSync(archive, { filter: ({ name }) => name === SALES })[SALES] ?? new Uint8Array()
     return [
-      `The webhook event log: ${eventLog} ms`,
+      `The webhook event log: ${figure(eventLog, REQUEST_LIMIT_MS)}`,
       `The export: ${took} ms, ${(archive.length / 1e6).toFixed(1)} MB, ${strFromU8(sales).split('\r\n').length - 2} sales`,
-      `The slowest of ${waits.length} sales meanwhile: ${Math.max(...waits)} ms`,
+      `The slowest of ${waits.length} sales meanwhile: ${figure(Math.max(...waits), REQUEST_LIMIT_MS)}`,
     ]
   } finally {
     await backend.close()

@@ -1,16 +1,13 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillMarketing from './large-store/marketing.ts'
 
 /** The requests of the marketing page with 520 offers of each kind, and of its picker over 20,000 products. */
 export async function benchMarketing(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, id: storeId, token } = await openLargeStore([fillInventory, fillMarketing])
   try {
     const { database } = backend
-    const { id: storeId, token } = await openLargeStore(backend, [fillInventory, fillMarketing])
     const listed = await database.query<{ id: string }>('select id from products limit 10')
 
     const client = backend.client(token)
@@ -32,13 +29,7 @@ export async function benchMarketing(): Promise<string[]> {
           listed.map(({ id }) => id),
         ),
     }
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

@@ -1,17 +1,11 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { timeEach } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillOrders from './large-store/online-orders.ts'
 
 /** The requests of the order list and the inbox, with 20,000 orders and 1,000 threads. */
 export async function benchOnlineOrders(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, id: storeId, token } = await openLargeStore([fillOrders])
   try {
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await fillOrders({ database: backend.database, storeId })
-    await backend.database.script('analyze')
-
     const client = backend.client(token)
     const orders = (from: number) =>
       client
@@ -23,8 +17,7 @@ export async function benchOnlineOrders(): Promise<string[]> {
         .order('created_at', { ascending: false })
         .order('id')
         .range(from, from + 14)
-    const lines: string[] = []
-    for (const [name, request] of Object.entries({
+    return await timeEach({
       'Order figures': client.rpc('get_online_order_stats', { p_store_id: storeId }),
       'First page of orders': orders(0),
       'Last page of orders': orders(19_985),
@@ -36,12 +29,7 @@ export async function benchOnlineOrders(): Promise<string[]> {
         .from('ecommerce_message_threads')
         .select('*, ecommerce_messages(id, message_content, sender_type, created_at)')
         .eq('store_id', storeId),
-    })) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${Math.round(performance.now() - began)} ms`)
-    }
-    return lines
+    })
   } finally {
     await backend.close()
   }

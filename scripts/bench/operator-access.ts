@@ -1,11 +1,10 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 
 /** The requests of the audit log, with 100,000 entries. */
 export async function benchOperatorAccess(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     const { id, token } = await addOperator(backend)
     await backend.database.query(
@@ -16,20 +15,14 @@ export async function benchOperatorAccess(): Promise<string[]> {
     await backend.database.script('analyze')
     const client = backend.client(token)
     const now = new Date().toISOString()
-    const lines: string[] = []
-    for (const [name, request] of Object.entries({
+    return await timeEach({
       'A page': client
         .from('super_admin_audit')
         .select('*', { count: 'exact' })
         .order('created_at', { ascending: false })
         .limit(50),
       'The counters': client.rpc('operator_audit_stats', { p_today: now, p_week: now }),
-    })) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    })
   } finally {
     await backend.close()
   }

@@ -1,7 +1,7 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timePages } from '../figures.ts'
 import { insertInBulk } from '../insert-in-bulk.ts'
+import { openLargeStore } from '../open-large-store.ts'
 
 const DAY_MS = 86_400_000
 
@@ -26,8 +26,7 @@ const fillPlatform = insertInBulk([
 
 /** The requests of the operator's dashboard and lists, with 2,000 stores, 200,000 orders and 50,000 customers. */
 export async function benchOperatorMerchants(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     await fillPlatform({ database: backend.database, storeId: '' })
     await backend.database.script(`update deployment_config set mode = 'marketplace'; analyze`)
@@ -59,17 +58,7 @@ export async function benchOperatorMerchants(): Promise<string[]> {
       'Wholesale conversions': [client.rpc('brellix_b2b_conversion_queue', {})],
       Moderation: [client.rpc('list_moderation_threads', { p_limit: 26 })],
     }
-    const lines: string[] = []
-    for (const [name, requests] of Object.entries(pages)) {
-      const times: string[] = []
-      for (const request of requests) {
-        const began = performance.now()
-        await request.throwOnError()
-        times.push((performance.now() - began).toFixed(0))
-      }
-      lines.push(`${name}: ${times.join(' + ')} ms`)
-    }
-    return lines
+    return await timePages(pages)
   } finally {
     await backend.close()
   }

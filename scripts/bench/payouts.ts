@@ -1,7 +1,7 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { figure } from '../figures.ts'
 import { insertInBulk } from '../insert-in-bulk.ts'
+import { openLargeStore } from '../open-large-store.ts'
 
 const fillMarketplace = insertInBulk([
   `insert into stores (id, store_name, store_code, owner_id)
@@ -16,16 +16,15 @@ const fillMarketplace = insertInBulk([
 
 /** A payout cycle over 200,000 splits of 2,000 stores, then one that finds nothing. */
 export async function benchPayouts(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     await fillMarketplace({ database: backend.database, storeId: '' })
     const client = backend.client((await addOperator(backend)).token)
     const lines: string[] = []
-    for (const name of ['A cycle (budget 10,000 ms)', 'The same again']) {
+    for (const name of ['A cycle', 'The same again']) {
       const began = performance.now()
       const { data } = await client.rpc('reconcile_marketplace_payouts', {}).throwOnError()
-      lines.push(`${name}: ${data.length} payouts in ${(performance.now() - began).toFixed(0)} ms`)
+      lines.push(`${name}: ${data.length} payouts in ${figure(performance.now() - began, 10_000)}`)
     }
     return lines
   } finally {

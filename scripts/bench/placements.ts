@@ -1,14 +1,13 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
 import { addOperator } from '../../backend/testing/operators.ts'
 import { postAs } from '../../backend/testing/post-as.ts'
-import prepare from '../../backend/testing/prepare.ts'
 import { openShop } from '../../backend/testing/shops.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillPlacements from './large-store/placements.ts'
 
 /** The requests of the advertising pages, with 40 merchants of 200 bookings each. */
 export async function benchPlacements(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend } = await openLargeStore()
   try {
     const { database } = backend
     await database.query(`update deployment_config set mode = 'marketplace'`)
@@ -32,7 +31,7 @@ export async function benchPlacements(): Promise<string[]> {
       const body = { action, merchant_store_id: shop.id, ...window }
       const { status } = await postAs(backend, token, 'functions/v1/marketplace-ads', body)
       if (status !== 200) throw new Error(`${action} answered ${status}`)
-      lines.push(`${action}: ${(performance.now() - began).toFixed(0)} ms`)
+      lines.push(`${action}: ${figure(performance.now() - began, REQUEST_LIMIT_MS)}`)
     }
     return lines
   } finally {

@@ -1,6 +1,5 @@
 import { recommend } from '../../backend/server/shopping/recommendations.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -9,16 +8,13 @@ import fillSales from './large-store/sales.ts'
 
 /** Recommendations over 100,000 sales, and a page of the storefront priced under 50 rules. */
 export async function benchPricing(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillPricing])
   try {
     const { database } = backend
-    const { id: storeId, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillPricing,
-    ])
     const [sold] = await database.query<{ productId: string; customerId: string }>(
       `select product_id as "productId", customer_id as "customerId" from app.purchase_lines($1)
        where customer_id is not null limit 1`,
@@ -39,13 +35,7 @@ export async function benchPricing(): Promise<string[]> {
     for (const type of ['trending', 'similar', 'next', 'also-bought', 'personalized', 'bundle'] as const)
       requests[`Recommendations, ${type}`] = () => recommend(backend, storeId, { type, ...sold, limit: 10 })
 
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

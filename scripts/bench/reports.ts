@@ -3,8 +3,9 @@ import { extractText } from 'unpdf'
 import { createServer } from 'vite'
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
-import { openShop, type Shop } from '../../backend/testing/shops.ts'
+import type { Shop } from '../../backend/testing/shops.ts'
+import { timePages } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillOnlineOrders from './large-store/online-orders.ts'
@@ -48,17 +49,10 @@ async function checkYearRevenue(backend: TestBackend, shop: Shop): Promise<strin
 
 /** The requests of the dashboard and the reports page, with 100,000 sales and 20,000 online orders. */
 export async function benchReports(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestApp()
+  const shop = await openLargeStore([fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillReturns])
+  const { id: storeId, token } = shop
+  const backend = await openTestApp(shop.backend)
   try {
-    const { database } = backend
-    const shop = await openShop(backend, 'Bench')
-    const { id: storeId, token } = shop
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillReturns])
-      await fill({ database, storeId })
-    await database.script('analyze')
-
     const client = backend.client(token)
     const store = { p_store_id: storeId }
     const allTime = { ...store, p_from: null, p_to: null }
@@ -68,48 +62,37 @@ export async function benchReports(): Promise<string[]> {
       p_to: new Date().toISOString(),
       p_channel: 'both',
     })
-    const dashboard = (days: number) => ({
-      sales: client.rpc('dashboard_sales', lastDays(days)),
-      products: client.rpc('dashboard_products', { ...lastDays(days), p_limit: 1000 }),
-      catalog: client.rpc('dashboard_catalog', { ...store, p_limit: 1000 }),
-    })
+    const dashboard = (days: number) => [
+      client.rpc('dashboard_sales', lastDays(days)),
+      client.rpc('dashboard_products', { ...lastDays(days), p_limit: 1000 }),
+      client.rpc('dashboard_catalog', { ...store, p_limit: 1000 }),
+    ]
     const year = lastDays(365)
-    const pages = {
-      'Dashboard, a day': dashboard(1),
-      'Dashboard, three months': dashboard(92),
-      'Overview, a year': {
-        totals: client.rpc('report_sales_totals', year),
-        products: client.rpc('report_top_products', { ...year, p_limit: 10 }),
-        customers: client.rpc('report_top_customers', { ...year, p_limit: 10 }),
-        marketing: client.rpc('report_marketing_totals', year),
-        inventory: client.rpc('report_inventory_snapshot', store),
-        payments: client.rpc('report_payment_methods', year),
-        days: client.rpc('report_daily_trends', year),
-      },
-      'Profit, all time': {
-        products: client.rpc('report_product_profit', {
-          ...allTime,
-          p_channel: 'both',
-          p_limit: 25,
-          p_low_margin: 20,
-        }),
-        months: client.rpc('report_monthly_profit', { ...store, p_channel: 'both' }),
-        returns: client.rpc('report_returns', allTime),
-        books: client.rpc('store_profit_summary', allTime),
-      },
+    const reports = {
+      'Overview, a year': [
+        client.rpc('report_sales_totals', year),
+        client.rpc('report_top_products', { ...year, p_limit: 10 }),
+        client.rpc('report_top_customers', { ...year, p_limit: 10 }),
+        client.rpc('report_marketing_totals', year),
+        client.rpc('report_inventory_snapshot', store),
+        client.rpc('report_payment_methods', year),
+        client.rpc('report_daily_trends', year),
+      ],
+      'Profit, all time': [
+        client.rpc('report_product_profit', { ...allTime, p_channel: 'both', p_limit: 25, p_low_margin: 20 }),
+        client.rpc('report_monthly_profit', { ...store, p_channel: 'both' }),
+        client.rpc('report_returns', allTime),
+        client.rpc('store_profit_summary', allTime),
+      ],
     }
-    const lines: string[] = []
-    for (const [page, requests] of Object.entries(pages)) {
-      const opened = performance.now()
-      const parts: string[] = []
-      for (const [name, request] of Object.entries(requests)) {
-        const began = performance.now()
-        await request.throwOnError()
-        parts.push(`${name} ${(performance.now() - began).toFixed(0)}`)
-      }
-      lines.push(`${page}: ${(performance.now() - opened).toFixed(0)} ms (${parts.join(', ')})`)
-    }
-    return [...lines, await checkYearRevenue(backend, shop)]
+    return [
+      ...(await timePages(
+        { 'Dashboard, a day': dashboard(1), 'Dashboard, three months': dashboard(92) },
+        1000,
+      )),
+      ...(await timePages(reports)),
+      await checkYearRevenue(backend, shop),
+    ]
   } finally {
     await backend.close()
   }

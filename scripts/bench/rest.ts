@@ -8,6 +8,7 @@ import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { sessionToken } from '../../backend/testing/shops.ts'
 import type { Database as Tables } from '../../src/foundation/backend/database.ts'
+import { figure } from '../figures.ts'
 
 const OWNER = '00000000-0000-4000-8000-000000000001'
 const STORE = '00000000-0000-4000-8000-000000000002'
@@ -85,7 +86,7 @@ export async function benchRest(): Promise<string[]> {
       async () => asked && database.query(asked.sql, asked.values),
     )
     return [
-      `50 rows with two embedded relations, request counter on: ${through.toFixed(1)} ms through the backend, ${straight.toFixed(1)} ms straight in the database, ${(through / straight).toFixed(1)} times as long (at most 3)`,
+      `50 rows with two embedded relations, request counter on: ${through.toFixed(1)} ms through the backend, ${straight.toFixed(1)} ms straight in the database, ${figure(through / straight, 3, 'times', 1)} as long`,
     ]
   } finally {
     server.closeAllConnections()

@@ -1,5 +1,4 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -8,16 +7,12 @@ import fillSales from './large-store/sales.ts'
 
 /** The requests of the returns pages, with 100,000 sales and 5,000 returns. */
 export async function benchReturns(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const {
+    backend,
+    id: storeId,
+    token,
+  } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillReturns])
   try {
-    const { id: storeId, token } = await openLargeStore(backend, [
-      fillCustomers,
-      fillInventory,
-      fillSales,
-      fillReturns,
-    ])
-
     const client = backend.client(token)
     const store = { p_store_id: storeId }
     const page = (view: 'returns_list' | 'store_credits_list', search: string) =>
@@ -36,13 +31,7 @@ export async function benchReturns(): Promise<string[]> {
       'Sales by customer': client.rpc('find_sales_to_return', { ...store, p_search: 'customer 7' }),
       'Sales by id or total': client.rpc('find_sales_to_return', { ...store, p_search: '125' }),
     }
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

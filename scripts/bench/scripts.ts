@@ -1,9 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
-import { ensureClient } from '../client.ts'
+import { copyDemo } from '../bench-folders.ts'
+import { figure } from '../figures.ts'
 import { startServer } from '../server-process.ts'
 import { findChromium } from '../tools.ts'
 
@@ -15,7 +15,7 @@ interface Chunk {
 
 const kilobytes = (bytes: number) => `${(bytes / 1024).toFixed(0)} KB`
 
-/** What a page and the program around it load before the page shows, from the build's own list. */
+/** What a page and the app around it load before the page shows, from the build's own list. */
 function perPage(): string[] {
   const manifest = JSON.parse(readFileSync('dist/client/.vite/manifest.json', 'utf8')) as Record<
     string,
@@ -61,20 +61,18 @@ async function loadedBy(address: string): Promise<number> {
 }
 
 export async function measureScripts(): Promise<string[]> {
-  ensureClient()
-  const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const folder = await copyDemo()
   const program = await startServer(folder)
   try {
     const signIn = await loadedBy(`${program.address}/login`)
     const home = await loadedBy(program.address.replace(/\/\/[^:]+/, '//www.localhost'))
     return [
-      `a browser loads for the site's home page: ${kilobytes(home)} gzipped (at most 220 KB)`,
-      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 170 KB)`,
+      `a browser loads for the site's home page: ${figure(home / 1024, 220, 'KB')} gzipped`,
+      `a browser loads for the sign-in page: ${figure(signIn / 1024, 170, 'KB')} gzipped`,
       'and before each page shows:',
       ...perPage(),
     ]
   } finally {
     await program.stop()
-    rmSync(folder, { recursive: true, force: true })
   }
 }

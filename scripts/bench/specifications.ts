@@ -1,15 +1,14 @@
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { figure, PAGE_LIMIT_MS, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillSpecifications from './large-store/specifications.ts'
 
 /** An import of 5,000 rows of eight values among 20,000 products, and what is then done with their template. */
 export async function benchSpecifications(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestApp()
+  const { backend, id: storeId, token } = await openLargeStore([fillInventory, fillSpecifications])
   try {
-    const { id: storeId, token } = await openLargeStore(backend, [fillInventory, fillSpecifications])
+    await openTestApp(backend)
     actAs(backend, token)
     const templates = await import('@/services/specifications/template-service')
     const transfer = await import('@/services/specifications/values-transfer')
@@ -18,7 +17,7 @@ export async function benchSpecifications(): Promise<string[]> {
     async function time<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
       const began = performance.now()
       const result = await work()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+      lines.push(`${name}: ${figure(performance.now() - began, PAGE_LIMIT_MS)}`)
       return result
     }
 
@@ -42,9 +41,9 @@ export async function benchSpecifications(): Promise<string[]> {
       longest = Math.max(longest, performance.now() - last)
       last = performance.now()
     }
-    const report = await time('The import', () =>
-      transfer.importSpecifications(storeId, { rows, defaultTemplateId: id, onProgress }),
-    )
+    const imported = performance.now()
+    const report = await transfer.importSpecifications(storeId, { rows, defaultTemplateId: id, onProgress })
+    lines.push(`The import: ${(performance.now() - imported).toFixed(0)} ms`)
     const exported = await time('The export', () => transfer.getTemplateExportRows(storeId, id))
     await time('The pre-filled file', () => transfer.getTemplateSeedRows(storeId, id))
     await time('Reordering the fields', () =>
@@ -52,7 +51,7 @@ export async function benchSpecifications(): Promise<string[]> {
     )
     return [
       ...lines,
-      `The longest batch: ${longest.toFixed(0)} ms`,
+      `The longest batch: ${figure(longest, REQUEST_LIMIT_MS)}`,
       `${report.rows_created} imported, ${exported.length} exported`,
     ]
   } finally {

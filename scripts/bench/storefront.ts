@@ -1,9 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium } from '@playwright/test'
 import { openEmbedded } from '../../backend/server/database/embedded.ts'
-import { ensureClient } from '../client.ts'
+import { copyDemo } from '../bench-folders.ts'
+import { figure } from '../figures.ts'
 import { startServer } from '../server-process.ts'
 import { findChromium } from '../tools.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -11,7 +10,6 @@ import fillPricing from './large-store/pricing.ts'
 
 /** The demo, and a store with 20,000 listed products under 50 pricing rules. Answers one product's slug. */
 async function stock(folder: string): Promise<string> {
-  await (await startServer(folder)).stop()
   const database = await openEmbedded(join(folder, 'database'))
   try {
     const [{ id: storeId } = { id: '' }] = await database.query<{ id: string }>(
@@ -31,7 +29,7 @@ async function stock(folder: string): Promise<string> {
 }
 
 /** A first visit, with an empty cache: the time until the first product card is there, and what was loaded. */
-async function visit(browser: Browser, url: string): Promise<string> {
+async function visit(browser: Browser, url: string, scriptLimit?: number): Promise<string> {
   const page = await browser.newPage()
   const scripts: Promise<number>[] = []
   let slowest = 0
@@ -46,12 +44,12 @@ async function visit(browser: Browser, url: string): Promise<string> {
   await page.waitForLoadState('networkidle')
   const bytes = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
   await page.close()
-  return `${milliseconds.toFixed(0)} ms, slowest request ${slowest.toFixed(0)} ms, ${(bytes / 1024).toFixed(0)} KB of JavaScript`
+  const loaded = scriptLimit ? figure(bytes / 1024, scriptLimit, 'KB') : `${(bytes / 1024).toFixed(0)} KB`
+  return `${figure(milliseconds, 1000)}, slowest request ${slowest.toFixed(0)} ms, gzipped JavaScript ${loaded}`
 }
 
 export async function benchStorefront(): Promise<string[]> {
-  ensureClient()
-  const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const folder = await copyDemo()
   const slug = await stock(folder)
   const server = await startServer(folder)
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
@@ -67,13 +65,12 @@ export async function benchStorefront(): Promise<string[]> {
     }
     // Warms up the browser and the server, which a shopper finds running.
     await visit(browser, `${shop}/category/furniture`)
-    const lines = ['Targets: 1 s for each page, 220 KB gzipped for the home page']
+    const lines: string[] = []
     for (const [name, path] of Object.entries(pages))
-      lines.push(`${name}: ${await visit(browser, shop + path)}`)
+      lines.push(`${name}: ${await visit(browser, shop + path, path === '/' ? 220 : undefined)}`)
     return lines
   } finally {
     await browser.close()
     await server.stop()
-    rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { DEMO_PEOPLE } from '../../backend/demo/known.ts'
@@ -7,7 +5,8 @@ import { openEmbedded } from '../../backend/server/database/embedded.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import { standInForPrintDialog } from '../../tests/support/print-dialog.ts'
 import { scan } from '../../tests/support/scanner.ts'
-import { ensureClient } from '../client.ts'
+import { copyDemo } from '../bench-folders.ts'
+import { figure, PAGE_LIMIT_MS } from '../figures.ts'
 import { startServer } from '../server-process.ts'
 import { findChromium } from '../tools.ts'
 
@@ -27,7 +26,6 @@ insert into inventory_tracking (store_id, variant_id, stock) select store_id, id
 
 /** The demo shop, with as many products more. */
 async function stock(folder: string): Promise<void> {
-  await (await startServer(folder)).stop()
   const database = await openEmbedded(join(folder, 'database'))
   await database.transaction(async (inside) => {
     await inside.query(`select set_config('session_replication_role', 'replica', true)`)
@@ -71,7 +69,7 @@ async function scanOneByOne(page: Page, round: number): Promise<string> {
   }
   const [first] = times
   times.sort((a, b) => a - b)
-  return `${ms(times[SCANS / 2])}, the first ${ms(first)}, the slowest of ${SCANS} ${ms(times.at(-1))} (at most 50 ms)`
+  return `the median ${figure(times[SCANS / 2] ?? Number.NaN, 50)}, the first ${ms(first)}, the slowest of ${SCANS} ${ms(times.at(-1))}`
 }
 
 async function payCash(page: Page): Promise<string> {
@@ -81,7 +79,7 @@ async function payCash(page: Page): Promise<string> {
   return `${ms(total)} to the total, ${ms(next)} from the payment to the next customer, receipt included`
 }
 
-/** The new-sale page in a browser that has nothing of the program yet. */
+/** The new-sale page in a browser that has nothing of the app yet. */
 async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
   const storageState = await signedIn.context().storageState()
   const page = await browser.newPage({ storageState, serviceWorkers: 'block' })
@@ -96,15 +94,14 @@ async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
   await page.waitForLoadState('networkidle')
   const loaded = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
   return [
-    `a browser loads for the new-sale page: ${(loaded / 1024).toFixed(0)} KB gzipped (at most 280 KB)`,
-    `until it shows its 20,000 products: ${ms(opened)}`,
+    `a browser loads for the new-sale page: ${figure(loaded / 1024, 280, 'KB')} gzipped`,
+    `until it shows its 20,000 products: ${figure(opened, PAGE_LIMIT_MS)}`,
   ]
 }
 
 /** A cashier of the demo shop sells from 20,000 products, in a browser. */
 export async function benchTill(): Promise<string[]> {
-  ensureClient()
-  const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const folder = await copyDemo()
   await stock(folder)
   const program = await startServer(folder)
   const browser = await chromium.launch({
@@ -142,6 +139,5 @@ export async function benchTill(): Promise<string[]> {
   } finally {
     await browser.close()
     await program.stop()
-    rmSync(folder, { recursive: true, force: true })
   }
 }

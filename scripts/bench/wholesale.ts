@@ -1,5 +1,4 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import addCustomers from './large-store/customers.ts'
 import addInventory from './large-store/inventory.ts'
@@ -7,11 +6,9 @@ import addWholesale from './large-store/wholesale.ts'
 
 /** The variant picker, the orders page, and saving a catalogue of 20,000 items. */
 export async function benchWholesale(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, id: storeId, token } = await openLargeStore([addCustomers, addInventory, addWholesale])
   try {
     const { database } = backend
-    const { id: storeId, token } = await openLargeStore(backend, [addCustomers, addInventory, addWholesale])
     const client = backend.client(token)
     const store = { p_store_id: storeId }
     const variants = await database.query<{ id: string }>('select id from product_variants')
@@ -32,13 +29,7 @@ export async function benchWholesale(): Promise<string[]> {
       'Opening it': client.rpc('b2b_catalog_variant_ids', catalog),
       'Saving it again': save(),
     }
-    const lines: string[] = []
-    for (const [name, request] of Object.entries(requests)) {
-      const began = performance.now()
-      await request.throwOnError()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    return await timeEach(requests)
   } finally {
     await backend.close()
   }

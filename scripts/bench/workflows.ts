@@ -1,16 +1,13 @@
 import { templateOf } from '../../backend/server/workflows/catalogue.ts'
-import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { timeEach } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillWorkflows from './large-store/workflows.ts'
 
 /** The activity list over 54,000 runs, and the templates that go through all 20,000 products. */
 export async function benchWorkflows(): Promise<string[]> {
-  await prepare()
-  const backend = await openTestBackend()
+  const { backend, ...shop } = await openLargeStore([fillInventory, fillWorkflows])
   try {
-    const shop = await openLargeStore(backend, [fillInventory, fillWorkflows])
     const runs = () =>
       backend
         .client(shop.token)
@@ -22,19 +19,11 @@ export async function benchWorkflows(): Promise<string[]> {
         .throwOnError()
     const plan = (key: string) => () =>
       templateOf(key).plan({ backend, storeId: shop.id, workflowId: null, now: new Date() }, {}, {})
-    // The first request also reads the schema.
-    await runs()
-    const lines: string[] = []
-    for (const [name, work] of Object.entries({
+    return await timeEach({
       Activity: runs,
       'Best sellers': plan('tag_top_sellers'),
       'Aging stock': plan('propose_pricing_rule_for_aging_stock'),
-    })) {
-      const began = performance.now()
-      await work()
-      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
-    }
-    return lines
+    })
   } finally {
     await backend.close()
   }

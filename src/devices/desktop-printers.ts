@@ -22,8 +22,8 @@ export const desktopTransport: ReceiptTransport = {
     try {
       await invoke('print_escpos', { printerId: printer.id, bytes: Array.from(toBytes(data)) })
     } catch (error) {
-      const isTold = typeof error === 'string' && error !== ''
-      throw new PrintUnavailableError(isTold ? error : 'The receipt could not be printed.')
+      const hasMessage = typeof error === 'string' && error !== ''
+      throw new PrintUnavailableError(hasMessage ? error : 'The receipt could not be printed.')
     }
   },
 }

@@ -18,7 +18,7 @@ export async function configureStatusBar(): Promise<void> {
   } catch {}
 }
 
-/** The hardware button closes what is open, then goes back, and only then leaves the program. */
+/** The hardware button closes what is open, then goes back, and only then exits the app. */
 export async function installBackButtonHandler(): Promise<void> {
   if (!isNativeShell() || backButtonHandlerInstalled) return
   backButtonHandlerInstalled = true

@@ -105,7 +105,7 @@ export async function choosePrinter(savedPrinterId?: string): Promise<ReceiptPri
   throw new Error('Several printers are available. Choose one in Settings → Printer.')
 }
 
-/** Notes a print of a sale, and answers the note's id. Never throws. */
+/** Notes a print of a sale, and returns the note's id. Never throws. */
 export async function logPrintedReceipt(
   saleId: string,
   printerName: string,
@@ -135,7 +135,7 @@ export async function logPrintedReceipt(
   }
 }
 
-/** Sends a receipt's commands to the printer. Never throws: the answer says what went wrong. */
+/** Sends a receipt's commands to the printer. Never throws: the result says what went wrong. */
 export async function sendReceiptToPrinter(
   commands: string[],
   { saleId, printerId, userId, isReprint }: PrintOptions = {},

@@ -121,7 +121,7 @@ export function listenForScans(
     buffer += event.key
     lastKeyAt = event.timeStamp
     clearTimeout(end)
-    // On a busy machine the rest of a code may still be on its way: the next key's own time tells whether it belongs.
+    // On a busy machine the rest of a code may still be queued: the next key's timestamp decides whether it belongs.
     end = setTimeout(() => (isCode(buffer) ? finish(buffer) : onScanning(false)), 2 * scanTimeout)
   }
 

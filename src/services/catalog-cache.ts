@@ -8,20 +8,40 @@ interface CatalogRows {
   products: Row<'inventory_view'>
 }
 
+interface Batch {
+  length: number
+  /** Each column's values, or the one value that all rows have, or the name of a column that it equals. */
+  columns: Record<string, unknown[] | string>
+}
+
+function rowsOf<Item>({ length, columns }: Batch): Item[] {
+  // Copies of one object share its shape; filled from empty, rows this wide would become slow hash tables.
+  const rows = Array.from({ length }, (): Record<string, unknown> => ({ ...columns }))
+  for (const [name, column] of Object.entries(columns)) {
+    const values = (typeof column === 'string' ? columns[column] : column) ?? []
+    rows.forEach((row, at) => {
+      row[name] = values[values.length === 1 ? 0 : at]
+    })
+  }
+  return rows as Item[]
+}
+
 /** A store's rows of one resource from the catalogue cache: the fast way for screens that only list them. */
 export async function readCatalog<Resource extends keyof CatalogRows>(
   resource: Resource,
   storeId: string,
 ): Promise<CatalogRows[Resource][]> {
   await setStoreContext(storeId)
-  const response = await requestCatalogCache({ storeId, resource, mode: 'get' })
+  const layout = resource === 'products' ? 'columns' : undefined
+  const response = await requestCatalogCache({ storeId, resource, mode: 'get', layout })
   if (!response.ok) {
     const reason = await response.text()
     console.error(`Error fetching ${resource} via catalog-cache:`, reason)
     throw new Error(reason)
   }
-  const answer: { data?: CatalogRows[Resource][] | null } = await response.json()
-  return answer.data ?? []
+  type Item = CatalogRows[Resource]
+  const answer: { data?: Item[] | null; batches?: Batch[] } = await response.json()
+  return answer.batches?.flatMap(rowsOf<Item>) ?? answer.data ?? []
 }
 
 /** Has the cache read resources again after a write. Never throws: the write itself has succeeded. */

@@ -203,7 +203,7 @@ export async function setCustomFieldValue({
   return answer(error)
 }
 
-/** Saves each value by itself: those that are refused are told in `errors`, the others stay saved. */
+/** Saves each value separately: rejected ones are listed in `errors`, the others stay saved. */
 export async function saveCustomFieldValues({
   values,
   ...entity
@@ -218,7 +218,7 @@ export async function saveCustomFieldValues({
   return { ok: Object.keys(errors).length === 0, errors }
 }
 
-/** Saves what was collected for a record before it existed; answers what was refused. */
+/** Saves what was collected for a record before it existed; returns what was refused. */
 export async function flushCustomFieldValues(
   collected: Entity & { values: CustomFieldPendingValues },
 ): Promise<CustomFieldErrors> {

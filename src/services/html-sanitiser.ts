@@ -63,7 +63,7 @@ function decodeHtmlEntities(text: string): string {
   )
 }
 
-/** Whether an address may stand in a link or picture: one without a scheme, or with a harmless one. */
+/** Whether a URL is safe in a link or image: one without a scheme, or with a harmless one. */
 export function isSafeUrl(url: string): boolean {
   const scheme = decodeHtmlEntities(url).match(/^([a-z][a-z\d+.-]*):/i)?.[1]
   return scheme === undefined || SAFE_SCHEMES.includes(scheme.toLowerCase())

@@ -13,11 +13,11 @@ type Deletable = {
   [Name in Table]: Tables[Name]['Row'] extends { store_id: string; deleted_at: string | null } ? Name : never
 }[Table]
 
-/** A refusal is an answer, not an error: the caller knows what to say of its own records. */
+/** A rejection is returned, not thrown: the caller words it for its own records. */
 export interface SoftDeleteResult {
   ok: boolean
   reason?: string
-  /** The unique key under which another row stands in the way of a restore. */
+  /** The unique key on which another row blocks a restore. */
   taken?: string
 }
 

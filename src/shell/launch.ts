@@ -3,7 +3,7 @@ import { getShellKind } from '@/foundation/runtime/shell-kind'
 /** Long enough that the panel doesn't flash by. */
 const LAUNCH_MIN_VISIBLE_MS = 900
 const LAUNCH_FADE_MS = 220
-/** The desktop shell's window begins hidden: it must not stay so when the program doesn't come up. */
+/** The desktop shell's window starts hidden: it must not stay so when the app fails to start. */
 const DESKTOP_SHOW_FALLBACK_MS = 5000
 
 const programStartTime = Date.now()
@@ -31,7 +31,7 @@ export function skipLaunchPanel(): void {
   document.getElementById('mv-boot')?.remove()
 }
 
-/** Ends the launch panel once the program has rendered its first screen. */
+/** Removes the splash screen once the app has rendered its first screen. */
 export function finishBoot(): void {
   if (bootFinished) return
   const elapsed = Date.now() - programStartTime

@@ -20,6 +20,16 @@ import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
 const SurfaceRoutes = loadable(() => import('./surface-routes'))
 const LoginPage = loadable(() => import('./sign-in/login-page'))
 
+/** Fetches the scripts for this path, so that the first render needs no fallback. What fails is tried again by rendering. */
+export async function preloadFirstPage(pathname: string): Promise<void> {
+  if (pathname === '/login') await Promise.allSettled([LoginPage.load()])
+  else
+    await Promise.allSettled([
+      SurfaceRoutes.load(),
+      import('./surface-routes').then((routes) => routes.preloadBackOffice(pathname)),
+    ])
+}
+
 /** The sign-in page shows without the route table, which grows with every page of the product. */
 function CurrentPage() {
   const { isLoading } = useAuth()

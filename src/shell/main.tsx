@@ -11,7 +11,11 @@ import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
 // Neither surface loads the other's code. `scripts/preload-hints.ts` keeps that from costing a round trip.
-const MainRouter = loadable(() => import('./main-router'))
+const MainRouter = loadable(async () => {
+  const main = await import('./main-router')
+  await main.preloadFirstPage(window.location.pathname)
+  return main
+})
 const ShopRoutes = loadable(async () => {
   const shop = await import('@/storefront/shop-routes')
   await shop.preloadShopPage(window.location.pathname)

@@ -64,16 +64,21 @@ export const SITE_PAGES = sitePages.filter(({ path }) => path !== '/integrations
 
 export const SiteIntegrationsPage = pageAt(sitePages, '/integrations').Page
 
-/** Fetches a page of the back office before it is rendered. */
-export function preloadPage(pathname: string): void {
+export function backOfficePageAt(pathname: string): BackOfficePage | undefined {
   const path = pathname.replace(/^\/app(?=\/)/, '')
-  const page = BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
-  page?.Page.load().catch(() => undefined)
+  return BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
+}
+
+/** Fetches a page of the back office before it is rendered. */
+export async function preloadPage(pathname: string): Promise<void> {
+  await backOfficePageAt(pathname)
+    ?.Page.load()
+    .catch(() => undefined)
 }
 
 function preloadLinkedPage({ target }: Event): void {
   const link = target instanceof Element ? target.closest('a') : null
-  if (link?.origin === window.location.origin) preloadPage(link.pathname)
+  if (link?.origin === window.location.origin) void preloadPage(link.pathname)
 }
 
 /** Fetches the page behind a link as soon as someone points at it, so that it is there on the click. */

@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '@/ui/button'
 
-/** The last resort: what fails here left nothing of the program standing. */
+/** The root error boundary: an error here has unmounted the whole app. */
 export class RootErrorBoundary extends Component<{ children: ReactNode }, { failed: boolean }> {
   override state = { failed: false }
 

@@ -4,14 +4,16 @@ import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
+import { readLocal } from '@/foundation/runtime/local-storage'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { AppLayout } from './app-layout'
+import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
 import {
   AgencyConsole,
   BACK_OFFICE_PAGES,
   BACK_OFFICE_REDIRECTS,
   type BackOfficePage,
+  backOfficePageAt,
   DeveloperPortal,
   INTEGRATIONS_PAGE,
   NotFoundPage,
@@ -31,7 +33,7 @@ function PublicRootRoute() {
   const { user, isLoading } = useAuth()
   if (pathname === '/' && user) return <Navigate replace to="/dashboard-redirect" />
   if (pathname === '/' && isAppOnlyHost()) return <Navigate replace to="/login" />
-  // These two paths are the site's only for visitors, and a session may still be on its way.
+  // These two paths are the site's only for visitors, and a session may still be loading.
   if (isLoading && (pathname === '/' || pathname === '/integrations')) return null
   return (
     <Suspense>
@@ -89,7 +91,7 @@ function RouteTable() {
   const isExpected = isLoading || user !== null
   useEffect(() => {
     // The page comes while it is being found out what the person may see.
-    if (isExpected) preloadPage(pathname)
+    if (isExpected) void preloadPage(pathname)
   }, [isExpected, pathname])
   if (isDeveloperPortalHost()) return <DeveloperPortal />
   return (
@@ -152,6 +154,12 @@ function RouteTable() {
       <Route path="*" element={<NotFoundPage />} />
     </Routes>
   )
+}
+
+/** Someone who comes back signed in gets the frame and their page at once, without a skeleton for each. */
+export async function preloadBackOffice(pathname: string): Promise<void> {
+  if (readLocal('session') && backOfficePageAt(pathname))
+    await Promise.allSettled([AppFrame.load(), preloadPage(pathname)])
 }
 
 export default function SurfaceRoutes() {

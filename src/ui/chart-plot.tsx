@@ -274,7 +274,7 @@ function Level({ value, stroke, fill }: { value: number; stroke: string; fill: s
   )
 }
 
-/** What stands under the pointer, in words. */
+/** The tooltip for what is under the pointer. */
 function Reading({
   active,
   label,

@@ -25,7 +25,7 @@ export interface ResponsiveDataListProps<T> {
   items: readonly T[]
   columns: readonly DataListColumn<T>[]
   rowKey: (row: T) => string | number
-  /** Title of the row's card on narrow screens; `secondary` stands under it, `trailing` at its right. */
+  /** Title of the row's card on narrow screens; `secondary` goes under it, `trailing` at its right. */
   primary: (row: T) => ReactNode
   secondary?: (row: T) => ReactNode
   trailing?: (row: T) => ReactNode
@@ -40,13 +40,13 @@ export interface ResponsiveDataListProps<T> {
   className?: string
   /** What the list holds, for screen readers. */
   label?: string
-  /** The first load: rows of the same shape stand in while there are no items. */
+  /** The first load: skeleton rows are shown while there are no items. */
   loading?: boolean
   sort?: SortOrder | null
   onSortChange?: (sort: SortOrder) => void
   /** Keys of the chosen rows; with it every row has a box to choose it. */
   selected?: ReadonlySet<string | number>
   onSelectedChange?: (selected: Set<string | number>) => void
-  /** A CSS height, "60dvh": the list scrolls in a box under a head that stays, and renders only the rows in sight. */
+  /** A CSS height, "60dvh": the list scrolls under a sticky header and renders only the visible rows. */
   maxHeight?: string
 }

@@ -6,6 +6,7 @@ import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
 import type { ResponsiveDataListProps } from '@/ui/data-list-types'
 import { Skeleton } from '@/ui/skeleton'
 import { TableCell, TableHeading } from '@/ui/table'
+import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
 // One line, cut off with an ellipsis, but not the focus ring of a control in it.
@@ -16,6 +17,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, actions, actionsHeader = '', onRowClick, rowClassName, className } = props
   const { label, loading = false, sort, onSortChange, maxHeight } = props
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const needsTabStop = useNeedsTabStop(scroller)
   const selection = useSelection(props)
   const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
 
@@ -60,7 +62,11 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
   return (
     <div
       ref={setScroller}
-      className={cn('relative min-w-0 overflow-auto rounded-xl border border-line bg-surface', className)}
+      tabIndex={needsTabStop ? 0 : undefined}
+      className={cn(
+        'focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
+        className,
+      )}
       style={{ maxHeight }}
     >
       <table

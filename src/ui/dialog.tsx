@@ -49,7 +49,7 @@ export interface DialogProps {
   description?: ReactNode
   icon?: ReactNode
   children?: ReactNode
-  /** Buttons, the main one last. They stay in sight while the body scrolls. */
+  /** Buttons, the primary one last. They stay visible while the body scrolls. */
   footer?: ReactNode
   /** Makes the dialog a form, so that Enter and a button of type submit both send it. */
   onSubmit?: (event: FormEvent) => void

@@ -39,7 +39,7 @@ export interface FieldProps {
   children: ReactNode
   /** Help that is always shown. */
   hint?: ReactNode
-  /** What is wrong with the value, in words that say how to mend it. */
+  /** What is wrong with the value, and how to fix it. */
   error?: ReactNode
   required?: boolean
   /** Small content at the right of the label: a link, a counter. */

@@ -12,7 +12,7 @@ export interface FileDropProps {
   onFiles: (files: File[]) => void
   /** As in a file input: ".csv,.xlsx" or "image/*". Dropped files are held to it as well. */
   accept?: string
-  /** Dropped files are not held to `accept`: whoever stores them decides. */
+  /** Dropped files are not checked against `accept`: the caller validates them. */
   takesAnyDrop?: boolean
   /** Takes the label's place while files are held over it. */
   dropLabel?: string
@@ -74,7 +74,7 @@ export function FileDrop({
           disabled={off}
           onChange={(event) => {
             take(event.target.files)
-            // The same file, mended, can be chosen again.
+            // The same file can be chosen again once it is corrected.
             event.target.value = ''
           }}
         />

@@ -7,7 +7,7 @@ interface Findable {
   keywords?: readonly string[]
 }
 
-/** Nobody looks for a record by its id, while "12" or "bed" stand in many. */
+/** Nobody searches for a record by its id, while "12" or "bed" occur in many. */
 const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 /** Lower is better: the whole label, its beginning, the beginning of one of its words, anything else. */

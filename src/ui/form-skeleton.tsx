@@ -1,7 +1,7 @@
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 
-/** Stands in for a card with a form in it. */
+/** The skeleton of a card with a form in it. */
 export function FormSkeleton({ fields = 5, className }: { fields?: number; className?: string }) {
   return (
     <div

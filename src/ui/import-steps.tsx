@@ -6,7 +6,7 @@ import { cn } from '@/ui/cn'
 const scrollToTop = (list: HTMLElement | null) => void list?.parentElement?.scrollTo({ top: 0 })
 
 export interface ImportStepsProps {
-  /** A `mark` stands in place of the step's number. */
+  /** A `mark` replaces the step's number. */
   steps: readonly { value: string; label: string; mark?: string }[]
   /** With a value that isn't among the steps, all are done. */
   step: string

@@ -1,7 +1,7 @@
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 
-/** Stands in for a list of rows inside a panel. */
+/** The skeleton of a list of rows inside a panel. */
 export function ListRowsSkeleton({ rows = 6, className }: { rows?: number; className?: string }) {
   return (
     <div role="status" aria-label="Loading" className={cn('flex flex-col gap-3', className)}>

@@ -17,7 +17,7 @@ export interface NoticeProps {
   tone?: keyof typeof TONE
   title?: ReactNode
   children?: ReactNode
-  /** A small button or link that mends what the notice speaks of. */
+  /** A small button or link that resolves the notice. */
   action?: ReactNode
   onDismiss?: () => void
   className?: string

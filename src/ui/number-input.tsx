@@ -23,7 +23,7 @@ export interface NumberInputProps
   stepper?: boolean
 }
 
-/** A count, a weight, a rate. What lies beyond `min` and `max` is brought back when the box is left or Enter is pressed. */
+/** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
 export function NumberInput({
   value,
   onValueChange,
@@ -70,7 +70,7 @@ export function NumberInput({
       }}
       onKeyDown={(event) => {
         onKeyDown?.(event)
-        // Enter sends the form that the box may stand in.
+        // Enter submits the enclosing form, if there is one.
         if (event.key === 'Enter') settle()
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
         event.preventDefault()

@@ -10,7 +10,7 @@ export interface QrCodeProps {
   size?: number
 }
 
-/** A code to scan with a phone. It is drawn here: what it says goes to no other service. */
+/** A QR code, rendered locally so that its content reaches no other service. */
 export function QrCode({ text, label, size = 200 }: QrCodeProps) {
   const [drawn, setDrawn] = useState({ text: '', image: '' })
   useEffect(() => {

@@ -36,7 +36,7 @@ export function SearchField({
       onKeyDown={(event) => {
         onKeyDown?.(event)
         if (event.key !== 'Escape' || value === '') return
-        // Only an empty field lets Escape through to the dialog that it may stand in.
+        // Only an empty field lets Escape through to an enclosing dialog.
         event.stopPropagation()
         event.preventDefault()
         onValueChange('')

@@ -60,7 +60,7 @@ interface MultipleProps {
 export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
 
 const CHIPS = 2
-/** Room for every country; more rows nobody reads, and they would only make the list slow to open. */
+/** Room for every country; more rows would only make the list slow to open. */
 const MOST_ROWS = 300
 
 export function SearchableSelect(props: SearchableSelectProps) {

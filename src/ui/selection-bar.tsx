@@ -11,7 +11,7 @@ export interface SelectionBarProps {
   className?: string
 }
 
-/** Stands in the toolbar's place while rows of a list are chosen. */
+/** Replaces the toolbar while rows of a list are selected. */
 export function SelectionBar({ count, onClear, children, className }: SelectionBarProps) {
   if (count === 0) return null
   return (

@@ -51,10 +51,16 @@ export function StatCard({
   )
 }
 
-/** Figures side by side: one column on the narrowest phones, then two, then four. */
+/** Figures side by side: one column on the narrowest phones, then two, then four. Three fill a row too. */
 export function StatGrid({ children, className }: { children: ReactNode; className?: string }) {
   return (
-    <div className={cn('grid grid-cols-1 gap-3 min-[360px]:grid-cols-2 lg:grid-cols-4', className)}>
+    <div
+      className={cn(
+        'grid grid-cols-1 gap-3 min-[360px]:grid-cols-2 lg:grid-cols-4',
+        'min-[360px]:max-lg:*:odd:last:col-span-full lg:has-[>:nth-child(3):last-child]:grid-cols-3',
+        className,
+      )}
+    >
       {children}
     </div>
   )

@@ -1,12 +1,13 @@
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
+import { SidewaysScroller } from '@/ui/sideways-scroller'
 
 /** A plain table for statements, line items and grids to type in; lists of records are a `ResponsiveDataList`. */
 export function Table({ className, ...rest }: ComponentProps<'table'>) {
   return (
-    <div className="w-full min-w-0 overflow-x-auto">
+    <SidewaysScroller>
       <table {...rest} className={cn('w-full border-collapse text-left text-sm', className)} />
-    </div>
+    </SidewaysScroller>
   )
 }
 

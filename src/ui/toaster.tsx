@@ -8,7 +8,7 @@ export function preloadToasts(): void {
   loadToastArea().catch(() => undefined)
 }
 
-/** Stands once in the program. What renders the notices is loaded after the first screen, or for the first notice. */
+/** Mounted once. The toast renderer is loaded after the first screen, or for the first toast. */
 export function Toaster() {
   const [Area, setArea] = useState<ComponentType | null>(null)
   useEffect(() => {

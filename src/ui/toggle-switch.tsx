@@ -6,7 +6,7 @@ export interface ToggleSwitchProps {
   checked: boolean
   onCheckedChange: (checked: boolean) => void
   disabled?: boolean
-  /** The change is on its way: the switch keeps the focus, shows a spinner and ignores clicks. */
+  /** The change is pending: the switch keeps the focus, shows a spinner and ignores clicks. */
   busy?: boolean
   id?: string
   title?: string

@@ -11,7 +11,7 @@ const NOTIFY = {
   notifyInfo: (title: string, description?: string) => notify('info', title, description),
 }
 
-/** The same functions for ever, so that effects can name them without running again. */
+/** The functions have stable identities, so they are safe as effect dependencies. */
 export function useNotify() {
   return NOTIFY
 }

@@ -7,7 +7,7 @@ export interface VirtualRowsProps<T> {
   scroller: Element | null
   /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are rendered. */
   rowHeight: number
-  /** Pixels from the top of the scrolling box to the first row, where other things stand above the rows. */
+  /** Pixels from the top of the scroll container to the first row, where other content precedes the rows. */
   offset?: number
   /** The row's outer element takes `ref` and `data-index`, unless every row has exactly the usual height. */
   children: (
@@ -15,11 +15,11 @@ export interface VirtualRowsProps<T> {
     index: number,
     measure: { ref: (row: Element | null) => void; 'data-index': number },
   ) => ReactNode
-  /** Room in place of the rows out of sight; in a table a row of its own. */
+  /** A spacer for the rows out of view; in a table a row of its own. */
   spacer: (height: number) => ReactNode
 }
 
-/** Renders only the rows in sight, so that ten thousand scroll like ten. */
+/** Renders only the visible rows, so that ten thousand scroll like ten. */
 export function VirtualRows<T>({
   items,
   scroller,

@@ -72,6 +72,7 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await page.getByRole('button', { name: 'Test Print' }).click()
   await expect(page.getByText('Test receipt sent to printer')).toBeVisible()
   await page.getByLabel('Receipt Footer').fill('Thank you')
+  await page.getByLabel('Top', { exact: true }).fill('')
   await expect(page.getByText('You have unsaved changes')).toBeVisible()
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await confirm(page, 'Save changes to printer settings?')
@@ -79,6 +80,12 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await expect(page.getByText('You have unsaved changes')).toBeHidden()
   const { data } = await store.client.from('printer_settings').select('default_printer, footer').single()
   expect(data).toEqual({ default_printer: 'front', footer: 'Thank you' })
+
+  await expect(page.getByLabel('Top', { exact: true })).toHaveValue('0')
+  await page.getByLabel('Receipt Footer').fill('Goodbye')
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await expect(page.getByLabel('Receipt Footer')).toHaveValue('Thank you')
+  await expect(page.getByText('You have unsaved changes')).toBeHidden()
 })
 
 test('a key is refused, saved, replaced and tried in the provider’s own window', async ({ page }) => {

@@ -6,6 +6,7 @@ import { test as base, expect, type Page } from '@playwright/test'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import PostalMime, { type Email } from 'postal-mime'
 import ws from 'ws'
+import type { DemoPerson } from '../../backend/demo/known.ts'
 import type { Keys } from '../../backend/server/keys.ts'
 import type { ProviderName } from '../../backend/server/providers/directory.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
@@ -54,9 +55,6 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     expect(uncaught).toEqual([])
   },
 })
-
-type DemoPerson =
-  'owner' | 'manager' | 'cashier' | 'developer' | 'rival' | 'supplier' | 'operator' | 'shopper'
 
 interface Credentials {
   email: string
@@ -182,14 +180,23 @@ export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   return found
 }
 
-/** Holds the open page to what people with a screen reader or weak eyes need. */
-export async function expectAccessible(page: Page): Promise<void> {
-  const { violations } = await new AxeBuilder({ page })
+/** The WCAG 2.1 AA rules that the open page breaks, each with its elements. */
+export async function accessibilityViolations(page: Page, except: string[] = []): Promise<string[]> {
+  const hasFrames = page.frames().length > 1
+  // Evaluating axe's source costs as much as running it, so a document gets it once.
+  const isInjected = !hasFrames && (await page.evaluate(() => 'axe' in window))
+  const { violations } = await new AxeBuilder({ page, axeSource: isInjected ? ';' : undefined })
+    // Only frames need their results merged in a second page.
+    .setLegacyMode(!hasFrames)
+    .options({ resultTypes: ['violations'] })
     .withTags(['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'])
     // A notice that is just fading has no contrast to judge.
-    .exclude('[data-sonner-toaster]')
+    .exclude(['[data-sonner-toaster]', ...except].join(', '))
     .analyze()
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)).toEqual(
-    [],
-  )
+  return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)
+}
+
+/** Holds the open page to what people with a screen reader or weak eyes need. */
+export async function expectAccessible(page: Page): Promise<void> {
+  expect(await accessibilityViolations(page)).toEqual([])
 }

@@ -23,7 +23,7 @@ export async function agencySender(backend: Backend, agencyId: string) {
   const { origin, accent } = await siteOf(backend, agency.host && `https://${agency.host}`)
   const letterhead = {
     from: agency.name,
-    // Only at a verified domain of the agency, or its parent: any other address could be a stranger's.
+    // Only at a verified domain of the agency, or its parent: any other address could be a third party's.
     fromAddress: agency.from_address ?? undefined,
     logo: agency.logo ?? undefined,
     replyTo: agency.reply_to || undefined,

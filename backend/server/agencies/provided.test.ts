@@ -19,7 +19,7 @@ const query = (text: string, ...values: unknown[]) => backend.database.query(tex
 async function openConsole() {
   const agency = await openAgency(backend)
   const { token, id: ownerId, email } = agency.owner
-  /** Answers the result, and throws a refusal's message. */
+  /** Returns the result, and throws a refusal's message. */
   async function rpc(name: string, input: object = {}) {
     const { status, body } = await postAs(backend, token, `rest/v1/rpc/${name}`, {
       p_agency_id: agency.id,

@@ -4,7 +4,7 @@ import type { Backend } from '../backend.ts'
 import { readSecret, storeSecret } from '../vault.ts'
 
 /**
- * Stands before the REST endpoint. The two procedures authorise the caller and say which secret is meant; reading
+ * Intercepts the REST endpoint. The two procedures authorise the caller and say which secret is meant; reading
  * or writing it takes the vault's key, which the database doesn't have.
  */
 export function signingSecretRoutes(backend: Backend): Hono {

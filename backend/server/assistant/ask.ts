@@ -8,7 +8,7 @@ import { DRAFT_TOOLS } from './draft-tools.ts'
 import { requireModelKey } from './language-model.ts'
 import { READ_TOOLS } from './read-tools.ts'
 import { systemPrompt } from './system-prompt.ts'
-import { type Inquiry, queryAsAsker } from './tool.ts'
+import { type Inquiry, queryAsCaller } from './tool.ts'
 import { runToolLoop } from './tool-loop.ts'
 import { WORKFLOW_TOOLS } from './workflow-tools.ts'
 
@@ -50,18 +50,18 @@ function reportActions({ actions }: Inquiry, failure: unknown): string {
   ].join('\n')
 }
 
-/** Answers one question with the asker's own rights, and stores the exchange. */
+/** Answers one question with the caller's own permissions, and stores the exchange. */
 export async function ask(backend: Backend, request: Request): Promise<Response> {
   const body = await readJsonBody(request, MAX_BODY_BYTES)
   const caller = await requireMember(backend, request, body.store_id)
   const { question, store_id: storeId, recentTurns, conversation_id = null } = parseBody({ body }, askSchema)
   requireModelKey(backend)
 
-  const asker = { backend, caller, storeId }
-  const [setting] = await queryAsAsker<Setting>(asker, SETTING, PERMISSIONS.join(), conversation_id)
+  const scope = { backend, caller, storeId }
+  const [setting] = await queryAsCaller<Setting>(scope, SETTING, PERMISSIONS.join(), conversation_id)
   if (!setting) throw new Error('The store’s settings were not read')
   const inquiry: Inquiry = {
-    ...asker,
+    ...scope,
     currency: setting.currency,
     // Earlier answers of unknown origin may quote the store's data too.
     sawStoreText: setting.sawStoreText ?? recentTurns.some(({ role }) => role === 'assistant'),

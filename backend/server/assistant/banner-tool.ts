@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { makeBanner } from '../ai-media/make-banner.ts'
 import { HttpError } from '../edge-function.ts'
-import { defineTool, queryAsAsker } from './tool.ts'
+import { defineTool, queryAsCaller } from './tool.ts'
 
 const SLOT_RATIOS = { desktop: '21:9', mobile: '4:5' }
 
@@ -20,7 +20,7 @@ export const bannerTool = defineTool({
   }),
   async run({ promotion_id, prompt }, inquiry) {
     const noDraft = new HttpError('not_found', 'There is no drafted promotion with this id.')
-    const [draft] = await queryAsAsker(inquiry, `select from promotions where ${DRAFT}`, promotion_id)
+    const [draft] = await queryAsCaller(inquiry, `select from promotions where ${DRAFT}`, promotion_id)
     if (!draft) throw noDraft
     const banners = await Promise.all(
       Object.entries(SLOT_RATIOS).map(async ([slot, ratio]) => ({
@@ -28,7 +28,7 @@ export const bannerTool = defineTool({
         url: await makeBanner(inquiry.backend, inquiry.storeId, { prompt, ratio }),
       })),
     )
-    const [saved] = await queryAsAsker(
+    const [saved] = await queryAsCaller(
       inquiry,
       `update promotions set image = $3, image_mobile = $4 where ${DRAFT} returning id`,
       promotion_id,

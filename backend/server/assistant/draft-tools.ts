@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { HttpError } from '../edge-function.ts'
-import { defineTool, type Inquiry, queryAsAsker } from './tool.ts'
+import { defineTool, type Inquiry, queryAsCaller } from './tool.ts'
 
 const name = z.string().trim().min(1).max(120)
 const amount = z.number().positive().max(1e9)
@@ -26,7 +26,7 @@ async function draft(
   kind: keyof typeof KINDS,
   { rationale, ...fields }: Record<string, unknown>,
 ) {
-  const [stored] = await queryAsAsker<{ id: string }>(
+  const [stored] = await queryAsCaller<{ id: string }>(
     inquiry,
     'select app.assistant_draft($1, $2, $3::text::jsonb, $4) as id',
     kind,

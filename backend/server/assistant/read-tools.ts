@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { HttpError } from '../edge-function.ts'
-import { type Dataset, defineTool, type Figures, type Inquiry, queryAsAsker } from './tool.ts'
+import { type Dataset, defineTool, type Figures, type Inquiry, queryAsCaller } from './tool.ts'
 
 const MOST_CHARTS = 4
 
@@ -16,7 +16,7 @@ async function readDataset(
   call: string,
   ...values: unknown[]
 ) {
-  const [read] = await queryAsAsker<{ found: { rows: Figures[] } }>(
+  const [read] = await queryAsCaller<{ found: { rows: Figures[] } }>(
     inquiry,
     `select ${call} as found`,
     ...values,
@@ -122,7 +122,7 @@ const findRecords = defineTool({
   returnsStoreText: true,
   input: z.object({ kind: z.enum(['categories', 'collections', 'promotions']), search }),
   run: async (input, inquiry) => ({
-    rows: await queryAsAsker(
+    rows: await queryAsCaller(
       inquiry,
       `${LISTS[input.kind]} and strpos(lower(name), lower($2)) > 0 order by name limit 50`,
       input.search ?? '',

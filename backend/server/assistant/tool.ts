@@ -74,8 +74,8 @@ export function defineTool<Input>({ name, description, input, run, ...traits }: 
   }
 }
 
-/** Runs one statement with the asker's rights. The store's id is `$1`. */
-export const queryAsAsker = <Row>(
+/** Runs one statement with the caller's permissions. The store's id is `$1`. */
+export const queryAsCaller = <Row>(
   { backend, caller, storeId }: Pick<Inquiry, 'backend' | 'caller' | 'storeId'>,
   sql: string,
   ...values: unknown[]

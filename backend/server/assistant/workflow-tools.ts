@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { HttpError } from '../edge-function.ts'
 import { describeTemplates, saveWorkflow, type WorkflowInput } from '../workflows/save-workflow.ts'
-import { defineTool, type Inquiry, queryAsAsker } from './tool.ts'
+import { defineTool, type Inquiry, queryAsCaller } from './tool.ts'
 
 const permissions = ['manage_settings']
 const name = z.string().trim().min(1).max(120)
@@ -33,7 +33,7 @@ async function idByName(inquiry: Inquiry, noun: string, rows: string, sought: st
 }
 
 async function save(inquiry: Inquiry, { collection, ...input }: WorkflowInput & { collection?: string }) {
-  await queryAsAsker(inquiry, `select app.require($1, 'manage_settings')`)
+  await queryAsCaller(inquiry, `select app.require($1, 'manage_settings')`)
   const collection_id =
     collection &&
     (await idByName(inquiry, 'collection', 'product_collections where deleted_at is null', collection))
@@ -66,7 +66,7 @@ const listWorkflows = defineTool({
   returnsStoreText: true,
   input: z.object({}),
   run: async (_, inquiry) => ({
-    rows: await queryAsAsker(
+    rows: await queryAsCaller(
       inquiry,
       `select name, template_key, condition, action, interval_hours, enabled, paused_reason, last_action_at
        from automation_workflows where store_id = $1 and environment = 'production' order by created_at desc limit 200`,

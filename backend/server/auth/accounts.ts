@@ -18,13 +18,13 @@ interface NewAccount {
   email: string
   passwordHash: string | null
   metadata?: Record<string, unknown>
-  /** The person has proved that the address is theirs. */
+  /** The email address is verified. */
   confirmed?: boolean
   /** The store whose invitation opens the account. */
   openedBy?: string
 }
 
-/** An address as accounts keep it, or a refusal. */
+/** Normalizes an email address, or throws if it is invalid. */
 export function parseEmail(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
   if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 320)
@@ -97,7 +97,7 @@ export async function confirmAddress(
   if (first.length) await inside.query('delete from auth.sessions where user_id = $1', [id])
 }
 
-/** Opens an account that can sign in at once, for an address known to be its owner's; answers its id. */
+/** Creates a confirmed account for a verified address; returns its id. */
 export async function createAccount(
   backend: Pick<Backend, 'database'>,
   account: { email: string; password: string; metadata?: Record<string, unknown> },

@@ -47,7 +47,7 @@ export const CODE_REFUSALS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
   no_code: 'Please request a new code.',
 }
 
-/** Uses a typed code up. After five wrong tries only a new code helps. */
+/** Consumes a code. After five wrong attempts a new code is required. */
 export async function checkCode(
   on: Queries,
   purpose: string,
@@ -61,7 +61,7 @@ export async function checkCode(
   return { outcome: answer?.outcome ?? 'no_code', detail: answer?.detail ?? {} }
 }
 
-/** Uses a link's token up; answers whom it was for. */
+/** Consumes a link's token and returns its subject. */
 export async function checkLink(
   on: Queries,
   purpose: string,
@@ -74,7 +74,7 @@ export async function checkLink(
   return used
 }
 
-/** Counts a wrong try that a procedure's refusal has undone together with its other changes. */
+/** Records a failed attempt that was rolled back with its procedure. */
 export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
   await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
     `step-up:${scope}`,

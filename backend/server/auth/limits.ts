@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 
-/** Counts one attempt of this kind by this sender or for this address, and refuses when there were too many. */
+/** Counts an attempt per sender or address, and throws when the rate limit is exceeded. */
 export async function limit(backend: Backend, what: string, allowed: number, minutes = 10): Promise<void> {
   const [answer] = await backend.database.query<{ wait: number }>(
     'select auth.attempt($1, $2::integer, make_interval(mins => $3::integer)) as wait',
@@ -17,14 +17,14 @@ export async function limit(backend: Backend, what: string, allowed: number, min
   )
 }
 
-/** Takes back what was counted, after an attempt that proved honest. */
+/** Refunds the attempt after it has succeeded. */
 export async function forgive(backend: Backend, ...what: string[]): Promise<void> {
   await backend.database.query('update auth.attempts set count = count - 1 where what = any($1::text[])', [
     what,
   ])
 }
 
-/** Nobody is sent many mails, and nobody sends many. */
+/** Rate-limited per recipient and per sender. */
 export async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
   await limit(backend, `mail:${email}`, 10, 20)
   await limit(backend, `mail:${sender}`, 60)

@@ -8,7 +8,7 @@ import { checkCode, checkLink, makeCode } from './codes.ts'
 import { limitMails } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
 
-/** What a mailed code or link is good for. */
+/** The purpose of an emailed code or link. */
 export type MailedPurpose = 'recovery' | 'sign-in'
 
 const RECOVERY_MINUTES = 60
@@ -21,7 +21,7 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
   return { site, link: link.href }
 }
 
-/** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
+/** Not awaited, so that response time doesn't reveal whether the account exists. */
 function sendQuietly(backend: Backend, mail: Parameters<typeof renderMail>[0]): void {
   backend.sendMail(renderMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
 }

@@ -19,7 +19,7 @@ export async function hashPassword(password: string): Promise<string> {
   return ['scrypt', COST, BLOCK, PARALLEL, salt.toString('base64url'), key.toString('base64url')].join('$')
 }
 
-/** Takes as long without a stored hash, so that the time tells nobody whether an address has an account. */
+/** Takes as long without a stored hash, so that timing doesn't reveal whether the account exists. */
 export async function matchesPassword(password: string, stored: string | null): Promise<boolean> {
   const [, cost = COST, block = BLOCK, parallel = PARALLEL, salt = '', key = ''] = stored?.split('$') ?? []
   const found = await derive(

@@ -47,7 +47,7 @@ async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
   return openSession(backend, account.id, 'password', account.password_hash)
 }
 
-/** Sign-in as the client speaks it. */
+/** The auth endpoints that the client calls. */
 export function authRoutes(backend: Backend): Hono {
   const app = new Hono()
   const { database } = backend
@@ -163,7 +163,7 @@ export function authRoutes(backend: Backend): Hono {
 
   // Where mailed links lead: on to the page that they name, with the session or the error after the #.
   app.get('/verify', async (context) => {
-    // Mail programs look links up before anyone opens them.
+    // Mail clients prefetch links.
     if (context.req.method === 'HEAD') return context.body(null, 200)
     const { token, type, redirect_to } = context.req.query()
     const { url } = await returnAddress(backend, redirect_to)

@@ -7,7 +7,7 @@ import { asText } from '../json.ts'
 import type { Keys } from '../keys.ts'
 import { type Account, accountById, describeAccount } from './accounts.ts'
 
-/** How a session was opened; the token says it, so that a recovery can be told from a sign-in. */
+/** How a session was opened; the token carries it, to distinguish a recovery from a sign-in. */
 export type SignInMethod = 'password' | 'otp' | 'magiclink' | 'recovery'
 
 interface Session {
@@ -69,7 +69,7 @@ export type OpenSession = Awaited<ReturnType<typeof describeSession>>
 export const wrongCredentials = () => new HttpError('invalid_credentials', 'Invalid email or password')
 
 /**
- * Signs a person in; the answer is what the client keeps as its session. `checkedHash` is the hash that their password
+ * Signs a person in; the result is what the client keeps as its session. `checkedHash` is the hash that their password
  * was checked against: checking is slow, and the password may have been replaced meanwhile.
  */
 export async function openSession(
@@ -94,7 +94,7 @@ export async function openSession(
   return describeSession(backend.keys, session, account)
 }
 
-/** The next tokens of a session. An old refresh token that turns up late was stolen, and ends it. */
+/** Rotates a session's tokens. Late reuse of an old refresh token counts as theft and revokes the session. */
 export async function refreshSession(
   backend: Pick<Backend, 'database' | 'keys'>,
   token: unknown,

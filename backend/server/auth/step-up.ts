@@ -31,7 +31,7 @@ export async function mailOwnCode(
   )
 }
 
-/** Answers an action `send_<scope>`: the code that app.confirm asks for before a grave change. */
+/** Handles the action `send_<scope>`: the code that app.confirm requires before a sensitive change. */
 export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
   const scope = /^send_([a-z][a-z_]{0,60})$/.exec(asText(call.body.action))?.[1]
   if (!scope) throw new HttpError('unknown_action', 'There is no such action')

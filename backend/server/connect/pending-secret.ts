@@ -17,7 +17,7 @@ export async function keepPendingSecret(backend: Backend, issued: unknown): Prom
   )
 }
 
-/** Stands before the REST endpoint: the procedures authorise the caller, but only the server has the vault's key. */
+/** Intercepts the REST endpoint: the procedures authorise the caller, but only the server has the vault's key. */
 export function pendingSecretRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.post('/rpc/dev_application_approve', async (c, next) => {

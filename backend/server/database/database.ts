@@ -15,7 +15,7 @@ export interface Database extends Queries {
   script(sql: string): Promise<void>
   /** Inside, use only what is handed in: the embedded database has a single connection. */
   transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T>
-  /** Hears NOTIFY; the answer ends the hearing. */
+  /** Listens for NOTIFY; the returned function unsubscribes. */
   listen(channel: string, hear: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
 }

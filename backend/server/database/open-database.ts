@@ -9,7 +9,7 @@ import { openRemote } from './remote.ts'
 import { ensureSchema, holdsOlderSchema, RowsDontFit, schemaScript } from './schema.ts'
 
 /** The usual 128 MB are laid out at every start, which takes a second and speeds up nothing here. */
-const MEMORY = ['shared_buffers=32MB', 'max_wal_size=128MB']
+export const MEMORY = ['shared_buffers=32MB', 'max_wal_size=128MB']
 /** A commit is on the disk before it is answered, so that a power cut loses no sale. */
 const IN_USE = [...MEMORY, 'fsync=on', 'wal_sync_method=fsync']
 

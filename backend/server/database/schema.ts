@@ -90,7 +90,7 @@ async function dropOlderSchemas(database: Database): Promise<void> {
 }
 
 /**
- * Brings a database to the present schema, wholly or not at all. Answers whether it is new and still empty, and which
+ * Brings a database to the present schema, wholly or not at all. Returns whether it is new and still empty, and which
  * schema keeps rows that found no place.
  */
 export async function ensureSchema(

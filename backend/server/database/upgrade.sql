@@ -119,7 +119,7 @@ begin
   end loop;
 exception
   when insufficient_resources or system_error then raise;
-  -- A code of its own tells rows that don't fit from a schema that doesn't load, or a full disk.
+  -- A separate error code distinguishes rows that don't fit from a schema that doesn't load, or a full disk.
   when others then raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
 

@@ -30,6 +30,13 @@ test('a rolled-back write emits nothing', async () => {
   expect(await take()).toEqual([])
 })
 
+test("a deleted store takes its waiting events along, and no other store's", async () => {
+  const closing = await openShop(backend, 'Closing')
+  for (const { id } of [closing, shop]) await emit(backend.database, id, 'order.paid', {})
+  await backend.database.query('delete from stores where id = $1', [closing.id])
+  expect(await take()).toMatchObject([{ store_id: shop.id }])
+})
+
 test('a consumer gets the types and stores that it subscribes to; only the one that failed is retried', async () => {
   const rival = await openShop(backend, 'Rival')
   const seen: string[] = []
@@ -149,4 +156,98 @@ test("gift cards and promotions are emitted as their status changes, without a c
     'promotion.deactivated',
   ])
   expect(JSON.stringify(events)).not.toContain('SECRET')
+})
+
+/** Each step is a statement on the store $1, with the events that it must emit. */
+const LIFECYCLES: Record<string, [string, string[]][]> = {
+  'a cart': [
+    [addLines(2), ['cart.created']],
+    [addLines(1), ['cart.updated']],
+    ['update shopping_carts set updated_at = now() where store_id = $1', []],
+    ['update shopping_carts set quantity = 2 where store_id = $1', ['cart.updated']],
+    ['delete from shopping_carts where store_id = $1', ['cart.updated']],
+  ],
+  'a review': [
+    ['insert into product_reviews (store_id, rating) values ($1, 5)', []],
+    [`update product_reviews set status = 'approved' where store_id = $1`, ['review.approved']],
+    ['update product_reviews set helpful_count = 1 where store_id = $1', []],
+  ],
+  'a sales channel': [
+    [`insert into sales_channels (store_id, provider) values ($1, 'google')`, []],
+    [`update sales_channels set status = 'connected' where store_id = $1`, ['channel.connected']],
+    [
+      `insert into channel_sync_logs (store_id, provider, status, trigger) values ($1, 'google', 'in_progress', 'manual')`,
+      [],
+    ],
+    [
+      `select app.finish_channel_sync(c.id, l.id, null)
+       from sales_channels c join channel_sync_logs l using (store_id) where store_id = $1`,
+      ['channel.sync.completed'],
+    ],
+  ],
+  'a feed': [
+    [
+      `insert into merchant_ingestion_logs (store_id, status) values ($1, 'success')`,
+      ['feed.sync.completed'],
+    ],
+  ],
+  'a shipping provider': [
+    ['insert into integration_settings (store_id, shippo_enabled) values ($1, true)', []],
+    [
+      'update integration_settings set shippo_token_vault_id = gen_random_uuid() where store_id = $1',
+      ['shipping_provider.connected'],
+    ],
+    ['update integration_settings set shippo_test_mode = false where store_id = $1', []],
+  ],
+  'a payment': [
+    [
+      `insert into payment_transaction_logs (store_id, status) values ($1, 'success'), ($1, 'failed')`,
+      ['payment.failed'],
+    ],
+    [`insert into returns (store_id, refund_method) values ($1, 'cash'), ($1, 'store_credit')`, []],
+    [`select app.close_return(r, 5, refund_method) from returns r where store_id = $1`, ['payment.refunded']],
+  ],
+}
+
+function addLines(count: number) {
+  return `insert into shopping_carts (store_id, product_id, session_id, quantity, unit_price, total_price)
+    select store_id, id, 'visit', 1, 5, 5 from products where store_id = $1 limit ${count}`
+}
+
+test.each(Object.entries(LIFECYCLES))('%s emits once at each step that matters', async (name, steps) => {
+  const { id } = await openShop(backend, name.replaceAll(' ', '-'))
+  await backend.database.query(`insert into products (store_id, name) values ($1, 'Tea'), ($1, 'Mug')`, [id])
+  await take()
+  for (const [sql, types] of steps) {
+    await backend.database.query(sql, [id])
+    expect(await takeTypes(), sql).toEqual(types)
+  }
+})
+
+test('a collection is emitted when it is made, and when its details or products change', async () => {
+  const client = backend.client(shop.token)
+  const collections = () => client.from('product_collections')
+  const { data } = await collections()
+    .insert({ store_id: shop.id, name: 'Summer' })
+    .select('id')
+    .single()
+    .throwOnError()
+  await collections().update({ name: 'Autumn' }).eq('id', data.id).throwOnError()
+  const products = await backend.database.query<{ id: string }>(
+    `insert into products (store_id, name) values ($1, 'Scarf') returning id`,
+    [shop.id],
+  )
+  const members = {
+    p_store_id: shop.id,
+    p_collection_id: data.id,
+    p_product_ids: products.map(({ id }) => id),
+  }
+  await client.rpc('set_collection_members', members).throwOnError()
+  await client.rpc('set_collection_members', members).throwOnError()
+  expect(await take()).toMatchObject([
+    { type: 'collection.created', payload: { name: 'Summer' } },
+    { type: 'collection.updated', payload: { name: 'Autumn' } },
+    { type: 'product.created' },
+    { type: 'collection.updated', payload: { product_ids: members.p_product_ids } },
+  ])
 })

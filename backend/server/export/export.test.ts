@@ -52,6 +52,19 @@ test('a small store gets every data set at once, without secrets or other tenant
   await createEndpoint(backend, database, shop.id, endpoint, 'SECRET-4')
   await database.script(`create table later_notes (store_id uuid, note text, access_token text);
     insert into later_notes values ('${shop.id}', 'from a later area', 'SECRET-5')`)
+  for (const [store, text] of [
+    [shop, 'Mine'],
+    [rival, 'Rival'],
+  ] as const)
+    await database.query(
+      `with rfq as (insert into sourcing_rfqs (buyer_store_id, quantity, status) values ($1, 1, 'quoted') returning id),
+         quote as (insert into sourcing_quotes (rfq_id, quantity, currency, unit_price, status)
+           select id, 1, 'USD', 5, $2 from rfq),
+         escrow as (insert into sourcing_escrows (buyer_store_id, quantity, currency, gross_amount, net_amount)
+           values ($1, 1, 'USD', 5, 5) returning id)
+       insert into marketplace_disputes (sourcing_escrow_id, reason) select id, $2 from escrow`,
+      [store.id, text],
+    )
 
   const link = (await start(shop)).data.download_url
   const files = await download(link)
@@ -63,6 +76,9 @@ test('a small store gets every data set at once, without secrets or other tenant
   expect(files['Store and settings/stores.csv']).toContain('kept')
   expect(files['Staff and activity/audit_log.csv']).toContain('kept')
   expect(files['Other/later_notes.csv']).toContain('from a later area')
+  for (const set of ['sourcing_quotes', 'marketplace_disputes'])
+    expect(files[`Wholesale and marketplace/${set}.csv`]).toContain('Mine')
+  expect(files).toHaveProperty(['Integrations/extension_runs.csv'])
   expect(files).toHaveProperty(['Sales and returns/return_items.csv'])
   expect(Object.values(files).join()).not.toMatch(/SECRET|Rival|vault_id|_hash/)
 

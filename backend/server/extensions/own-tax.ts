@@ -22,7 +22,7 @@ const quoteSchema = z.object({
     .catch([]),
 })
 
-/** The quote of the store's own tax provider, kept for the sale to be held against. Null leaves it to the built-in one. */
+/** The quote of the store's own tax provider, stored to verify the sale against. Null leaves it to the built-in one. */
 export async function quoteOwnTax(backend: Backend, storeId: string, cart: Cart, timeoutMs: number) {
   const extension = await selectedExtension(backend, storeId, 'TaxProvider')
   if (!extension) return null

@@ -68,7 +68,7 @@ function fill(template: unknown, scope: object): unknown {
   })
 }
 
-/** The event's data stands under `data`, and under the first word of its type: `order.total`. */
+/** The event's data is under `data`, and under the first word of its type: `order.total`. */
 function scopeOf({ event, extension }: RunContext) {
   const [subject = 'data'] = event.type.split('.')
   const nested = valueAt(event.data, subject)

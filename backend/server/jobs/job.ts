@@ -35,7 +35,7 @@ export interface EnqueueOptions {
 
 export const DEFAULT_ATTEMPTS = 8
 
-/** A failure that another attempt would not mend. */
+/** A permanent failure: retrying won't help. */
 export class PermanentFailure extends Error {}
 
 /** Returned by a handler that has more to do: it runs again, after the jobs that are due by then. */

@@ -35,7 +35,7 @@ export async function releaseLeases(database: Queries): Promise<void> {
   await database.query('update app.jobs set lease = null, run_at = created_at where lease is not null')
 }
 
-/** Runs a claimed job and records how it ended. Answers what the handler threw, if it did. */
+/** Runs a claimed job and records how it ended. Returns what the handler threw, if it did. */
 export async function runClaimed(
   backend: Backend,
   registry: Registry,

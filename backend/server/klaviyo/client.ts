@@ -75,7 +75,7 @@ export async function postKlaviyo<Body>(connection: Connection, path: string, bo
   return (await fetchKlaviyo(connection, path, { json: body })).status
 }
 
-/** Klaviyo refuses a whole batch for one bad address, so a refused batch is halved until that one stands alone. */
+/** Klaviyo rejects a whole batch for one bad address, so a rejected batch is halved until that one is isolated. */
 export async function sendSplitting<Item>(
   items: Item[],
   send: (items: Item[]) => Promise<unknown>,

@@ -32,7 +32,7 @@ export class OverLimit extends HttpError {
 
 /**
  * Counts requests by store and minute in memory, so that a request costs no statement of its own. Every few
- * seconds the counts go to the database, which answers with the settings and what other processes have counted.
+ * seconds the counts go to the database, which responds with the settings and what other processes have counted.
  */
 class RequestCounter {
   private settings: Pick<Synced, 'mode' | 'writeLimit'> = { mode: 'off', writeLimit: 0 }
@@ -103,7 +103,7 @@ class RequestCounter {
     }
   }
 
-  /** Answers the time, and starts afresh when a new minute has begun. */
+  /** Returns the time, and starts afresh when a new minute has begun. */
   private tick(): number {
     const now = Date.now() + this.clockOffset
     const minute = Math.floor(now / MINUTE_MS)

@@ -8,7 +8,7 @@ export type CustomerMessage = Omit<Letter, 'from' | 'logo' | 'replyTo'>
 
 /**
  * Sends a store's message to a customer now, under the store's name and with replies going to the store. Every
- * such message passes through here, also those that were queued. Answers who carried it.
+ * such message passes through here, also those that were queued. Returns who carried it.
  */
 export async function sendCustomerMessage(
   backend: Backend,

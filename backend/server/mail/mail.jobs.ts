@@ -31,7 +31,7 @@ const letter = envelope.extend({
 const withOrigin = (button: CustomerMessage['button'], origin: string) =>
   button && { ...button, url: new URL(button.url, origin).href }
 
-/** Only a recipient that the server rejects for good ends the retries; a wrong password can still be mended. */
+/** Only a permanently rejected recipient ends the retries; a wrong password can still be corrected. */
 async function deliver(
   context: JobContext,
   send: (identity: MailIdentity) => Promise<unknown>,

@@ -20,7 +20,7 @@ async function latestMails(folder: string) {
   return Promise.all(latest.map(async (file) => PostalMime.parse(await readFile(join(folder, file)))))
 }
 
-/** The mails written so far, for whoever sits at this machine: they hold codes and links that sign people in. */
+/** The mails written so far, for local requests only: they hold codes and links that sign people in. */
 export function outboxRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.get('/outbox', async (context) => {

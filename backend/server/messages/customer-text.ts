@@ -2,7 +2,7 @@ import type { Backend } from '../backend.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { sendSms } from './twilio.ts'
 
-/** Texts a customer through the store's own provider, else its Twilio account. Answers who carried it. */
+/** Texts a customer through the store's own provider, else its Twilio account. Returns who carried it. */
 export async function sendCustomerText(
   backend: Backend,
   storeId: string,

@@ -27,7 +27,7 @@ export const templateJob = defineJob({
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
     await sendTemplate(backend, storeId, message, context).catch((error: unknown) => {
-      // A refusal stands under Activity, and another attempt would not change it.
+      // A rejection is logged under Activity, and a retry would not change it.
       if (!isFinal(error)) throw error
     })
   },

@@ -16,7 +16,7 @@ export interface Push {
 const KEPT_FOR_SECONDS = 24 * 3600
 const EXPIRED = [404, 410]
 
-/** Answers whether the push service took it. A subscription that has expired there is forgotten. */
+/** Returns whether the push service took it. A subscription that has expired there is forgotten. */
 export async function sendPush(backend: Backend, subscriptionId: string, push: Push): Promise<boolean> {
   const { database, keys, settings } = backend
   const [subscription] = await database.query<{ endpoint: string; p256dh: string; auth: string }>(

@@ -24,7 +24,7 @@ export async function appOf({ backend, storeId, provider }: Connection): Promise
   )
 }
 
-/** The store has no sign-in that works, and only the merchant can mend that. */
+/** The store has no valid credentials, and only the merchant can fix that. */
 export class NotConnected extends HttpError {
   constructor(provider: OAuthProviderName) {
     super(

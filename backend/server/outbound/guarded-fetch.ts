@@ -34,7 +34,7 @@ const publicOnly = new Agent({ connect: { lookup: publicLookup } })
 const isAdmitted = ({ settings }: WithSettings, url: URL) =>
   settings.outboundLoopback && isLoopback(url.hostname) && /^https?:$/.test(url.protocol)
 
-/** Refuses what can be told from the text alone; call it when an address is saved, to say so at once. */
+/** Rejects what is invalid from the text alone; call it when a URL is saved, to fail early. */
 export function checkAddress(backend: WithSettings, address: unknown): URL {
   const text = address instanceof URL ? address.href : address
   if (typeof text !== 'string' || !URL.canParse(text)) throw refused('This is not a web address.')

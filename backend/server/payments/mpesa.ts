@@ -3,7 +3,7 @@ import { HttpError } from '../edge-function.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
-/** Stands in the address that M-Pesa reports to, since its reports bear no signature. */
+/** Goes in M-Pesa's callback URL, since its callbacks are unsigned. */
 export const callbackToken = (backend: Backend, storeId: string) =>
   signatureOf(`mpesa-callback:${storeId}`, backend.keys.secret)
 

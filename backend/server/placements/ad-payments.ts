@@ -15,7 +15,7 @@ export interface Booking {
   payment_intent_id: string | null
 }
 
-/** Prepares the card payment of a held booking and answers its client secret; asked again, the same one. */
+/** Prepares the card payment of a held booking and returns its client secret; asked again, the same one. */
 export async function openPayment(backend: Backend, booking: Booking): Promise<string | null> {
   const { database } = backend
   try {

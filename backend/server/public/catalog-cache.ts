@@ -20,13 +20,13 @@ const RESOURCES: Record<string, string> = {
   default_currency: `select * from store_currencies where store_id = $1 and is_default`,
 }
 
-const ROWS_A_TURN = 2000
+const ROWS_A_TURN = 4000
 const PRODUCTS_BY_VARIANT = `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
-  join inventory_view i on i.variant_id = turn.id order by turn.place`
+  join inventory_view i on i.variant_id = turn.id and i.store_id = $2 order by turn.place`
 
 function readAll<Found extends object>(backend: Backend, sql: string, values: unknown[]): Promise<Found[]> {
   return backend.database.transaction(async (inside) => {
-    // Right after an import the database still takes the store for empty, and would hold every product against every
+    // Right after an import the database still takes the store for empty, and would compare every product with every
     // variant: half a minute for ten thousand.
     await inside.query('set local enable_nestloop = off')
     return inside.query<Found>(sql, values)
@@ -43,8 +43,37 @@ async function listOf(backend: Backend, read: string, values: unknown[]): Promis
   return rows?.json?.slice(1, -1) ?? ''
 }
 
+/** A list of JSON values, cut to its first where all of them are the same plain value. */
+function withoutRepeats(list: string, length: number): string {
+  const [, first] = /^\[(null|true|false|[\d.]+|"[^"\\]*")/.exec(list) ?? []
+  return first && list === `[${`${first}, `.repeat(length - 1)}${first}]` ? `[${first}]` : list
+}
+
+/**
+ * Products by column, in a fraction of the bytes: `{length, columns}`. A column is the list of its values, a list of the
+ * one value that all rows have, or the name of an earlier column that it equals.
+ */
+async function columnsOf(backend: Backend, read: string, values: unknown[]): Promise<string> {
+  const names = await backend.database.query<{ name: string }>(
+    `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
+  )
+  const lists = names.map(({ name }) => `json_agg("${name}")::text as "${name}"`)
+  const [row] = await readAll<Record<string, string>>(
+    backend,
+    `select count(*)::text as length, ${lists.join()} from (${read}) r having count(*) > 0`,
+    values,
+  )
+  if (!row) return ''
+  const { length, ...found } = row
+  const columns = Object.entries(found).map(([name, list], at, all) => {
+    const twin = all.slice(0, at).find(([, other]) => other === list)
+    return `"${name}":${twin ? `"${twin[0]}"` : withoutRepeats(list, Number(length))}`
+  })
+  return `{"length":${length},"columns":{${columns.join()}}}`
+}
+
 /** The embedded database does one thing at a time, and scans and sales are not to wait for a whole catalogue. */
-async function productsInTurns(backend: Backend, storeId: unknown): Promise<string> {
+async function productsInTurns(backend: Backend, storeId: unknown, write: typeof listOf): Promise<string> {
   const turns = await readAll<{ ids: string }>(
     backend,
     `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${RESOURCES.products}) r) numbered
@@ -54,7 +83,7 @@ async function productsInTurns(backend: Backend, storeId: unknown): Promise<stri
   const lists: string[] = []
   for (const { ids } of turns) {
     await setImmediate()
-    lists.push(await listOf(backend, PRODUCTS_BY_VARIANT, [ids]))
+    lists.push(await write(backend, PRODUCTS_BY_VARIANT, [ids, storeId]))
   }
   return lists.filter(Boolean).join()
 }
@@ -66,7 +95,7 @@ async function productsInTurns(backend: Backend, storeId: unknown): Promise<stri
 export function catalogCacheRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.post('/', async (c) => {
-    const { storeId, resource, mode, scope } = await readJsonBody(c.req.raw)
+    const { storeId, resource, mode, scope, layout } = await readJsonBody(c.req.raw)
     if (scope === 'deployment' || c.req.query('scope') === 'deployment') {
       await personOf(backend, c.req.raw)
       return c.json({})
@@ -75,11 +104,14 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     const read = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
     if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
+    const json = (text: string) => c.body(text, 200, { 'content-type': 'application/json' })
+    if (resource === 'products' && layout === 'columns')
+      return json(`{"batches":[${await productsInTurns(backend, storeId, columnsOf)}]}`)
     const rows =
       resource === 'products'
-        ? await productsInTurns(backend, storeId)
+        ? await productsInTurns(backend, storeId, listOf)
         : await listOf(backend, read, [storeId])
-    return c.body(`{"data":[${rows}]}`, 200, { 'content-type': 'application/json' })
+    return json(`{"data":[${rows}]}`)
   })
   app.onError((error, c) => {
     const refusal = httpErrorOf(error)

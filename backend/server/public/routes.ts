@@ -14,7 +14,7 @@ import { logFailure } from '../log.ts'
 import { generate } from './assistant.ts'
 import { catalogCacheRoutes } from './catalog-cache.ts'
 
-/** The platform's public interface under /v1/ and the caches that stand before the tables. */
+/** The platform's public API under /v1/ and the caches in front of the tables. */
 export function publicApiRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.route('/catalog-cache', catalogCacheRoutes(backend))

@@ -226,7 +226,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   gate.on('connection', (socket: WebSocket, _request: IncomingMessage, key: string) => {
     sockets.set(socket, new Map())
     alive.add(socket)
-    let heard = Promise.resolve()
+    let handled = Promise.resolve()
     let backlog = 0
     socket.on('pong', () => alive.add(socket))
     socket.on('error', () => socket.terminate())
@@ -237,9 +237,9 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     })
     socket.on('message', (data: Buffer, binary) => {
       if (++backlog > MAX_BACKLOG) return socket.terminate()
-      heard = heard
+      handled = handled
         .then(async () => {
-          // The embedded database answers without leaving the event loop's turn, so a burst would starve other requests.
+          // The embedded database responds without leaving the event loop's turn, so a burst would starve other requests.
           await setImmediate()
           backlog--
           if (binary) return hearBroadcast(socket, data)

@@ -4,7 +4,7 @@ import { type Channel, send } from './channel.ts'
 type Meta = Record<string, unknown> & { phx_ref: string }
 type People = Record<string, { metas: Meta[] }>
 
-/** Who is present in each topic, told to those who listen. */
+/** Who is present in each topic, broadcast to its subscribers. */
 export class Presence {
   private readonly topics = new Map<string, Map<Channel, Meta>>()
 

@@ -51,7 +51,7 @@ async function connect(token?: string): Promise<SupabaseClient> {
   return client
 }
 
-/** Subscribes and answers the first state that the channel reaches. */
+/** Subscribes and returns the first state that the channel reaches. */
 const subscribe = (channel: RealtimeChannel) =>
   new Promise<string>((done) => channel.subscribe((state) => done(state)))
 

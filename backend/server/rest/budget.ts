@@ -14,9 +14,9 @@ const SIGNED_IN = {
   /** `like` costs the length of a text times that of the pattern, for each pattern and row. */
   patterns: 20,
   patternLength: 1000,
-  /** Characters of subqueries; a filter on an embedded table repeats all that lies below it. */
+  /** Characters of subqueries; a filter on an embedded table repeats everything nested in it. */
   subqueryLength: 30_000,
-  /** Going up to one row and down to many again multiplies the rows of an answer each time. */
+  /** Going up to one row and down to many again multiplies the rows of a response each time. */
   turns: 2,
 }
 type Limits = typeof SIGNED_IN

@@ -41,7 +41,7 @@ export function procedureOf(catalogue: Catalogue, name: string, given: string[])
   return found
 }
 
-/** The rows of an answer as a relation, so that they can be filtered, ordered and chosen from. */
+/** The rows of a result as a relation, so that they can be filtered, ordered and chosen from. */
 function relationOf(catalogue: Catalogue, { name, table, columns }: Procedure): Relation {
   const known = table ? catalogue.relations.get(table) : undefined
   if (known) return known
@@ -96,7 +96,7 @@ export async function callProcedure(
   }
   const relation = relationOf(catalogue, procedure)
   const node = statement.root({ relation, table: procedure.table, from: 'called', open: true })
-  // Once and for all: counting the rows must not call it again.
+  // Evaluated once: counting the rows must not call it again.
   const rows = await answer(
     inside,
     statement,

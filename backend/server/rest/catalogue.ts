@@ -17,14 +17,14 @@ export interface Relation {
   /** Unique indexes; one that covers only some rows says which. */
   unique: { columns: string[]; condition: string | null }[]
 }
-/** A way from one relation's rows to another's, by equal columns; perhaps over a table between them. */
+/** A relationship between two relations, possibly through a junction table. */
 export interface Link {
   key: string
   to: string
   single: boolean
   columns: string[]
   toColumns: string[]
-  /** Names that pick this way where there are several. */
+  /** Hints that disambiguate this relationship. */
   hints: string[]
   between: { name: string; columns: string[]; toColumns: string[] } | null
 }
@@ -183,7 +183,7 @@ async function read(database: Database): Promise<Catalogue> {
   return { relations, seen, links: linksOf(keys, relations), procedures: byName }
 }
 
-/** How long an unknown name waits before it makes the catalogue be read again. */
+/** The minimum interval between catalogue reloads caused by an unknown name. */
 const AGAIN_AFTER = 60_000
 
 /** The database's tables, relations and procedures, read once until its schema changes. */
@@ -206,7 +206,7 @@ export class Catalogues {
     return this.reading
   }
 
-  /** Makes the next request read it again: another program may have changed the schema. */
+  /** Invalidates the cache: another process may have changed the schema. */
   doubt(): void {
     if (Date.now() - this.readAt > AGAIN_AFTER) this.reading = null
   }
@@ -220,12 +220,12 @@ export function relationOf(catalogue: Catalogue, name: string): Relation {
   return relation
 }
 
-/** What a role reads when it asks for a table. */
+/** The relation that a role reads for a table name. */
 export function readable(catalogue: Catalogue, relation: Relation, role: Caller['role']): Relation {
   return (role !== 'service_role' && catalogue.seen.get(relation.name)) || relation
 }
 
-/** The one way from a relation to what an embedded name means: a table, a key, or a column that refers to a table. */
+/** Resolves an embedded name (a table, a foreign key or its column) to exactly one relationship. */
 export function linkTo(catalogue: Catalogue, from: string, name: string, hint: string | null): Link {
   const all = (catalogue.links.get(from) ?? []).filter(
     (link) =>

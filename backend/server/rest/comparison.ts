@@ -32,7 +32,7 @@ const STATES: Record<string, string> = {
 const arrayText = (values: string[]) =>
   `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
 
-/** How many values a filter holds each row against, at most. */
+/** The most values that a filter compares each row with. */
 export const valueCount = ({ operator, value, list, each }: Test): number =>
   each || LISTS.has(operator) ? value.split(',').length : list.length
 

@@ -1,4 +1,4 @@
-/** What a request is refused with: a status and the four texts that callers know errors by. */
+/** An error response: a status and the four error fields that clients expect. */
 export class Failure extends Error {
   constructor(
     readonly status: number,
@@ -48,7 +48,7 @@ function statusOf(code: string, signedIn: boolean): number {
 
 const text = (value: unknown) => (typeof value === 'string' && value ? value : null)
 
-/** An error of the database in the form that callers get; null when it is not one. */
+/** Maps a database error to an API error; null for any other error. */
 export function fromDatabase(error: unknown, signedIn: boolean): Failure | null {
   if (!(error instanceof Error) || !('code' in error) || typeof error.code !== 'string') return null
   if (!/^[0-9A-Z]{5}$/.test(error.code)) return null

@@ -3,7 +3,7 @@ import { Failure, tooIntricate } from './failure.ts'
 
 export interface Path {
   column: string
-  /** Steps into JSON; the last may ask for text. */
+  /** A JSON path; the last step may extract text. */
   keys: string[]
   asText: boolean
 }
@@ -38,7 +38,7 @@ export interface Order {
   nullsFirst: boolean | null
 }
 
-/** What a request says of one level: of the table itself or of an embedded one. */
+/** The query options of one level: the root table or an embedded one. */
 export interface Level {
   where: Condition[]
   order: Order[]
@@ -67,7 +67,7 @@ const MAX_LEVELS = 30
 
 const unescaped = (text: string) => text.replace(/\\(.)/gs, '$1')
 
-/** Reads one parameter of the address from left to right. */
+/** A left-to-right parser for one query parameter. */
 class Reader {
   private at = 0
   private names = 0
@@ -280,7 +280,7 @@ function amount(text: string, what: string): number {
 
 const KEYWORDS = /^(?:(.+?)\.)??(?:(not\.)?(and|or)|(order|limit|offset))$/
 
-/** The address's parameters as one query; each still has to be found in the database's catalogue. */
+/** Parses the query string; its names are not yet checked against the catalogue. */
 export function parseQuery(parameters: [string, string][]): Query {
   if (parameters.length > MAX_PARAMETERS) throw tooIntricate()
   const query: Query = { select: [{ kind: 'all' }], levels: new Map(), columns: null, onConflict: null }

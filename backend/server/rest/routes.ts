@@ -20,7 +20,7 @@ import { writeRows } from './write.ts'
 const METHODS = new Set(['GET', 'HEAD', 'POST', 'PATCH', 'DELETE'])
 /** Signed-in clients name thousands of rows in one URL. */
 const VISITOR_URL_LENGTH = 32 * 1024
-/** Codes after which the schema may be another than the one remembered. */
+/** Error codes that suggest a stale schema cache. */
 const DOUBTFUL = new Set(['PGRST200', 'PGRST202', 'PGRST204', 'PGRST205', '42P01', '42703', '42883', '42P10'])
 
 interface Asked {
@@ -146,7 +146,7 @@ function isWrite(catalogue: Catalogue, { method, name, procedure }: Asked): bool
   return method !== 'GET' && method !== 'HEAD'
 }
 
-/** One row as an object, or the refusal that `single()` is known by; thrown inside the transaction, it undoes a write. */
+/** One row as an object, or the error that `single()` expects; thrown in the transaction, it rolls back a write. */
 function only(found: Answer): Answer {
   if (found.body === null || !found.list) return found
   if (found.rows !== 1) {
@@ -181,7 +181,7 @@ function refuse({ status, code, message, details, hint }: Failure, method: strin
   return Response.json({ code, message, details, hint }, { status })
 }
 
-/** Tables and procedures, as the backend client asks for them. */
+/** The REST and RPC endpoints. */
 export function restRoutes(backend: Backend): Hono {
   const catalogues = new Catalogues(backend.database)
   const counter = requestCounterOf(backend.database)

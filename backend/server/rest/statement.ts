@@ -5,7 +5,7 @@ import { comparison, PATTERNS, valueCount } from './comparison.ts'
 import { Failure } from './failure.ts'
 import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
 
-/** Marks where a value goes until the statement is complete and its parameters can be numbered. */
+/** A placeholder for a value until the statement's parameters are numbered. */
 const MARK = '\ue000'
 
 /** Quotes a name: one found in the catalogue, or an alias of the request's own. */
@@ -40,7 +40,7 @@ export interface Source {
   table: string | null
   /** The SQL that the rows come from. */
   from: string
-  /** Columns whose reading has been settled before: the answer of a procedure. */
+  /** Columns whose reading has been settled before: the result of a procedure. */
   open?: boolean
 }
 
@@ -317,7 +317,7 @@ export class Statement {
     return path.column === 'count' && !node.relation.columns.has('count')
   }
 
-  /** How many rows there are in all, whatever the page. */
+  /** The total row count, ignoring pagination. */
   total(node: Node): string {
     const where = [...node.filters, ...node.needs].join(' and ')
     return `(select count(*)::int from ${node.from} ${node.inner}${where && ` where ${where}`})`

@@ -102,7 +102,7 @@ function update(
   return `update ${located(relation)} s0 set ${sets} from json_to_record(${body}) x(${typed(columns)}) where ${node.filters.join(' and ')}`
 }
 
-/** Inserts, changes or deletes rows of a table and answers those touched when they are asked for. */
+/** Inserts, updates or deletes rows, and returns them on request. */
 export async function writeRows(
   inside: Queries,
   catalogue: Catalogue,

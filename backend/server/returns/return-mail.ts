@@ -67,7 +67,7 @@ const TEMPLATES = {
 
 type ReturnMailType = keyof typeof TEMPLATES
 
-/** Recipient and amounts are read from the return. Answers whether there was a mail to send. */
+/** Recipient and amounts are read from the return. Returns whether there was a mail to send. */
 export async function sendReturnMail(
   backend: Backend,
   storeId: string,

@@ -14,7 +14,7 @@ export async function startShopifySignIn(call: EdgeCall, storeId: string, target
   return { consent_url: await startAuthorization(call, connection, body.redirect_uri, {}, options) }
 }
 
-/** Checks Shopify's signature over the return and its state, and keeps the token. Only the signed `params` are believed. */
+/** Checks Shopify's signature over the return and its state, and keeps the token. Only the signed `params` are trusted. */
 export async function finishShopifySignIn(call: EdgeCall, storeId: string): Promise<ShopifyAccount> {
   const { hmac, ...signed } = parseBody(call, z.object({ params: z.record(z.string(), z.string()) })).params
   const connection: Connection = { backend: call.backend, storeId, provider: 'shopify' }

@@ -48,7 +48,7 @@ async function probe(database: Database, key: string, tables: string[]) {
   }
 }
 
-/** Probes every service, records the check with what follows for incidents, and answers its overall state. */
+/** Probes every service, records the check with what follows for incidents, and returns its overall state. */
 export async function checkStatus(database: Database): Promise<string | undefined> {
   const start = performance.now()
   const workers: Record<string, unknown> = {}

@@ -1,10 +1,10 @@
 import type { Backend } from '../backend.ts'
 
-/** A pattern for what addresses of the program begin with; this machine has more names than one. */
+/** A pattern for the app's origins; this machine has more than one host name. */
 const beginning = (address: string) =>
   address.replace(/[.[\]]/g, '\\$&').replace('//localhost:', '//(?:localhost|127\\.0\\.0\\.1|\\[::1\\]):')
 
-/** Rows hold the whole addresses of uploaded pictures: they follow when the program is reached at another one. */
+/** Rows hold absolute URLs of uploaded images: they are rewritten when the app's public URL changes. */
 export async function followAddress({ database, settings }: Pick<Backend, 'database' | 'settings'>) {
   await database.transaction(async (inside) => {
     const [last] = await inside.query<{ address: string }>('select address from app.last_address')

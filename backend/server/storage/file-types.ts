@@ -1,6 +1,6 @@
 export type FileKind = 'image' | 'video' | 'document'
 
-/** Every type that may be stored. Pages and scripts are not among them: whatever is served stands on this origin. */
+/** Every type that may be stored. HTML and scripts are excluded, since files are served from this origin. */
 const TYPES: Record<string, { kind: FileKind; ending: string }> = {
   'image/jpeg': { kind: 'image', ending: 'jpg' },
   'image/jpg': { kind: 'image', ending: 'jpg' },
@@ -33,7 +33,7 @@ export const bareType = (type: string) => type.split(';', 1)[0]?.trim().toLowerC
 
 export const kindOfType = (type: string): FileKind | null => TYPES[bareType(type)]?.kind ?? null
 
-/** A name that needs no escaping in an address and ends as its type says. */
+/** A URL-safe file name with the extension of its MIME type. */
 export function safeFileName(name: string, type: string): string {
   const ending = TYPES[bareType(type)]?.ending ?? 'bin'
   const stem = name

@@ -45,7 +45,7 @@ export interface NewFile {
   /** The exact number of bytes, where it was announced. */
   size?: number
   cacheSeconds?: number
-  /** Takes the place of a file of that name; otherwise the name must be free. */
+  /** Overwrites an existing file; otherwise the name must be unused. */
   replace?: boolean
   /** Made by the backend itself, so the types and size allowed for uploads don't apply. */
   generated?: boolean
@@ -69,7 +69,7 @@ export function bucketOf(name: string | undefined): Bucket {
   throw new StorageRefusal(404, 'Bucket not found', 'Bucket not found')
 }
 
-/** Where a stored file's bytes lie. Its name there is the backend's own, so that no name from outside reaches the disk. */
+/** The path of a stored file's bytes. The backend generates the name, so that no user input reaches the file system. */
 export const diskPath = (backend: Backend, file: string) => join(backend.settings.dataDir, 'storage', file)
 
 export async function findFile(queries: Queries, bucket: Bucket, name: string): Promise<StoredFile | null> {
@@ -97,7 +97,7 @@ function limit(bytes: number): Transform {
   })
 }
 
-/** Writes the bytes beside their place first, so that a broken upload leaves no half file behind. */
+/** Writes to a temporary file first, so that a failed upload leaves no partial file. */
 async function writeBytes(
   backend: Backend,
   body: Uint8Array | ReadableStream<Uint8Array>,
@@ -122,7 +122,7 @@ async function writeBytes(
   return { file, size: sink.bytesWritten }
 }
 
-/** Stores a file. Whoever calls has checked that its sender may write there. */
+/** Stores a file. The caller must have authorized the write. */
 export async function saveFile(
   backend: Backend,
   wanted: NewFile,

@@ -4,7 +4,7 @@ import { type Bucket, bucketOf, type NewFile, StorageRefusal } from './files.ts'
 
 const ALGORITHM = 'HS256'
 
-/** What a link allows. It carries no role, so that it never passes for a session. */
+/** A signed URL's claims. It has no role, so it can't be used as a session token. */
 interface Grant {
   use: 'upload' | 'download'
   bucket: Bucket
@@ -28,7 +28,7 @@ async function open(backend: Backend, token: string | undefined, wanted: Grant) 
   return payload
 }
 
-/** An address, relative to /storage/v1, that takes one file by PUT. */
+/** A signed upload URL, relative to /storage/v1, for one PUT. */
 export async function uploadLink(backend: Backend, file: NewFile, seconds = 3600): Promise<string> {
   const token = await sign(
     backend,
@@ -51,7 +51,7 @@ export async function uploadLink(backend: Backend, file: NewFile, seconds = 3600
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null)
 
-/** What the link's maker allowed to be stored; the type is empty where any supported one will do. */
+/** The signed URL's upload constraints; an empty type allows any supported one. */
 export async function openUploadLink(
   backend: Backend,
   token: string | undefined,
@@ -70,7 +70,7 @@ export async function openUploadLink(
   }
 }
 
-/** An address, relative to /storage/v1, under which anyone reads a closed file until it expires. */
+/** A signed download URL for a private file, relative to /storage/v1. */
 export async function downloadLink(
   backend: Backend,
   bucket: Bucket,

@@ -30,7 +30,7 @@ const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX
 const refused = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
 
-/** What follows the route in the address, decoded: the bucket and the file's name in it. */
+/** The bucket and file name, decoded from the URL path. */
 function place(request: Request, route: string): { bucket: Bucket; name: string } {
   const rest = new URL(request.url).pathname.split(`/storage/v1/object/${route}`)[1] ?? ''
   try {
@@ -42,7 +42,7 @@ function place(request: Request, route: string): { bucket: Bucket; name: string 
   }
 }
 
-/** The file in a request: its body as it stands, or the part without a name of a form. */
+/** The uploaded file: the raw body, or the unnamed part of a multipart form. */
 async function received(request: Request) {
   if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
     throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')
@@ -184,7 +184,7 @@ export function storageRoutes(backend: Backend): Hono {
     return file
   }
 
-  /** A file that the sender may read; one that it may not is as if it weren't there. */
+  /** A file that the caller may read; any other is reported as not found. */
   async function readable(request: Request, bucket: Bucket, name: string) {
     const file = await existing(bucket, name)
     const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
@@ -193,7 +193,7 @@ export function storageRoutes(backend: Backend): Hono {
     return file
   }
 
-  /** Screens take the name from an address and leave it escaped. */
+  /** Clients take the name from a URL without decoding it. */
   async function findAsWritten(bucket: Bucket, name: string) {
     const file = await findFile(backend.database, bucket, name)
     if (file || !name.includes('%')) return file
@@ -221,7 +221,7 @@ export function storageRoutes(backend: Backend): Hono {
       const { status, code, message } = refusal
       return Response.json({ statusCode: String(status), error: code, message }, { status })
     }
-    // An upload that its sender broke off is no fault of the server's.
+    // An upload aborted by the client is not a server error.
     if (!c.req.raw.signal.aborted) logFailure('storage', error)
     return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
   })

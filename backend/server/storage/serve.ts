@@ -5,7 +5,7 @@ import type { Backend } from '../backend.ts'
 import { kindOfType } from './file-types.ts'
 import { diskPath, StorageRefusal, type StoredFile } from './files.ts'
 
-/** The part that a player asks for, or null for the whole file. */
+/** The requested byte range, or null for the whole file. */
 function wantedPart(header: string | null, size: number): { start: number; end: number } | null {
   const [, from = '', to = ''] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? []
   if (!from && !to) return null
@@ -15,7 +15,7 @@ function wantedPart(header: string | null, size: number): { start: number; end: 
   return { start, end }
 }
 
-/** Sends a stored file so that nothing in it can act as a page of this address. */
+/** Serves a file with headers that keep it from running as a page of this origin. */
 export async function serveFile(
   backend: Backend,
   file: StoredFile,

@@ -71,7 +71,7 @@ async function endHold(backend: Backend, id: string | null, how: 'capture' | 'ca
   await ask<Intent>(backend, `payment_intents/${id}/${how}`, form)
 }
 
-/** Answers the page on which to pay, and `held` once the processor confirms the hold. */
+/** Returns the page on which to pay, and `held` once the processor confirms the hold. */
 export async function payEscrow(backend: Backend, escrow: Escrow) {
   if (escrow.status === 'held') return { status: escrow.status }
   requireStatus(escrow, 'pending_payment')

@@ -8,6 +8,7 @@ import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SidewaysScroller } from '@/ui/sideways-scroller'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useAgency } from '../use-agency'
 import { AppearancePreview } from './appearance-preview'
@@ -98,9 +99,9 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
           )
         }
       >
-        <div className="overflow-x-auto">
+        <SidewaysScroller>
           <AppearancePreview look={(draft ?? live)?.overrides ?? {}} brandName={agencyDisplayName(agency)} />
-        </div>
+        </SidewaysScroller>
       </Card>
       {history.length > 0 && (
         <section className="flex flex-col gap-3">

@@ -21,7 +21,7 @@ const getAgencyTaxonomy = async (agencyId: string) =>
 export const agencyTaxonomyQuery = (agencyId: string) =>
   queryOptions({ queryKey: ['agency', agencyId, 'taxonomy'], queryFn: () => getAgencyTaxonomy(agencyId) })
 
-/** Answers how many categories were added. */
+/** Returns how many categories were added. */
 export const seedAgencyTaxonomyFromPlatform = async (agencyId: string) =>
   unwrap(await backendClient.rpc('agency_taxonomy_seed_from_platform', { p_agency_id: agencyId }))
 

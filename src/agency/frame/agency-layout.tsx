@@ -51,7 +51,9 @@ export function AgencyLayout() {
         {/* Keyed, so that each page begins at its top. */}
         <div
           key={pathname}
-          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6 lg:py-8"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a page without controls has to scroll by keyboard too
+          tabIndex={0}
+          className="main-content focus-ring-inside relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6 lg:py-8"
         >
           <div className="mx-auto w-full max-w-6xl">
             <AppErrorBoundary resetKey={pathname} source="react:render:agency" homePath="/agency">

@@ -13,7 +13,7 @@ import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
-import { Tabs } from '@/ui/tabs'
+import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
 import { InviteMerchantCard } from './invite-merchant-card'
 import { type AgencyClient, agencyClientsQuery } from './merchants-service'
@@ -69,64 +69,66 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
         list.setPage(1)
       }}
     >
-      <div ref={list.topRef} className="flex flex-col gap-4">
-        {clients.length + pending.length > 0 && (
-          <SearchField
-            label="Search"
-            placeholder={showsMerchants ? 'Search merchants...' : 'Search by email...'}
-            value={search}
-            onValueChange={(text) => list.setFilters({ search: text })}
-          />
-        )}
-        {showsMerchants ? (
-          <ResponsiveDataList
-            label="Merchants"
-            items={list.pageOf(foundClients)}
-            rowKey={({ id }) => id}
-            columns={[{ key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantCell }]}
-            primary={merchantLink}
-            secondary={({ contact_email }) => contact_email}
-            empty={
-              <EmptyState
-                icon={<Store />}
-                title={
-                  clients.length
-                    ? 'No merchants match your search.'
-                    : 'No merchants yet — send your first invitation above.'
-                }
-              />
-            }
-          />
-        ) : (
-          <ResponsiveDataList
-            label="Pending invitations"
-            items={list.pageOf(foundInvitations)}
-            rowKey={({ id }) => id}
-            columns={[
-              { key: 'email', header: 'Email', mobile: 'hidden', cell: emailCell },
-              { key: 'expires', header: 'Expires', mobile: 'hidden', cell: expiry },
-            ]}
-            primary={({ email }) => email}
-            secondary={(invitation) => `expires ${expiry(invitation)}`}
-            empty={
-              <EmptyState
-                icon={<Mail />}
-                title={
-                  pending.length
-                    ? 'No invitations match your search.'
-                    : 'No pending invitations — everyone you invited has accepted.'
-                }
-              />
-            }
-          />
-        )}
-        {found > list.pageSize && (
-          <PaginationFooter
-            {...list.pagination(found)}
-            label={showsMerchants ? 'merchants' : 'invitations'}
-          />
-        )}
-      </div>
+      <TabPanel value={tab}>
+        <div ref={list.topRef} className="flex flex-col gap-4">
+          {clients.length + pending.length > 0 && (
+            <SearchField
+              label="Search"
+              placeholder={showsMerchants ? 'Search merchants...' : 'Search by email...'}
+              value={search}
+              onValueChange={(text) => list.setFilters({ search: text })}
+            />
+          )}
+          {showsMerchants ? (
+            <ResponsiveDataList
+              label="Merchants"
+              items={list.pageOf(foundClients)}
+              rowKey={({ id }) => id}
+              columns={[{ key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantCell }]}
+              primary={merchantLink}
+              secondary={({ contact_email }) => contact_email}
+              empty={
+                <EmptyState
+                  icon={<Store />}
+                  title={
+                    clients.length
+                      ? 'No merchants match your search.'
+                      : 'No merchants yet — send your first invitation above.'
+                  }
+                />
+              }
+            />
+          ) : (
+            <ResponsiveDataList
+              label="Pending invitations"
+              items={list.pageOf(foundInvitations)}
+              rowKey={({ id }) => id}
+              columns={[
+                { key: 'email', header: 'Email', mobile: 'hidden', cell: emailCell },
+                { key: 'expires', header: 'Expires', mobile: 'hidden', cell: expiry },
+              ]}
+              primary={({ email }) => email}
+              secondary={(invitation) => `expires ${expiry(invitation)}`}
+              empty={
+                <EmptyState
+                  icon={<Mail />}
+                  title={
+                    pending.length
+                      ? 'No invitations match your search.'
+                      : 'No pending invitations — everyone you invited has accepted.'
+                  }
+                />
+              }
+            />
+          )}
+          {found > list.pageSize && (
+            <PaginationFooter
+              {...list.pagination(found)}
+              label={showsMerchants ? 'merchants' : 'invitations'}
+            />
+          )}
+        </div>
+      </TabPanel>
     </Tabs>
   )
 }

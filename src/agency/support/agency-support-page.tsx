@@ -7,7 +7,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { Tabs } from '@/ui/tabs'
+import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
 import { MerchantTickets, TicketCounters } from './merchant-tickets'
 import { NewAgencySupportRequestDialog } from './new-agency-support-request-dialog'
@@ -44,13 +44,15 @@ export default function AgencySupportPage() {
       />
       {!showsOwn && query.data && <TicketCounters tickets={query.data} />}
       <Tabs label="Whose requests" items={TABS} value={tab} onValueChange={setTab}>
-        {showsOwn ? (
-          <OwnTickets agencyId={agency.id} onNewRequest={() => setIsComposing(true)} />
-        ) : (
-          <QueryState query={query} errorTitle="Could not load support requests" errorDescription="">
-            {(tickets) => <MerchantTickets tickets={tickets} list={list} />}
-          </QueryState>
-        )}
+        <TabPanel value={tab}>
+          {showsOwn ? (
+            <OwnTickets agencyId={agency.id} onNewRequest={() => setIsComposing(true)} />
+          ) : (
+            <QueryState query={query} errorTitle="Could not load support requests" errorDescription="">
+              {(tickets) => <MerchantTickets tickets={tickets} list={list} />}
+            </QueryState>
+          )}
+        </TabPanel>
       </Tabs>
       {isComposing && <NewAgencySupportRequestDialog onClose={() => setIsComposing(false)} />}
     </div>

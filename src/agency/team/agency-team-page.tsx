@@ -1,6 +1,7 @@
 import { UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { agencyInvitationsQuery, sendAgencyInvitation } from '@/services/agencies/agency-service'
 import { SelectField, TextField } from '@/shared/forms/fields'
@@ -9,12 +10,11 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
-import { Tabs } from '@/ui/tabs'
+import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
 import { InvitationsTab } from './invitations-tab'
 import { MembersTab } from './members-tab'
 import { AGENCY_ROLE_DESCRIPTIONS, AGENCY_ROLE_LABELS, AGENCY_ROLES } from './team-roles'
-import { explainedAs } from './team-service'
 
 const TABS = [
   { value: 'members', label: 'Members' },
@@ -84,7 +84,9 @@ export default function AgencyTeamPage() {
       />
       <InviteMemberCard agencyId={agency.id} />
       <Tabs label="Members and invitations" items={TABS} value={tab} onValueChange={setTab}>
-        {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
+        <TabPanel value={tab}>
+          {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
+        </TabPanel>
       </Tabs>
     </div>
   )

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ban, Mail, Send } from 'lucide-react'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -11,7 +12,7 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { AGENCY_ROLE_LABELS } from './team-roles'
-import { explainedAs, resendAgencyInvitation, revokeAgencyInvitation } from './team-service'
+import { resendAgencyInvitation, revokeAgencyInvitation } from './team-service'
 
 const STATUS_TONES: Record<string, Tone> = { accepted: 'success', pending: 'warning' }
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, Trash2, Users } from 'lucide-react'
 import { useState } from 'react'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -12,7 +13,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { RoleDialog } from './role-dialog'
 import { AGENCY_ROLE_LABELS, sectionLabels } from './team-roles'
-import { type AgencyMember, agencyMembersQuery, explainedAs, removeAgencyMember } from './team-service'
+import { type AgencyMember, agencyMembersQuery, removeAgencyMember } from './team-service'
 
 const who = ({ name, email }: AgencyMember) => name || email || 'this person'
 

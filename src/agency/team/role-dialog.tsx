@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { RadioField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -16,7 +17,6 @@ import {
 import {
   type AgencyMember,
   agencyMembersQuery,
-  explainedAs,
   setAgencyMemberCapabilities,
   setAgencyMemberRole,
 } from './team-service'

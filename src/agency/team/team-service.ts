@@ -1,17 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
-import { explainBackendError } from '@/foundation/backend/backend-errors'
 import type { Database } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { AgencyRole } from '@/services/agencies/agency-service'
 
 export type AgencyMember = Database['public']['Functions']['list_agency_members']['Returns'][number]
-
-/** For `errorToast`: the backend's refusal, under this title unless it is about permissions. */
-export const explainedAs = (fallbackTitle: string) => (error: Error) => {
-  const { title, description } = explainBackendError(error, fallbackTitle)
-  return { title, description }
-}
 
 async function listAgencyMembers(agencyId: string): Promise<AgencyMember[]> {
   return unwrap(await backendClient.rpc('list_agency_members', { p_agency_id: agencyId }))

@@ -8,7 +8,7 @@ import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-conf
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
-import { Spinner } from '@/ui/spinner'
+import { LoadingState } from '@/ui/loading-state'
 import { ConsentCard } from './consent-card'
 import { filterConsentScopes } from './consent-scopes'
 import { approveRequest, authorizeRequestQuery } from './consent-service'
@@ -48,12 +48,7 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
         <p className="text-ink-soft text-sm">{error.message}</p>
       </div>
     )
-  if (!query.data)
-    return (
-      <p role="status" className="flex items-center justify-center gap-2 py-8 text-ink-soft text-sm">
-        <Spinner /> Loading authorization request…
-      </p>
-    )
+  if (!query.data) return <LoadingState className="py-8">Loading authorization request…</LoadingState>
 
   const { client, request } = query.data
   const scopes = filterConsentScopes(request.scopes, wholesale, marketplace)

@@ -52,7 +52,7 @@ function Books({ storeId }: { storeId: string }) {
   }
 
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="General Ledger & Accounting"
         description="Manage accounts, journal entries, ledgers, trial balance, and financial reports."

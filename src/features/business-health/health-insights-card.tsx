@@ -5,7 +5,7 @@ import type { HealthDetails } from './health-service'
 
 const SECTIONS = [
   { key: 'helping', title: "What's helping", Icon: TrendingUp, mark: '▲', ink: 'text-success-ink' },
-  { key: 'improve', title: 'What to improve', Icon: TrendingDown, mark: '▼', ink: 'text-warning' },
+  { key: 'improve', title: 'What to improve', Icon: TrendingDown, mark: '▼', ink: 'text-warning-ink' },
 ] as const
 
 export function HealthInsightsCard({ tips }: Pick<HealthDetails, 'tips'>) {

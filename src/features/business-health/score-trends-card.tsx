@@ -4,6 +4,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { Select } from '@/ui/select'
+import { SidewaysScroller } from '@/ui/sideways-scroller'
 import type { CreditScoreCalculation } from './health-service'
 import {
   changeColour,
@@ -36,7 +37,7 @@ function TrendChart({ points }: Pick<ScoreTrend, 'points'>) {
   const open = points.find(({ date }) => date === openDate)
   const tooltip = open && placeScoreTooltip(open.x, open.y, width, height)
   return (
-    <div className="overflow-x-auto">
+    <SidewaysScroller>
       <div className="relative min-w-[400px]">
         <svg viewBox={`0 0 ${width} ${height}`} aria-hidden="true" className="w-full">
           {[0, 0.25, 0.5, 0.75, 1].map((share) => (
@@ -90,7 +91,7 @@ function TrendChart({ points }: Pick<ScoreTrend, 'points'>) {
           />
         ))}
       </div>
-    </div>
+    </SidewaysScroller>
   )
 }
 

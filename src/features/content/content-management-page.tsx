@@ -43,7 +43,7 @@ export default function ContentManagementPage() {
   const close = () => setEditing(null)
   const create = CREATE[tab]
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Content Management"
         actions={

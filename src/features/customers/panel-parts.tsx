@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/button'
 import { Dialog, type DialogProps } from '@/ui/dialog'
-import { Spinner } from '@/ui/spinner'
 
 export function PanelHeading({
   title,
@@ -20,15 +19,6 @@ export function PanelHeading({
       </div>
       {action}
     </div>
-  )
-}
-
-export function PanelLoading({ children }: { children: string }) {
-  return (
-    <p role="status" className="flex items-center justify-center gap-2 py-16 text-ink-soft text-sm">
-      <Spinner />
-      {children}
-    </p>
   )
 }
 

@@ -2,12 +2,12 @@ import { ChartColumn, ChartLine } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { capitalizeWords } from '@/foundation/text/words'
 import type {
   DashboardCatalog,
   DashboardProducts,
   DashboardSales,
 } from '@/services/reports/dashboard-service'
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
 import { shortName } from '@/shared/reports/short-name'
 import { Chart } from '@/ui/chart'
 import type { ChartProps, ChartRow } from '@/ui/chart-types'
@@ -145,7 +145,7 @@ export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
       look={{ total: true }}
       rowsOf={({ statuses }) =>
         statuses.map(({ status, count }) => ({
-          status: capitaliseWords(status),
+          status: capitalizeWords(status),
           count,
           colour: ORDER_STATUS_CHART_COLORS[status] ?? GREY,
         }))

@@ -65,7 +65,7 @@ function Dashboard({ storeId }: { storeId: string }) {
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
 
   return (
-    <div className="mx-auto flex max-w-7xl flex-col gap-6">
+    <div className="flex flex-col gap-6">
       <div className="flex flex-col gap-4">
         <PageHeader
           title="Dashboard"

@@ -25,7 +25,6 @@ export function ExpenseFigures() {
     <>
       <StatGrid className="lg:grid-cols-5">
         <StatCard
-          className="min-[360px]:max-lg:col-span-2"
           label="Total Expenses"
           loading={sums.isPending}
           value={sums.data ? formatPrice(sums.data.total) : UNKNOWN}

@@ -37,7 +37,7 @@ export default function ExpensesPage() {
     )
   }
   return (
-    <div className="mx-auto flex max-w-7xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Expenses Management"
         actions={

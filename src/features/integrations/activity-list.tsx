@@ -1,12 +1,13 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { ChevronLeft, ChevronRight, CircleCheck, CircleMinus, RotateCw, TriangleAlert } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageCount, pageRange, pageRows } from '@/ui/pagination'
+import { pageCount, pageRange } from '@/ui/pagination'
 import { type ActivityEntry, activityDetail, formatActivityAge } from './activity-text'
 
 const PAGE_SIZE = 10
@@ -27,14 +28,14 @@ function Pages<Entry extends ActivityEntry>({
   entries: Entry[]
   describe: Describe<Entry>
 }) {
-  const [page, setPage] = useState(1)
+  const { page, setPage, pageOf } = useListState({ filters: {}, pageSize: PAGE_SIZE })
   const pages = pageCount(entries.length, PAGE_SIZE)
   if (page > pages) setPage(1)
   const { first, last } = pageRange(page, entries.length, PAGE_SIZE)
   return (
     <>
       <ul className="divide-y divide-line-soft">
-        {pageRows([...entries.entries()], page, PAGE_SIZE).map(([position, entry]) => {
+        {pageOf([...entries.entries()]).map(([position, entry]) => {
           const { label, sent, icon } = describe(entry)
           return (
             <li

@@ -39,7 +39,7 @@ export interface CatalogueToolbarProps {
   end: ReactNode
 }
 
-/** Everything that narrows the list or shows it in another form. */
+/** The list's filters and view options. */
 export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end }: CatalogueToolbarProps) {
   const isActive = shown.records === 'active'
   return (

@@ -1,13 +1,13 @@
 import { useMutation } from '@tanstack/react-query'
-import { useState } from 'react'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Product } from '@/services/products/product-records'
 import { restoreProduct } from '@/services/products/product-service'
 import { listDeletedRows } from '@/services/soft-deletion'
 import { DeletedEmptyState, RestoreButton } from '@/shared/deleted/recently-deleted'
+import { useListState } from '@/shared/lists/use-list-state'
 import { FailedState } from '@/ui/failed-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageCount, pageRows } from '@/ui/pagination'
+import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { useNotify } from '@/ui/use-notify'
 import { INVENTORY_PAGE_SIZE } from './catalogue'
@@ -23,13 +23,13 @@ const readDeleted = (storeId: string) =>
     'id, store_id, name, brand, image, deleted_at',
   )
 
-/** What was deleted and can still be brought back. */
+/** Soft-deleted products that can be restored. */
 export function DeletedProducts({ search, onRestored }: { search: string; onRestored: () => void }) {
   const { notifyError, notifySuccess } = useNotify()
   const { data, isLoading, isFetching, refetch } = useStoreQuery(['products', 'deleted'], readDeleted, {
     staleTime: 0,
   })
-  const [page, setPage] = useState(1)
+  const list = useListState({ filters: {}, pageSize: INVENTORY_PAGE_SIZE })
   const restore = useMutation({
     mutationFn: ({ id, store_id }: DeletedProduct) => restoreProduct(id, store_id),
     onSuccess: (_, { name }) => {
@@ -58,7 +58,7 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
         aria-label="Deleted products"
         className="divide-y divide-line-soft rounded-xl border border-line bg-surface text-sm"
       >
-        {pageRows(products, page, INVENTORY_PAGE_SIZE).map((product) => (
+        {list.pageOf(products).map((product) => (
           <li key={product.id} className="flex flex-wrap items-center gap-3 px-4 py-2.5">
             <ProductPicture source={product.image} />
             <span className="min-w-0 flex-1 basis-40">
@@ -75,10 +75,8 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
       </ul>
       <PaginationFooter
         label="products"
-        currentPage={Math.min(page, pageCount(products.length, INVENTORY_PAGE_SIZE))}
-        totalItems={products.length}
-        itemsPerPage={INVENTORY_PAGE_SIZE}
-        onPageChange={setPage}
+        {...list.pagination(products.length)}
+        currentPage={Math.min(list.page, pageCount(products.length, INVENTORY_PAGE_SIZE))}
       />
     </>
   )

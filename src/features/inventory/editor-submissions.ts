@@ -11,7 +11,7 @@ import type {
   VariantFields,
 } from '@/services/products/product-records'
 
-/** What both editors ask about the product itself. */
+/** The product-level fields shared by both editors. */
 interface ProductValues {
   name: string
   category: string
@@ -27,7 +27,7 @@ interface ProductValues {
   description_blocks?: Json
 }
 
-/** A product that is sold in one form, as its editor holds it. Null is an empty number. */
+/** A simple product's editor values. Null is an empty number field. */
 export interface ProductFormValues extends ProductValues {
   sku: string
   price: number | null
@@ -212,7 +212,7 @@ export function variantChanges(
   if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
   // Units may have come and gone in the editor, so a number typed in their place counts from nothing.
   if (changes.tracking_mode) return { ...changes, stock, id }
-  // Counted from what the editor showed, so that pieces sold since then stay sold.
+  // Relative to what the editor showed, so that units sold since then stay sold.
   return { ...changes, stock_change: stock - shown, id }
 }
 
@@ -221,7 +221,7 @@ export interface ProductWrite<Product, Variant> {
   variants: Variant[]
 }
 
-/** All that an editor holds when it saves, changed or not. */
+/** The editor's full state on save, changed or not. */
 export interface HeldProduct {
   product: ProductFields
   variants: { key: string; id?: string; fields: VariantFields }[]
@@ -229,7 +229,7 @@ export interface HeldProduct {
   isComplete: boolean
 }
 
-/** The units of a variant that there is are written as they are scanned, so only those of a new one are held. */
+/** An existing variant's units are saved as they are scanned, so only a new variant's are held here. */
 export function heldProduct(form: ProductFormSubmission, variantId?: string): HeldProduct {
   const fields = onlyVariantFields(form, variantId ? [] : form._scannedBarcodes)
   return {
@@ -252,7 +252,7 @@ export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFie
   return { product: productFields(form), variants: [only] }
 }
 
-/** What the merchant has changed since the editor opened, and nothing else. */
+/** Only the fields changed since the editor opened. */
 export function productChanges(
   variantId: string,
   form: ProductFormSubmission,

@@ -1,6 +1,7 @@
 import { CircleCheck, PowerOff, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { explainBackendError } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
 import type { ZeroPricedOnlineProduct } from '@/services/products/online-products'
@@ -10,10 +11,10 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
+import { LoadingState } from '@/ui/loading-state'
 import { MoneyInput } from '@/ui/money-input'
 import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
-import { Spinner } from '@/ui/spinner'
 import { useNotify } from '@/ui/use-notify'
 import { ProductPicture } from './product-entry'
 import { useUnpricedProducts } from './use-unpriced-products'
@@ -25,11 +26,29 @@ interface PricingFixDecision {
 
 const UNDECIDED: PricingFixDecision = { action: 'price', price: '' }
 
-/** What a decision writes; nothing while the price is none that anyone could pay. */
+/** What a decision writes; null until the price is above zero. */
 function changesOf({ action, price }: PricingFixDecision) {
   if (action === 'offline') return { is_online_enabled: false }
   const online_price = parseMoney(price, 2) ?? 0
   return online_price > 0 ? { online_price } : null
+}
+
+/** Updates every product, even if some fail; `failure` explains the first that did. */
+async function applyFixes(
+  storeId: string,
+  fixes: { id: string; changes: Parameters<typeof updateProduct>[1] }[],
+) {
+  let updated = 0
+  let failure: string | undefined
+  for (const { id, changes } of fixes) {
+    try {
+      await updateProduct(id, changes, storeId)
+      updated += 1
+    } catch (error) {
+      failure ??= explainBackendError(error).description
+    }
+  }
+  return { updated, failure }
 }
 
 export interface FixOnlinePricingModalProps {
@@ -44,8 +63,6 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
   const { notifyError, notifySuccess } = useNotify()
   const { data: rows = [], isLoading, isError, isFetching, refetch } = useUnpricedProducts(true)
   const [decisions, setDecisions] = useState<Record<string, PricingFixDecision>>({})
-  const [isSaving, setIsSaving] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
 
   const decisionOn = ({ product_id }: ZeroPricedOnlineProduct) => decisions[product_id] ?? UNDECIDED
   const ready = rows.flatMap((row) => {
@@ -53,28 +70,18 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
     return changes ? { id: row.product_id, changes } : []
   })
 
-  const save = async () => {
-    setIsSaving(true)
-    let updated = 0
-    const failures: string[] = []
-    for (const { id, changes } of ready) {
-      try {
-        await updateProduct(id, changes, storeId)
-        updated += 1
-      } catch (error) {
-        failures.push(explainBackendError(error).description)
+  const save = useAppMutation({
+    mutationFn: () => applyFixes(storeId, ready),
+    onSuccess: async ({ updated, failure }) => {
+      if (updated > 0) {
+        notifySuccess('Online pricing fixed', `Updated ${formatCount(updated, 'product')}.`)
+        onComplete()
+        await refetch()
       }
-    }
-    if (updated > 0) {
-      notifySuccess('Online pricing fixed', `Updated ${formatCount(updated, 'product')}.`)
-      onComplete()
-      await refetch()
-    }
-    const [reason] = failures
-    if (reason) notifyError("Couldn't update pricing", reason)
-    setHasFailed(reason !== undefined)
-    setIsSaving(false)
-  }
+      if (failure) notifyError("Couldn't update pricing", failure)
+    },
+  })
+  const isSaving = save.isPending
 
   const label = ready.length === rows.length ? `Fix all ${rows.length}` : `Fix ${ready.length} ready`
   return (
@@ -85,7 +92,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
       description="These products are published online but have a $0 or negative price, so they're blocked from your storefront, public feed, and sales channels. Set a price greater than 0, or take each one offline."
       onClose={onClose}
       guarded={isSaving || Object.keys(decisions).length > 0}
-      onSubmit={() => ready.length > 0 && !isSaving && void save()}
+      onSubmit={() => ready.length > 0 && !isSaving && save.mutate()}
       footer={
         rows.length > 0 && (
           <>
@@ -100,10 +107,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
       }
     >
       {isLoading ? (
-        <p role="status" className="flex items-center justify-center gap-2 py-10 text-ink-soft text-sm">
-          <Spinner />
-          Checking for pricing issues…
-        </p>
+        <LoadingState className="py-10">Checking for pricing issues…</LoadingState>
       ) : isError ? (
         <FailedState
           title="Could not load pricing issues"
@@ -129,7 +133,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
               />
             ))}
           </ul>
-          {hasFailed && (
+          {save.data?.failure !== undefined && (
             <Notice tone="warning" className="mt-4">
               Some rows still need attention — enter a price greater than 0 or take them offline.
             </Notice>

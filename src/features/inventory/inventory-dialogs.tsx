@@ -30,7 +30,7 @@ export interface InventoryDialogsProps {
   onChanged: () => void
 }
 
-/** Every tool of the catalogue but its editors, one at a time. */
+/** The catalogue's dialogs other than the editors, one at a time. */
 export function InventoryDialogs(props: InventoryDialogsProps) {
   const { open, onOpen, storeId, items, categories, editors, onChanged } = props
   const onClose = () => onOpen(null)

@@ -10,7 +10,7 @@ export interface InventoryHeaderProps {
   /** What the list shows, in figures. */
   description: ReactNode
   canManage: boolean
-  /** How many products are online without a price, for those who came to mend them. */
+  /** How many products are online without a price, for those who came to fix them. */
   unpriced: number
   onOpen: (dialog: InventoryDialog) => void
   onAddSimple: () => void

@@ -1,13 +1,14 @@
 import { Download, PackageOpen, Store, Upload } from 'lucide-react'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { pageCount, pageRows } from '@/ui/pagination'
+import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TableSkeleton } from '@/ui/table-skeleton'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from './catalogue'
@@ -54,20 +55,16 @@ function Inventory({ storeId }: { storeId: string }) {
   const { dialog, setDialog, asksForPricing } = useInventoryDialog(canManage)
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
-  const [shown, setShown] = useState(FIRST_VIEW)
-  const [page, setPage] = useState(1)
-  const change = (changed: Partial<CatalogueView>) => {
-    setShown((now) => ({ ...now, ...changed }))
-    setPage(1)
-  }
-  // Typing goes first; the list follows as soon as there is time for it.
+  const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
+  const shown = list.filters
+  // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
-  const currentPage = Math.min(page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
+  const currentPage = Math.min(list.page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 
-  const list = () => {
+  const content = () => {
     if (shown.records === 'deleted') {
       return <DeletedProducts search={settled.search} onRestored={reloadProducts} />
     }
@@ -98,21 +95,20 @@ function Inventory({ storeId }: { storeId: string }) {
     const List = settled.view === 'grid' ? ProductGrid : ProductTable
     return (
       <List
-        products={pageRows(visible, currentPage, INVENTORY_PAGE_SIZE)}
+        products={list.pageOf(visible)}
         {...(canManage && {
           onEdit: editors.edit,
           onDelete: changes.handleDeleteProduct,
           onAddVariants: editors.addVariants,
           onStockAdjustment: changes.handleStockAdjustment,
+          adjustingId: changes.adjustingId,
         })}
         footer={
           isPartial ? null : (
             <PaginationFooter
               label="products"
+              {...list.pagination(visible.length)}
               currentPage={currentPage}
-              totalItems={visible.length}
-              itemsPerPage={INVENTORY_PAGE_SIZE}
-              onPageChange={setPage}
             />
           )
         }
@@ -135,7 +131,7 @@ function Inventory({ storeId }: { storeId: string }) {
       />
       <CatalogueToolbar
         shown={shown}
-        onChange={change}
+        onChange={list.setFilters}
         categories={categories}
         withDeleted={canManage}
         end={
@@ -151,7 +147,7 @@ function Inventory({ storeId }: { storeId: string }) {
           </>
         }
       />
-      {list()}
+      {content()}
       {editors.editors}
       {changes.dialog}
       {dialog && !(isPartial && NEED_CATALOGUE.has(dialog)) && (

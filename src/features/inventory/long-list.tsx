@@ -11,7 +11,7 @@ export interface LongListProps<T> {
   className?: string
 }
 
-/** Entries with controls in a box of their own, of which only those in sight are drawn. */
+/** A virtualized list of entries with controls, in its own scroll container. */
 export function LongList<T>({ items, label, rowHeight, children, className }: LongListProps<T>) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   return (

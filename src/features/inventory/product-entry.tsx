@@ -3,7 +3,7 @@ import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
 import { type CatalogueEntry, variantNameOf } from './catalogue'
 
-/** What can be done with a line. The control of a callback that is missing is not shown. */
+/** A row's actions. A control is hidden when its callback is missing. */
 export interface ProductActions {
   onEdit?: (entry: CatalogueEntry) => void
   onDelete?: (entry: CatalogueEntry) => void
@@ -12,7 +12,7 @@ export interface ProductActions {
 
 export interface ProductPictureProps {
   source: string | null
-  /** Left out where the name stands beside the picture. */
+  /** Omitted where the name is shown beside the image. */
   name?: string
   className?: string
 }
@@ -73,7 +73,7 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
   )
 }
 
-/** A variant's name is all that tells it from its neighbours, so it takes a line of its own before it is cut. */
+/** Only its name distinguishes a variant, so it takes a line of its own before it is truncated. */
 export function ProductName({ entry }: { entry: CatalogueEntry }) {
   const variant = variantNameOf(entry)
   return (

@@ -11,7 +11,7 @@ export interface ProductGridProps extends ProductActions {
   footer?: ReactNode
 }
 
-/** The catalogue as cards, for those who know their goods by sight. */
+/** The catalogue as cards with images. */
 export function ProductGrid({ products, footer, ...actions }: ProductGridProps) {
   return (
     <>

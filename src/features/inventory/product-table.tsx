@@ -1,5 +1,5 @@
 import { Layers, TriangleAlert } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
@@ -11,31 +11,27 @@ import { StockControl } from './stock-control'
 
 export interface ProductTableProps extends ProductActions {
   products: readonly CatalogueEntry[]
-  /** Resolves when the stock has been changed, or was not. */
-  onStockAdjustment?: (itemId: string, delta: 1 | -1) => Promise<void>
+  onStockAdjustment?: (itemId: string, delta: 1 | -1) => void
+  /** The variant whose stock adjustment is pending. */
+  adjustingId?: string
   footer?: ReactNode
 }
 
-/** The catalogue as rows, each with buttons for one piece more or less. */
-export function ProductTable({ products, onStockAdjustment, footer, ...actions }: ProductTableProps) {
+/** The catalogue as rows, each with buttons that step its stock. */
+export function ProductTable({
+  products,
+  onStockAdjustment,
+  adjustingId,
+  footer,
+  ...actions
+}: ProductTableProps) {
   // Below this the other columns leave no room for the names.
   const wide = useMediaQuery('(min-width: 1200px)')
-  const [busyId, setBusyId] = useState<string | null>(null)
-
-  const adjust = async (itemId: string, delta: 1 | -1) => {
-    if (!onStockAdjustment || busyId !== null) return
-    setBusyId(itemId)
-    try {
-      await onStockAdjustment(itemId, delta)
-    } finally {
-      setBusyId(null)
-    }
-  }
   const stockControl = ({ item }: CatalogueEntry) => (
     <StockControl
       item={item}
-      busy={busyId === item.variant_id}
-      onAdjust={(delta) => void adjust(item.variant_id, delta)}
+      busy={adjustingId === item.variant_id}
+      onAdjust={(delta) => onStockAdjustment?.(item.variant_id, delta)}
     />
   )
 

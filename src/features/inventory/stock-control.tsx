@@ -9,7 +9,7 @@ export interface StockControlProps {
   onAdjust: (delta: 1 | -1) => void
 }
 
-/** One piece less or more than there are. */
+/** Decrements or increments the stock by one. */
 export function StockControl({ item, busy, onAdjust }: StockControlProps) {
   // Kept from being disabled while it is busy: it would lose the focus, and the next press of Enter with it.
   const button = { variant: 'secondary', size: 'sm', 'aria-disabled': busy } as const

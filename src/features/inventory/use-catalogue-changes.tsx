@@ -1,20 +1,41 @@
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { deleteProduct, updateInventoryTracking } from '@/services/products/product-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 import type { CatalogueEntry } from './catalogue'
 import type { useCatalogue } from './use-catalogue'
 
-/** What the list itself changes: a piece more or less, and products that go. `dialog` is shown once. */
+/** The list's own writes: stock steps and deletion. Render `dialog` once. */
 export function useCatalogueChanges({
   items,
   patch,
 }: Pick<ReturnType<typeof useCatalogue>, 'items' | 'patch'>) {
-  const { notify, notifyError } = useNotify()
+  const { notifyError } = useNotify()
   const { confirmDelete, dialog } = useConfirmDialog()
 
-  const handleStockAdjustment = async (itemId: string, delta: 1 | -1) => {
+  const adjustStock = useAppMutation({
+    // Relative to the stored stock, which may be newer than this list.
+    mutationFn: ({ item, delta }: { item: CatalogueEntry['item']; delta: 1 | -1 }) =>
+      updateInventoryTracking(item.variant_id, { stock_change: delta }, item.store_id),
+    onSuccess: ({ stock }, { item }) =>
+      patch((now) =>
+        now.map((one) => (one.variant_id === item.variant_id ? { ...one, stock: stock ?? 0 } : one)),
+      ),
+    successToast: ({ stock }, { delta }) => ({
+      title: 'Stock Updated',
+      description: `Stock ${delta > 0 ? 'increased' : 'decreased'} by 1. New stock: ${stock}`,
+    }),
+    errorToast: { title: 'Error', description: 'Failed to update stock. Please try again.' },
+  })
+  const remove = useAppMutation({
+    mutationFn: ({ product_id, store_id }: CatalogueEntry['item']) => deleteProduct(product_id, store_id),
+    onSuccess: (_, item) => patch((now) => now.filter(({ product_id }) => product_id !== item.product_id)),
+    errorToast: { title: 'Failed to delete product. Please try again.' },
+  })
+
+  const handleStockAdjustment = (itemId: string, delta: 1 | -1) => {
     const item = items.find(({ variant_id }) => variant_id === itemId)
-    if (!item) return
+    if (!item || adjustStock.isPending) return
     if (item.tracking_mode === 'barcode') {
       notifyError(
         'Barcode-tracked product',
@@ -22,30 +43,15 @@ export function useCatalogueChanges({
       )
       return
     }
-    try {
-      // Counted from what the database has by now, not from what this list shows.
-      const { stock } = await updateInventoryTracking(itemId, { stock_change: delta }, item.store_id)
-      await patch((now) =>
-        now.map((one) => (one.variant_id === itemId ? { ...one, stock: stock ?? 0 } : one)),
-      )
-      const direction = delta > 0 ? 'increased' : 'decreased'
-      notify('default', 'Stock Updated', `Stock ${direction} by 1. New stock: ${stock}`)
-    } catch {
-      notifyError('Error', 'Failed to update stock. Please try again.')
-    }
+    adjustStock.mutate({ item, delta })
   }
 
   const handleDeleteProduct = async ({ item }: CatalogueEntry) => {
     const variants = items.filter(({ product_id }) => product_id === item.product_id).length
     const name = variants > 1 ? `${item.name} with all its ${variants} variants` : item.name
-    if (!(await confirmDelete(name, { noun: 'product' }))) return
-    try {
-      await deleteProduct(item.product_id, item.store_id)
-      await patch((now) => now.filter(({ product_id }) => product_id !== item.product_id))
-    } catch {
-      notifyError('Failed to delete product. Please try again.')
-    }
+    if (await confirmDelete(name, { noun: 'product' })) remove.mutate(item)
   }
 
-  return { handleStockAdjustment, handleDeleteProduct, dialog }
+  const adjustingId = adjustStock.pendingInput?.item.variant_id
+  return { handleStockAdjustment, adjustingId, handleDeleteProduct, dialog }
 }

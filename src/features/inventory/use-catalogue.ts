@@ -12,7 +12,7 @@ const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']
 const NONE: never[] = []
 
-/** What the list opens with: ten thousand products take a moment to arrive. */
+/** The first page, shown while a large catalogue is still loading. */
 async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   return unwrap(
@@ -54,10 +54,10 @@ export function useCatalogue() {
   })
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
 
-  /** Every list of products is read again; what stands there stays until then, also when that fails. */
+  /** Refetches every product list; the cached rows stay until then, also when that fails. */
   const reloadProducts = () => invalidateCatalogue(queryClient, storeId)
 
-  /** Shows a change that the backend has made already. */
+  /** Updates the cache with a change that is already saved. */
   const patch = async (change: (items: InventoryItem[]) => InventoryItem[]) => {
     const queryKey = [storeId, ...ITEMS]
     // A read that began before the change would bring the old rows back.
@@ -70,7 +70,7 @@ export function useCatalogue() {
   }
 
   return {
-    // A first page that nothing follows must not pass for the catalogue.
+    // A lone first page must not be mistaken for the whole catalogue.
     items: items.data ?? (items.isPending ? firstPage.data : undefined) ?? NONE,
     categories: categories.data ?? NONE,
     /** Only the first page is there yet. */

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import type { InventoryDialog } from './inventory-dialogs'
 
-/** The open dialog. Other pages and notifications ask for one in the address. */
+/** The open dialog. Other pages and notifications can request one in the URL. */
 export function useInventoryDialog(canManage: boolean) {
   const [params, setParams] = useSearchParams()
   const [dialog, setDialog] = useState<InventoryDialog | null>(null)
@@ -15,7 +15,7 @@ export function useInventoryDialog(canManage: boolean) {
   useEffect(() => {
     if (!asksForNew) return
     setDialog('choice')
-    // Once is enough: the page can be loaded again without it.
+    // Consumed once, so that a reload doesn't reopen it.
     setParams(
       (now) => {
         now.delete('new')

@@ -26,7 +26,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
 
   function open(next: Editor) {
     customFields.reset()
-    // An answer that comes late leaves the editor alone that has been opened meanwhile.
+    // A late response must not affect an editor that was opened meanwhile.
     setEditor((now) => now ?? next)
   }
 

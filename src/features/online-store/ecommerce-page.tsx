@@ -54,7 +54,7 @@ export default function EcommercePage() {
   if (parameters.get('section') === 'orders') return <Navigate to="/orders" replace />
 
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="E-commerce Management"
         description="Manage your online store, products, and customer interactions"

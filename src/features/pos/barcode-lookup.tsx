@@ -13,7 +13,7 @@ import { useProducts } from './use-products'
 const REST_MS = 200
 const MOST_SHOWN = 50
 
-/** The code with what was typed of it emphasised. */
+/** The code with the matching text highlighted. */
 function MarkedCode({ code, text }: { code: string; text: string }) {
   const parts = code.split(text)
   return (
@@ -73,7 +73,7 @@ export interface BarcodeLookupProps {
   className?: string
 }
 
-/** Finds a product or a single piece by a part of its code, for labels that no longer scan. */
+/** Finds a product or a unit by a part of its code, for labels that no longer scan. */
 export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupProps) {
   const { storeId } = useCurrentStore()
   const { products } = useProducts()
@@ -165,7 +165,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
           onFocus={() => setOpen(text.trim().length >= LOOKUP_MIN_LENGTH)}
           onBlur={() => setOpen(false)}
           onKeyDown={onKeyDown}
-          // Always there: a field that gains a frame is drawn anew and loses the focus.
+          // Always rendered: a field that gains a wrapper remounts and loses the focus.
           trailing={<span className="flex">{searching && <Spinner />}</span>}
         />
         {open && (

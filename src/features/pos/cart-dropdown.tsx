@@ -17,7 +17,7 @@ import { indexOf } from './product-index'
 import { fullName, ProductImage } from './product-rows'
 import { QuantityStepper } from './quantity-stepper'
 
-/** Wide enough for the cart to stand beside the catalogue all the time. */
+/** Wide enough to show the cart beside the catalogue all the time. */
 const BESIDE = '(min-width: 1024px)'
 
 interface CartLineProps {
@@ -89,10 +89,10 @@ export interface CartDropdownProps {
   products: readonly InventoryItem[]
   /** The variant whose line changed last. */
   latest?: string | null
-  /** The box that counts that line. */
+  /** That line's quantity input. */
   quantityField?: Ref<HTMLInputElement>
   lastSale?: LastSale
-  /** A count was typed and stands. */
+  /** A quantity was confirmed. */
   onCounted?: () => void
 }
 

@@ -5,7 +5,7 @@ import type { CartItem } from '@/services/checkout/cart'
 import type { AskedPayment } from '@/services/checkout/payment-links'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 
-/** A sale as the customer was asked to pay it: all that its commit needs. */
+/** A snapshot of the sale when payment was requested: everything that its commit needs. */
 export interface TenderedSale {
   /** At the prices that were asked. */
   cart: CartItem[]
@@ -19,13 +19,13 @@ export interface OpenPayment {
   sale: TenderedSale
 }
 
-/** What a till keeps of an unfinished sale, for a reload and for a way back from the checkout. */
+/** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
 export interface KeptSale {
   cart: CartItem[]
-  /** Made when this very cart was first taken to the checkout: it is sold once under it. */
+  /** The idempotency key, created when this cart first went to the checkout. */
   checkoutKey?: string
   awaited?: OpenPayment
-  /** The money has come in, and the sale is not committed yet. */
+  /** Paid, but not committed yet. */
   paid?: TenderedSale
   /** The till no longer waits for these, but the customer may pay one after all. */
   givenUp?: OpenPayment[]
@@ -34,10 +34,10 @@ export interface KeptSale {
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
-/** Each window is a till of its own, so this is the window's storage and not the browser's. */
+/** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
-/** The signed-in person's unfinished sale in the open store; nobody finds another's. */
+/** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
   const { user } = useAuth()
   const { storeId } = useCurrentStore()

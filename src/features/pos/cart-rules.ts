@@ -16,7 +16,7 @@ export function variantText({ variant_name, variant_attributes, has_variants }: 
   return [name, attributesText(variant_attributes)].filter(Boolean).join(' · ')
 }
 
-/** The rows of which the lines, free ones included, want more than is on the shelves. */
+/** The rows whose lines, free ones included, exceed the stock. */
 export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, InventoryItem>) {
   const units = new Map<string, number>()
   for (const { variant_id, quantity } of lines) units.set(variant_id, (units.get(variant_id) ?? 0) + quantity)
@@ -29,7 +29,7 @@ export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<str
 export const holdsUnit = (cart: readonly CartItem[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 
-/** Puts one more of a row into the cart; `unitCode` is the code of the very piece, where pieces have their own. */
+/** Adds one more of a row to the cart; `unitCode` identifies the unit, where units have their own codes. */
 export function addToCart(cart: CartItem[], row: InventoryItem, unitCode?: string): CartChange {
   const isCoded = row.tracking_mode === 'barcode'
   const codes = isCoded && unitCode ? [unitCode] : []

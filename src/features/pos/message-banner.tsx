@@ -7,7 +7,7 @@ const LOOK = {
   danger: 'border-danger-line bg-danger-surface text-danger-ink',
 }
 
-/** Lies over the page's title, always in one place: nothing under a finger moves, and no button is covered. */
+/** Overlays the page's title, always in one place: the layout doesn't shift, and no button is covered. */
 export function MessageBanner({ message }: { message: Message | null }) {
   return (
     <div aria-live="assertive" className="pointer-events-none absolute inset-0 z-10">

@@ -21,6 +21,6 @@ export interface NewSaleState {
 export interface CheckoutHandOff {
   cartItems: CartItem[]
   storeDetails: StoreDetails | null
-  /** The sale is committed once under it, however often it is sent. */
+  /** The sale's idempotency key. */
   checkoutKey: string
 }

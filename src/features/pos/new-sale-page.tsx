@@ -24,11 +24,11 @@ import { useCart } from './use-cart'
 import { useMessage } from './use-message'
 import { useProducts } from './use-products'
 
-/** Has the checkout at hand by the time the cart is complete. */
+/** Preloads the checkout while the cart is being filled. */
 function useCheckoutAhead(hasLines: boolean) {
   useStoreFacts()
   useEffect(() => {
-    // Should it fail, the router asks again.
+    // On failure the router retries.
     if (hasLines) import('./checkout/pos-checkout-page').catch(() => undefined)
   }, [hasLines])
 }
@@ -53,7 +53,7 @@ function NewSale() {
   useEffect(() => focusOnArrival(searchField.current), [])
   useEffect(prepareBeep, [])
 
-  // What brought the cashier here is put into the cart once, and the address forgets it.
+  // Adds the item from the URL or navigation state to the cart once, then clears it from there.
   const { scannedProduct, scannedBarcode, lastSale } = arrival ?? {}
   const picked = search.get('product')
   const pickedVariant = search.get('variant')
@@ -224,6 +224,6 @@ function NewSale() {
 export default function NewSalePage() {
   const memory = useSaleMemory()
   const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
-  // Money is on its way for the cart, or there already.
+  // The cart's payment is in progress or complete.
   return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }

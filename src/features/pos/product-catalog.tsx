@@ -33,10 +33,10 @@ export interface ProductCatalogProps {
   storeId?: string | null
   showBarcodeLookup?: boolean
   onToggleBarcodeLookup?: (open: boolean) => void
-  /** Hears what became of a scan. */
+  /** Called with the result of a scan. */
   onMessage?: (message: Message) => void
   searchField?: Ref<HTMLInputElement>
-  /** Stands in the rows' place while there are none to show yet; scans are heard meanwhile. */
+  /** Replaces the rows while there are none to show yet; scans are still handled. */
   instead?: ReactNode
   /** Enter in the empty search: the cart is complete. */
   onEnter?: () => void

@@ -10,7 +10,7 @@ const indexes = new WeakMap<readonly InventoryItem[], ProductIndex>()
 
 const texts = new WeakMap<InventoryItem, string>()
 
-/** What a search looks through; made once for each row, and most rows outlive a sale. */
+/** A row's search text, cached per row: most rows outlive a sale. */
 function searchText(row: InventoryItem): string {
   const known = texts.get(row)
   if (known !== undefined) return known
@@ -20,7 +20,7 @@ function searchText(row: InventoryItem): string {
   return text
 }
 
-/** Finds rows of the catalogue without looking through it; made once for each list of them. */
+/** A lookup index over the catalogue, built once per list. */
 export function indexOf(products: readonly InventoryItem[]): ProductIndex {
   const known = indexes.get(products)
   if (known) return known

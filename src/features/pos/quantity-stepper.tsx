@@ -4,17 +4,17 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 
 export interface QuantityStepperProps {
-  /** What is counted, for screen readers. */
+  /** The accessible name of the item. */
   name: string
   quantity: number
   stock: number
   onChange: (quantity: number) => void
-  /** Enter in the box: the number stands, and the next thing can begin. */
+  /** Enter in the input confirms the quantity. */
   onDone?: () => void
   field?: Ref<HTMLInputElement>
 }
 
-/** How many of a line: one less, a typed number, one more. */
+/** A line's quantity stepper. */
 export function QuantityStepper({ name, quantity, stock, onChange, onDone, field }: QuantityStepperProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const isMost = quantity >= stock
@@ -38,7 +38,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         aria-label={`Quantity of ${name}`}
         inputMode="numeric"
         autoComplete="off"
-        // A scan that comes while the box has the focus is no number of pieces.
+        // A scan that arrives while the input has the focus is not a quantity.
         data-scanner-input="true"
         value={typed ?? quantity}
         onValueChange={(text) => setTyped(text.replace(/\D/g, ''))}

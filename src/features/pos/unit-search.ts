@@ -8,10 +8,10 @@ import { getProductByBarcode } from '@/services/products/product-lookup'
 import type { InventoryItem } from '@/services/products/product-records'
 import { indexOf } from './product-index'
 
-/** Fewer characters stand in too many codes. */
+/** Fewer characters match too many codes. */
 export const LOOKUP_MIN_LENGTH = 5
 
-/** The codes of single pieces on the shelf that contain the text. A failure counts as none. */
+/** The codes of units in stock that contain the text. A failure counts as none. */
 async function findUnits(storeId: string, text: string) {
   await setStoreContext(storeId)
   const { data } = await backendClient

@@ -12,7 +12,7 @@ type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
 interface CartSurroundings {
   products: readonly InventoryItem[]
   onRefusal: (text: string) => void
-  /** The row is sold piece by piece, and no piece was scanned. */
+  /** The row is sold by unit code, and no unit was scanned. */
   onScanNeeded: (name: string) => void
 }
 
@@ -22,7 +22,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   const memory = useSaleMemory()
   const [sale, setSale] = useState<Lines>(memory.recall)
   const [latest, setLatest] = useState<string | null>(null)
-  // Scans come faster than the page is drawn, and each counts on the one before.
+  // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
 
   function keep({ cart, checkoutKey }: Lines) {
@@ -41,7 +41,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     return true
   }
 
-  /** Whether the piece with this code may go into the cart; says why not. */
+  /** Whether the unit with this code may go into the cart; says why not. */
   async function isFree(code: string): Promise<boolean> {
     try {
       const { available, item } = storeId
@@ -65,7 +65,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     /** The variant whose line changed last. */
     latest,
 
-    /** Puts one more into the cart; answers whether it is there. */
+    /** Puts one more into the cart; returns whether it is there. */
     async add(row: InventoryItem, unitCode?: string): Promise<boolean> {
       if (row.tracking_mode === 'barcode') {
         if (!unitCode) {
@@ -77,7 +77,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
       return change(addToCart(current.current.cart, row, unitCode), row.variant_id)
     },
 
-    /** One of a product that was picked elsewhere, without the code of a piece. */
+    /** One of a product that was picked elsewhere, without a unit code. */
     addPicked(row: InventoryItem): void {
       if (current.current.cart.some(({ variant_id }) => variant_id === row.variant_id)) return
       if (row.stock > 0) change(addToCart(current.current.cart, row), row.variant_id)
@@ -89,7 +89,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
       change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
     },
 
-    /** The key under which this cart is sold: a new one as soon as anything in it changes. */
+    /** The cart's idempotency key, regenerated on every change. */
     checkoutKey(): string {
       const checkoutKey = current.current.checkoutKey ?? newId()
       keep({ ...current.current, checkoutKey })

@@ -8,7 +8,7 @@ export interface Message {
   description?: string
 }
 
-/** The latest message; it goes by itself after its own time, and makes room for the next at once. */
+/** The latest message; it is dismissed after its timeout, or replaced by the next. */
 export function useMessage() {
   const [message, showMessage] = useState<Message | null>(null)
   useEffect(() => {

@@ -21,7 +21,7 @@ export function useProducts() {
 
 type Units = { variant_id: string; quantity: number }
 
-/** Keeps the stock of the catalogue in memory true, without reading all of it again. */
+/** Updates the cached stock without refetching the catalogue. */
 export function useCatalogueChanges() {
   const client = useQueryClient()
   const { storeId } = useCurrentStore()
@@ -50,7 +50,7 @@ export function useCatalogueChanges() {
       setStock(stock)
     },
 
-    /** Asks the backend about these variants alone; a failure leaves them as they are. */
+    /** Refetches only these variants; a failure leaves them unchanged. */
     async readStock(variants: readonly Pick<Units, 'variant_id'>[]): Promise<void> {
       const ids = variants.map(({ variant_id }) => variant_id)
       if (storeId) await getStockLevels(ids, storeId).then(setStock, () => undefined)

@@ -5,10 +5,10 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { indexOf } from './product-index'
 import type { Message } from './use-message'
 
-/** Puts a row into the cart, with the code that was scanned for it; answers whether it is there. */
+/** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
 export type AddToCart = (row: InventoryItem, code?: string) => Promise<boolean>
 
-/** What a scanned code does: its product goes into the cart, and the cashier hears of it. */
+/** Handles a scan: adds the product to the cart and notifies the cashier. */
 export function useScanHandler(
   products: readonly InventoryItem[],
   storeId: string | null,

@@ -51,7 +51,7 @@ export default function DynamicPricingPage() {
   }
 
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       {!query.data && query.error && <PageHeader title={TITLE} />}
       <QueryState
         query={query}

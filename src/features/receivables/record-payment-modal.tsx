@@ -11,7 +11,7 @@ import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { DetailList } from '@/ui/detail-list'
 import { moneyText } from '@/ui/money-text'
-import { failureToast } from './failure-toast'
+import { refusalToast } from './refusal-toast'
 
 const COLLECTION_PAYMENT_METHODS = [
   { value: 'Credit Card', label: 'Credit Card' },
@@ -47,7 +47,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
-    errorToast: failureToast('Failed to record payment. Please try again.'),
+    errorToast: refusalToast('Failed to record payment. Please try again.'),
     onSuccess: onClose,
   })
   const form = useZodForm({

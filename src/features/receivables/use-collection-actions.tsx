@@ -10,9 +10,9 @@ import {
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CollectionFormModal } from './editor/collection-form-modal'
-import { failureToast } from './failure-toast'
 import { GenerateInvoiceModal } from './invoice/generate-invoice-modal'
 import { RecordPaymentModal } from './record-payment-modal'
+import { refusalToast } from './refusal-toast'
 
 function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
   const question = deleteQuestion('this collection')
@@ -48,7 +48,7 @@ export function useCollectionActions() {
   const writingOff = useStoreMutation({
     mutationFn: (storeId, id: string) => writeOffCollection(id, storeId),
     invalidates: [['collections']],
-    errorToast: failureToast('Failed to write off collection. Please try again.'),
+    errorToast: refusalToast('Failed to write off collection. Please try again.'),
   })
   const deleting = useStoreMutation({
     mutationFn: (storeId, id: string) => deleteCollection(id, storeId),

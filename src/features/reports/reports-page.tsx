@@ -61,7 +61,7 @@ export default function ReportsPage() {
   )
 
   return (
-    <div className="mx-auto flex max-w-7xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Reports & Analytics"
         description={`Last updated: ${formatStoreDateTime(report && query.dataUpdatedAt, timeZone)}`}

@@ -13,7 +13,7 @@ const hasCode = (error: unknown, code: string) => error instanceof EdgeFunctionE
 /** Where the link in a credit offer's mail leads. It needs no sign-in. */
 export default function CreditOfferPage() {
   const token = useSearchParams()[0].get('token') ?? ''
-  const query = useQuery(creditOfferQuery(token))
+  const query = useQuery({ ...creditOfferQuery(token), enabled: token !== '' })
   const answer = useAppMutation({
     mutationFn: (choice: OfferAnswer) => openCreditOffer(token, choice),
     errorToast: false,
@@ -21,7 +21,7 @@ export default function CreditOfferPage() {
   const offer = answer.data ?? query.data
   const page = { documentTitle: 'Store credit', eyebrow: offer?.storeName }
 
-  if (hasCode(query.error ?? answer.error, 'invalid_token'))
+  if (!token || hasCode(query.error ?? answer.error, 'invalid_token'))
     return (
       <AuthLayout
         {...page}

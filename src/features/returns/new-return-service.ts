@@ -47,7 +47,7 @@ export interface NewReturnInput {
   items: { original_sale_item_id: string; quantity_returned: number; condition: string; media: string[] }[]
 }
 
-/** Records an in-store return and answers its id. */
+/** Records an in-store return and returns its id. */
 export async function createReturn(storeId: string, input: NewReturnInput): Promise<string> {
   await setStoreContext(storeId)
   const { data, error } = await backendClient.rpc('create_return', {

@@ -18,7 +18,7 @@ function answerOf<Data>(response: PostgrestSingleResponse<Data>, procedure: stri
   return unwrap(response, `${procedure} RPC error:`)
 }
 
-/** Answers whether a mail went out. Never throws: the decision stands either way. */
+/** Returns whether a mail went out. Never throws: the decision stands either way. */
 async function sendReturnEmail(storeId: string, returnId: string, type: string): Promise<boolean> {
   try {
     const { return_number } = unwrap(

@@ -1,4 +1,5 @@
 import { roundToCents } from '@/foundation/money/money'
+import { titleCaseWords } from '@/foundation/text/words'
 
 interface Item {
   item_status: string
@@ -25,7 +26,6 @@ export const defaultProcessType = (row: {
     : 'store_credit'
 
 /** "wrong_size" reads "Wrong Size". */
-export const reasonLabel = (code: string | null) =>
-  (code ?? '').replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
+export const reasonLabel = (code: string | null) => titleCaseWords(code ?? '')
 
 export const shortId = (id: string) => `#${id.slice(0, 8)}`

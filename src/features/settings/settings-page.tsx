@@ -43,7 +43,7 @@ export default function SettingsPage() {
     marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
   }
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-5">
+    <div className="flex max-w-6xl flex-col gap-4">
       <PageHeader
         title="Settings"
         actions={

@@ -19,7 +19,7 @@ export function SettingsSelector(props: SettingsSelectorProps) {
   return useMediaQuery('(min-width: 1280px)') ? <Strip {...props} /> : <DropDown {...props} />
 }
 
-/** With more tabs than the strip has room for, the open one is in sight. */
+/** Scrolls the open tab into view when the tabs overflow. */
 const showWhole = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 
 function Strip({ prefix, section, groups }: SettingsSelectorProps) {

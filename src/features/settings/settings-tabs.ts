@@ -70,7 +70,7 @@ export function visibleSettingsGroups(context: SettingsContext): { group: string
   })).filter(({ tabs }) => tabs.length > 0)
 }
 
-/** The address of the settings that a path lies in, and the section that it names. */
+/** The base path of the settings that contain a path, and the section that it names. */
 export function readSettingsPath(pathname: string): { prefix: string; section: string | null } {
   const [prefix = '/settings'] = pathname.match(/^.*?\/settings(?=\/|$)/) ?? []
   return { prefix, section: pathname.slice(prefix.length).split('/')[1] || null }

@@ -18,7 +18,7 @@ const TABS = [
 export default function CategoriesPage() {
   const [tab, setTab] = useTabParam(TABS)
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Categories & Subcategories"
         description="Activate or deactivate catalog categories, and manage your nested subcategories."

@@ -3,7 +3,7 @@ import { mentions } from './mentions'
 import type { StarterSubcategory } from './starter-subcategories/template'
 import type { Status } from './subcategory-rows'
 
-/** A category is also found by what typically stands in it. */
+/** A category is also found by the goods typical of it. */
 export function filterCategories(
   categories: readonly Category[],
   search: string,

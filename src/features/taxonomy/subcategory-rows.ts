@@ -72,7 +72,7 @@ export interface TreeRow {
   isLast: boolean
 }
 
-/** The rows of the branches as they stand under each other, without what is folded away. */
+/** The tree's rows in display order, without collapsed branches. */
 export function treeRows(roots: readonly Node[], collapsed: ReadonlySet<string>): TreeRow[] {
   const rows: TreeRow[] = []
   const add = (row: TreeRow) => {

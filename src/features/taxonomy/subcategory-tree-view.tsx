@@ -37,7 +37,7 @@ interface BranchRowProps {
   onFold: (id: string) => void
 }
 
-/** Scrolling draws only the rows that come into sight. */
+/** Scrolling renders only the rows that come into view. */
 const BranchRow = memo(function BranchRow({ row, isCollapsed, onFold }: BranchRowProps) {
   const { node, depth } = row
   const { name, description, active, children, categories } = node
@@ -107,7 +107,7 @@ export interface SubcategoryTreeViewProps {
   onFold: (id: string) => void
 }
 
-/** Whole branches under each other. However many rows that are, only those in sight are drawn. */
+/** Whole branches, one below the other. Only the visible rows are rendered. */
 export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTreeViewProps) {
   const rows = useMemo(() => treeRows(roots, collapsed), [roots, collapsed])
   // The deeper the tree, the narrower its steps, so that the last level keeps room for its names.

@@ -94,7 +94,7 @@ function StaffArea({ roles }: { roles: Role[] }) {
 export default function UsersPage() {
   const roles = useQuery(rolesQuery(useStoreId()))
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <QueryState
         query={roles}
         loading={<PageSkeleton statCards={0} body="table" />}

@@ -21,7 +21,7 @@ function Warning({ className }: { className: string }) {
   )
 }
 
-/** For people who work nowhere, or whose stores are not known: no page here would let them in. */
+/** For users with no store, or whose stores failed to load: every page would deny them access. */
 function NoStore() {
   const navigate = useNavigate()
   const { user, logout } = useAuth()
@@ -55,7 +55,7 @@ function NoStore() {
 
 export interface AccessDeniedProps {
   fallbackPath: string
-  /** Inside the page instead of in a dialog over it. */
+  /** Inline instead of in a dialog. */
   showMessage: boolean
 }
 

@@ -37,7 +37,7 @@ const stateOf = (user: AuthUser | null): AuthState => ({
 
 const markSession = () => writeLocal('session', 'established')
 
-/** Clears this browser of the person's work; only the settings of their registration codes stay. */
+/** Clears the user's local storage, except the settings of their registration codes. */
 function clearLocalStorage(userId: string | undefined): void {
   try {
     const kept = Object.entries(localStorage).filter(
@@ -48,7 +48,7 @@ function clearLocalStorage(userId: string | undefined): void {
   } catch {}
 }
 
-/** Holds who is signed in; `show` renders every new state. */
+/** Holds the auth state; `show` renders every change. */
 function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   let signingOut = false
@@ -58,7 +58,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     show(state)
   }
 
-  /** Nobody finds what the person before them had loaded. */
+  /** The next user must not see the previous one's cached data. */
   function changeUser(user: AuthUser | null) {
     if (user?.id !== state.user?.id) {
       appQueryClient.clear()
@@ -72,7 +72,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     changeUser(null)
   }
 
-  /** In one step with the way to the sign-in page: the guard of the page left would else ask for it to be opened again. */
+  /** Batched with the redirect to sign-in, or the old page's guard would save it as the return URL. */
   function leaveForSignIn() {
     startTransition(() => {
       leave()
@@ -116,18 +116,18 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
   return {
     state: () => state,
 
-    /** Expires a session that ended elsewhere, once the page is looked at again. */
+    /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
       const stored = readStoredUser()
       if (document.visibilityState !== 'visible' || !stored) return
-      // Someone else signed in from another tab, and this page's requests are theirs already.
+      // Another user signed in from another tab, and this page's requests already carry their token.
       if (state.user && stored.id !== state.user.id) return window.location.reload()
       try {
         const { data, error } = await backendClient.auth.getSession()
         const known = readStoredUser()
         if (error || !known || state.isLoading) return
         if (!data.session) expire()
-        // A mailed link has opened another person's account in this browser.
+        // An emailed link has signed another user in to this browser.
         else if (data.session.user.id !== known.id) leave()
       } catch {}
     },
@@ -161,7 +161,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
           'Welcome',
           () => registerAccount(data),
           (_, { defaultStore }) => {
-            // Also someone who already works elsewhere goes on in the new store.
+            // A user who already has another store also switches to the new one.
             resetStores()
             if (defaultStore) writeLocal('current_store', defaultStore.id)
             return refreshStores?.()
@@ -190,7 +190,7 @@ export interface AuthProviderProps {
   refreshStores?: RefreshStores
 }
 
-/** Knows who is signed in, and finds out when the backend no longer thinks so. */
+/** Provides the signed-in user and detects an expired session. */
 export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const { resetStores } = useStore()
   const navigate = useNavigate()

@@ -138,7 +138,7 @@ async function endSession(scope: 'global' | 'local', before?: () => Promise<void
   await backendClient.forgetSession()
 }
 
-/** Who typed too many wrong passwords, or has no connection, must not believe that the right one is wrong. */
+/** A user who is rate-limited or offline must not be told that the right password is wrong. */
 function signInRefusal(error: AuthError | null): string {
   if (error?.status === 429) return error.message
   return isAuthRetryableFetchError(error)
@@ -146,7 +146,7 @@ function signInRefusal(error: AuthError | null): string {
     : 'Invalid email or password'
 }
 
-/** Signs in and gathers who it is and where they work. Never throws. */
+/** Signs in and loads the user and their stores. Never throws. */
 export async function loginWithPassword({ email, password }: Credentials): Promise<LoginResult> {
   if (!email || !password) return failed(null, 'Email and password are required')
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
@@ -154,7 +154,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
-    // The backend shows such a person nothing; let in, they would find a broken store.
+    // The backend returns no data to such a user, so the store would look broken.
     if (profile.data.status !== 'active')
       throw new Error('This account has been deactivated. Ask your manager.')
 
@@ -174,13 +174,13 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
       error: null,
     }
   } catch (failure) {
-    // The password was right but the rest failed: nobody must stay signed in by half.
+    // A later step failed: don't leave a partial session.
     await endSession('local')
     return failed(failure, 'Login failed')
   }
 }
 
-/** Takes up the account that the new store is for: an existing one by its password, else a new one. */
+/** Signs in to the owner's existing account, or creates one. */
 async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
   const present = (await backendClient.auth.getSession()).data.session?.user.email
   if (!preVerified && present !== email.toLowerCase()) {
@@ -249,10 +249,10 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Opens a business, with an account for its owner where there is none; the new store is the default one. Never throws. */
+/** Registers a business, and its owner's account if needed; the new store becomes the default. Never throws. */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
-    // Nobody gives themselves a place in a store.
+    // Users can't add themselves to a store.
     return failed(
       null,
       data.store_id
@@ -275,7 +275,7 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
   return { ...result, defaultStore: opened ?? result.defaultStore }
 }
 
-/** Changes the signed-in account's password, once the current one is proven. Never throws. */
+/** Changes the user's password after verifying the current one. Never throws. */
 export async function changePassword(
   _userId: string,
   currentPassword: string,
@@ -310,7 +310,7 @@ export async function signOutSession(): Promise<void> {
   removeLocal('current_store')
 }
 
-/** Mails a link for a new password; the answer doesn't tell whether the address has an account. */
+/** Mails a password reset link; the response doesn't reveal whether the address has an account. */
 export async function sendPasswordResetEmail(
   email: string,
   redirect_to = `${window.location.origin}/reset-password`,
@@ -323,7 +323,7 @@ export async function sendPasswordResetEmail(
   }
 }
 
-/** Whether a reset link opened the session; only such a one sets a password without the old one. */
+/** Whether this is a recovery session, the only kind that can set a password without the old one. */
 export async function isRecoverySession(): Promise<boolean> {
   const { data } = await backendClient.auth.getClaims()
   const methods: unknown[] = data?.claims.amr ?? []

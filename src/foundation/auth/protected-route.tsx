@@ -11,7 +11,7 @@ export interface ProtectedRouteProps {
   allPermissions?: string[]
   /** Where "Go to Sales" leads. */
   fallbackPath?: string
-  /** Refuses inside the page instead of in a dialog over it. */
+  /** Renders the denial inline instead of in a dialog. */
   showMessage?: boolean
 }
 
@@ -27,10 +27,10 @@ function Waiting({ text }: { text: string }) {
   )
 }
 
-/** Loaded for those few who are refused. */
+/** Lazy-loaded: few users are denied. */
 const AccessDenied = lazy(() => import('@/foundation/auth/access-denied'))
 
-/** Lets a page be seen by those who are signed in and, where it asks for permissions, hold them. */
+/** Route guard: requires a session and the page's permissions, if any. */
 export function ProtectedRoute({
   children,
   permission,
@@ -56,7 +56,7 @@ export function ProtectedRoute({
     hasAllPermissions(...allPermissions)
   if (granted) return children
 
-  // Who may not see the sales either would stand before the same dialog again.
+  // A user who may not see the sales either would get the same dialog again.
   const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')
   return (
     <Suspense fallback={<Waiting text="Checking access..." />}>

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-/** Where a link for a new password must go on to, when it landed on any other page. */
+/** The redirect for a password reset link that landed on another page. */
 export function recoveryTarget({ origin, pathname, search, hash }: Location | URL): string | null {
   const fragment = new URLSearchParams(hash.replace(/^#/, ''))
   if (fragment.get('type') !== 'recovery' || !fragment.get('access_token')) return null

@@ -1,13 +1,22 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+
+import { notifyManager, QueryClientProvider } from '@tanstack/react-query'
+import { act, type ReactNode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { StepUpDialog } from '@/foundation/auth/step-up-dialog'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { appQueryClient } from '@/foundation/backend/query-client'
 import { click, find, render, type } from '@/ui/testing/render'
 
 const sendCode = vi.spyOn(backendClient.functions, 'invoke')
 const signedIn = vi.spyOn(backendClient.auth, 'getUser')
 const request = { scope: 'agency_go_live', actionLabel: 'take this agency live' }
+
+// By default a mutation's state arrives on a timer, which `act` doesn't wait for.
+notifyManager.setScheduler(queueMicrotask)
+
+const show = (dialog: ReactNode) =>
+  render(<QueryClientProvider client={appQueryClient}>{dialog}</QueryClientProvider>)
 
 beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
@@ -17,7 +26,7 @@ beforeEach(() => {
 
 test('a code goes to the signed-in person’s own address, and comes back without blanks', async () => {
   const finish = vi.fn()
-  await render(<StepUpDialog request={request} onFinish={finish} />)
+  await show(<StepUpDialog request={request} onFinish={finish} />)
   await click('button', 'Send code')
   const body = { action: 'send_agency_go_live', email: 'ada@shop.test', agency_id: null }
   expect(sendCode).toHaveBeenCalledWith('super-admin-otp', { body })
@@ -39,7 +48,7 @@ test('a code goes to the signed-in person’s own address, and comes back withou
 test('without an address nothing is sent, and a refusal can be tried again', async () => {
   signedIn.mockResolvedValueOnce({ data: { user: {} }, error: null } as never)
   const finish = vi.fn()
-  await render(
+  await show(
     <StepUpDialog request={{ ...request, sender: 'agency-otp', agencyId: 'a1' }} onFinish={finish} />,
   )
   await click('button', 'Send code')

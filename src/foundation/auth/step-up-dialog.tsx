@@ -2,12 +2,13 @@ import { Mail, ShieldCheck } from 'lucide-react'
 import { useState } from 'react'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 
-/** A change that the backend carries out only with a fresh code mailed to the signed-in person. */
+/** An action that requires step-up verification with an emailed code. */
 export interface StepUpRequest {
   /** The kind of change; the code is asked for with the action "send_" and this. */
   scope: string
@@ -18,7 +19,7 @@ export interface StepUpRequest {
   agencyId?: string | null
 }
 
-/** Mails the code to the signed-in person. Refusals belong to the work here, so none is reported. */
+/** Mails the code to the signed-in person. Rejections are expected here, so they aren't logged. */
 async function sendCode({ scope, sender = 'super-admin-otp', agencyId = null }: StepUpRequest) {
   const { data } = await backendClient.auth.getUser()
   const email = data.user?.email
@@ -29,28 +30,15 @@ async function sendCode({ scope, sender = 'super-admin-otp', agencyId = null }: 
 
 export interface StepUpDialogProps {
   request: StepUpRequest
-  /** Called once: with the code, or with null when the person gives up. */
+  /** Called once, with the code or with null on cancel. */
   onFinish: (code: string | null) => void
 }
 
 export function StepUpDialog({ request, onFinish }: StepUpDialogProps) {
   const [code, setCode] = useState('')
-  const [sending, setSending] = useState(false)
-  const [sent, setSent] = useState(false)
-  const [error, setError] = useState<string>()
-
-  async function send() {
-    setSending(true)
-    setError(undefined)
-    try {
-      await sendCode(request)
-      setSent(true)
-    } catch (failure) {
-      setError(getEdgeErrorMessage(failure, 'Could not send the code.'))
-    } finally {
-      setSending(false)
-    }
-  }
+  const send = useAppMutation({ mutationFn: sendCode, errorToast: false })
+  const { isPending: sending, isSuccess: sent } = send
+  const error = send.isError && getEdgeErrorMessage(send.error, 'Could not send the code.')
 
   const typed = code.trim()
   const ready = sent && typed.length >= 4
@@ -81,11 +69,7 @@ export function StepUpDialog({ request, onFinish }: StepUpDialogProps) {
       }
     >
       {sent ? (
-        <Field
-          label="Enter the code from your email"
-          hint="The code expires in 10 minutes and works once."
-          error={error}
-        >
+        <Field label="Enter the code from your email" hint="The code expires in 10 minutes and works once.">
           <Input
             value={code}
             onValueChange={setCode}
@@ -97,7 +81,7 @@ export function StepUpDialog({ request, onFinish }: StepUpDialogProps) {
         </Field>
       ) : (
         <>
-          <Button icon={<Mail />} busy={sending} onClick={send}>
+          <Button icon={<Mail />} busy={sending} onClick={() => send.mutate(request)}>
             {sending ? 'Sending…' : 'Send code'}
           </Button>
           {error && (

@@ -18,7 +18,7 @@ const EVERYTHING: Granted = {
   roleData: { name: 'owner', label: 'Owner', permissions: ['all'] },
 }
 
-/** A till stays open all day; a look costs a request only once the cached permissions have run out. */
+/** A till stays open all day; a check makes a request only when the cached permissions have expired. */
 const LOOK_AGAIN_MS = 30_000
 
 const ownOf = (user: AuthUser): Granted => ({ permissions: user.permissions ?? [], roleData: null })
@@ -45,7 +45,7 @@ export function usePermissions() {
     return getUserRoleInStore(storeId) ?? (user.store_id === storeId ? user.role : null)
   }, [user, storeId, ownerId, getUserRoleInStore])
 
-  // What was found counts for its own person, store and role only: after a switch nothing of it shows.
+  // The result is scoped to its user, store and role, and ignored after a switch.
   const subject = user && storeId ? `${user.id} ${storeId} ${roleName}` : null
   const [found, setFound] = useState<(Granted & { subject: string }) | null>(() => {
     const cached = user && storeId ? readPermissionCache(storeId, user.id) : null

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from 'react'
 import { StepUpDialog, type StepUpRequest } from '@/foundation/auth/step-up-dialog'
 
-/** Asks for a mailed code in the middle of a change. The page renders `dialog`. */
+/** Prompts for a step-up code during a write. The page renders `dialog`. */
 export function useStepUpPrompt() {
   const [request, setRequest] = useState<StepUpRequest | null>(null)
   const settle = useRef<((code: string | null) => void) | null>(null)
@@ -12,7 +12,7 @@ export function useStepUpPrompt() {
     setRequest(null)
   }, [])
 
-  /** Gives the code, or null when the person gives up. */
+  /** Resolves to the code, or null on cancel. */
   const promptStepUp = useCallback(
     (next: StepUpRequest) =>
       new Promise<string | null>((resolve) => {

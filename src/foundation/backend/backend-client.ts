@@ -14,7 +14,7 @@ export const DEFAULT_QUERY_CAP = 10_000
 let currentStoreId: string | null = null
 let allStores = false
 
-/** Awaited first by every service function: the store that its requests are about. */
+/** Sets the store that requests are scoped to; every service function awaits it first. */
 export async function setStoreContext(storeId: string | null | undefined): Promise<void> {
   if (storeId && !allStores) currentStoreId = storeId
 }
@@ -45,7 +45,7 @@ export function clearSuperAdminContext(): void {
   allStores = false
 }
 
-/** Sends a request; those to tables and procedures name the store that is set when they leave. */
+/** Sends a request; REST and RPC requests carry the store context current at that time. */
 export async function storeContextFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const context = allStores ? '*' : currentStoreId
   const url = input instanceof Request ? input.url : String(input)
@@ -64,7 +64,7 @@ export function escapeOrTerm(value: string | null | undefined): string {
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
 const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 
-/** Tables and procedures are its own; the parts that few pages use load when they are asked for. */
+/** REST and RPC are built in; rarely used modules load on demand. */
 class BackendClient extends PostgrestClient<Database> {
   readonly auth: GoTrueClient
   readonly functions: FunctionsClient

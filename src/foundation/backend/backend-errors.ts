@@ -7,7 +7,7 @@ export interface NormalizedBackendError {
   hint?: string
 }
 
-/** Any thrown value as the texts that a backend error consists of. */
+/** Normalizes any thrown value to the fields of a backend error. */
 export function normalizeBackendError(error: unknown): NormalizedBackendError {
   if (typeof error !== 'object' || error === null) return { message: typeof error === 'string' ? error : '' }
   const parts = new Map<string, unknown>(
@@ -20,13 +20,13 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
   return { ...text('code'), message: '', ...text('message'), ...text('details'), ...text('hint') }
 }
 
-/** How Chrome, Safari and Firefox say that a request got no answer. */
+/** How Chrome, Safari, Firefox and the edge-function client say that a request got no answer. */
 const NO_ANSWER =
-  /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.)$/
+  /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.|Failed to send a request to the Edge Function)$/
 
 export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
 
-/** What a failure says of itself, or the fallback where it says nothing. */
+/** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'
   return normalizeBackendError(error).message || fallback
@@ -42,13 +42,13 @@ export function rlsTableFromError(message: string): string | null {
 export interface BackendErrorExplanation {
   title: string
   description: string
-  /** The refusal was about what the person may do. */
+  /** The request was denied for lack of permission. */
   isPermission: boolean
 }
 
 const ASK_FOR_ACCESS = 'Your role does not allow this action. Ask an owner or administrator for access.'
 
-/** Says of a refusal what a store's staff or an operator can do about it. */
+/** Turns a backend error into an actionable message for staff or operators. */
 export function explainBackendError(
   error: unknown,
   fallbackTitle = 'Something went wrong',

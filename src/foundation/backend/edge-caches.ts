@@ -15,6 +15,8 @@ export interface CatalogCacheRequest {
   resource: CatalogResource
   /** "get" answers {data: rows}; "refresh" rebuilds the resource from the backend. */
   mode: 'get' | 'refresh'
+  /** Lets "get" answer {batches} instead, which hold the rows by column and are much smaller. */
+  layout?: 'columns'
 }
 
 interface Abortable {
@@ -60,7 +62,7 @@ const post = (url: string, body: object, headers: Record<string, string> = {}, s
     signal,
   })
 
-/** Reads or refreshes one resource of a store's catalogue; the answer comes as it is, failures included. */
+/** Reads or refreshes one resource of a store's catalogue; the response is passed through, failures included. */
 export async function requestCatalogCache(
   body: CatalogCacheRequest,
   { signal }: Abortable = {},
@@ -108,7 +110,7 @@ export async function refreshPricingCache(storeId: string): Promise<void> {
   }
 }
 
-/** Brings the caches up to date that a deleted or restored row stood in. Never throws. */
+/** Refreshes the caches that hold a deleted or restored row. Never throws. */
 export async function refreshCachesAfterSoftDelete(table: string, storeId: string): Promise<void> {
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), SOFT_DELETE_TIMEOUT_MS)

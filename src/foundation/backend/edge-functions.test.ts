@@ -35,6 +35,14 @@ describe('a call of an edge function', () => {
     ['an error inside a success', () => Response.json(refusal), 'expired', 'The link is too old'],
     ['a code alone', () => Response.json({ error: { code: 'locked' } }, { status: 409 }), 'locked', 'locked'],
     [
+      'a lost connection',
+      () => {
+        throw new TypeError('Failed to fetch')
+      },
+      undefined,
+      'Check your connection and try again.',
+    ],
+    [
       'no JSON at all',
       () => new Response('<html>', { status: 502 }),
       undefined,

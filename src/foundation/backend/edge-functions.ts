@@ -1,10 +1,11 @@
 import { FunctionsHttpError } from '@supabase/functions-js'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { logSystemError } from '@/foundation/backend/system-errors'
 
 const APOLOGY = 'Something went wrong completing that action. Our team has been notified — please try again.'
 
-/** Every failure of an edge function. The message is fit to show; the rest serves callers with words of their own. */
+/** An edge function error. The message is user-facing; the other fields are for callers that build their own. */
 export class EdgeFunctionError extends Error {
   override readonly name = 'EdgeFunctionError'
 
@@ -33,7 +34,7 @@ function errorIn(answer: unknown): Failure | null {
   return { code, text: text || code }
 }
 
-/** What a function answered to a call that failed, where that can be read. */
+/** The response body of a failed call, if it can be parsed. */
 export async function readEdgeErrorBody(error: unknown): Promise<object | null> {
   if (!(error instanceof FunctionsHttpError && error.context instanceof Response)) return null
   const body: unknown = await error.context.json().catch(() => null)
@@ -42,17 +43,17 @@ export async function readEdgeErrorBody(error: unknown): Promise<object | null> 
 
 async function failureOf(error: Error): Promise<Failure> {
   const said = errorIn(await readEdgeErrorBody(error))
-  return { code: said?.code, text: said?.text || error.message }
+  return { code: said?.code, text: said?.text || getErrorMessage(error, '') }
 }
 
 export interface EdgeCallOptions {
-  /** Makes no system-error report of a failure, for refusals that belong to the day's work: all, or these codes. */
+  /** Skips error reporting for expected failures: all of them, or these codes. */
   skipLog?: boolean | readonly string[]
   /** The message of the error thrown, in place of the standard apology. */
   genericMessage?: string
 }
 
-/** Calls an edge function and gives its answer, or throws an `EdgeFunctionError`. */
+/** Calls an edge function and returns its response, or throws an `EdgeFunctionError`. */
 export async function invokeEdgeFunction<Answer = unknown>(
   name: string,
   body?: Record<string, unknown>,
@@ -60,7 +61,7 @@ export async function invokeEdgeFunction<Answer = unknown>(
 ): Promise<Answer> {
   const answer = await backendClient.functions.invoke<Answer>(name, body && { body })
   const failure = answer.error === null ? errorIn(answer.data) : await failureOf(answer.error)
-  // What a function answers is the caller's word, nothing at all included.
+  // The response isn't validated: the caller declares its type, which may be empty.
   if (answer.error === null && !failure) return answer.data as Answer
 
   const isRoutine = typeof skipLog === 'boolean' ? skipLog : skipLog.includes(failure?.code ?? '')
@@ -76,5 +77,5 @@ export async function invokeEdgeFunction<Answer = unknown>(
 /** The text to show for a caught error: the server's own words where it gave any. */
 export function getEdgeErrorMessage(error: unknown, fallback: string): string {
   if (error instanceof EdgeFunctionError) return error.rawMessage || error.code || error.message || fallback
-  return (error instanceof Error && error.message) || fallback
+  return error instanceof Error ? getErrorMessage(error, fallback) : fallback
 }

@@ -19,3 +19,9 @@ export function showErrorToast(error: unknown, message?: ErrorToast): void {
 /** Whether the error has been through `showErrorToast`, so that it isn't reported twice. */
 export const isErrorHandled = (error: unknown) =>
   typeof error === 'object' && error !== null && handled.has(error)
+
+/** For `errorToast`: the backend's explanation, under this title unless it is about permissions. */
+export const explainedAs = (fallbackTitle: string) => (error: Error) => {
+  const { title, description } = explainBackendError(error, fallbackTitle)
+  return { title, description }
+}

@@ -1,6 +1,6 @@
 import type { SortOrder } from '@/ui/responsive-data-list'
 
-/** What a service needs to read one page of a list: it ends in `.range(from, to)` and `unwrapPage`. */
+/** A request for one page of a list, read with `.range(from, to)` and `unwrapPage`. */
 export interface PageRequest<Filters> {
   filters: Filters
   sort: SortOrder | null

@@ -3,7 +3,7 @@ const TOAST_PAUSE_MS = 15_000
 
 let lastToast = 0
 
-/** Never fails: the refused request matters more than the notice of it. */
+/** Never throws: retrying the request matters more than the notification. */
 export async function showRateLimitToast(): Promise<void> {
   try {
     const { toast } = await import('@/ui/toast')
@@ -16,7 +16,7 @@ export async function showRateLimitToast(): Promise<void> {
   } catch {}
 }
 
-/** Waits out one refusal for too many requests; a second one, or a long wait, goes back to the caller. */
+/** Retries once after a 429; a second one, or a long wait, is returned to the caller. */
 export async function retryOnRateLimit(
   doFetch: () => Promise<Response>,
   url: string,

@@ -2,7 +2,7 @@ import type { Database } from '@/foundation/backend/database'
 
 type Schema = Database['public']
 
-/** A table's or view's row as the backend gives it. */
+/** A table or view row, as the backend returns it. */
 export type Row<Name extends keyof Schema['Tables'] | keyof Schema['Views']> = (Schema['Tables'] &
   Schema['Views'])[Name]['Row']
 export type NewRow<Table extends keyof Schema['Tables']> = Schema['Tables'][Table]['Insert']

@@ -28,7 +28,7 @@ function jsonSafe(detail: unknown): Json {
   return String(detail).slice(0, LONGEST_DETAIL)
 }
 
-/** Reports a failure to the backend. Never throws, and says nothing from a developer's own machine. */
+/** Reports an error to the backend. Never throws, and does nothing in local development. */
 export async function logSystemError(
   source: string,
   message: string,
@@ -54,7 +54,7 @@ const reportedAt = new Map<string, number>()
 let windowStart = Number.NEGATIVE_INFINITY
 let reportsInWindow = 0
 
-/** What stays the same when the same failure happens again: no addresses, line numbers or queries. */
+/** The error's fingerprint: without URLs, line numbers or query strings. */
 function failureKey(source: string, message: string, stack: unknown): string {
   const text = `${message} ${typeof stack === 'string' ? stack : ''}`
     .replace(/https?:\/\/[^\s)]+/g, '')
@@ -63,7 +63,7 @@ function failureKey(source: string, message: string, stack: unknown): string {
   return `${source}|${text}`.slice(0, 300)
 }
 
-/** Reports a failure that nobody caught, but no flood of them. */
+/** Reports an uncaught error, rate-limited. */
 export function reportCapturedError(source: string, message: string, detail: Record<string, unknown>): void {
   try {
     const now = performance.timeOrigin + performance.now()

@@ -10,7 +10,7 @@ import { BrandingContext, type BrandingState } from '@/foundation/deployment/use
 import { isPageTitleActive } from '@/foundation/deployment/use-document-title'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 
-/** What this host looked like last, so that an agency's page doesn't begin in the product's colours. */
+/** The host's cached branding, so that an agency's page doesn't flash the default colours. */
 function rememberedState(): BrandingState {
   try {
     const branding: AgencyBranding = JSON.parse(readLocal('branding') ?? 'null') ?? NON_AGENCY_BRANDING
@@ -20,7 +20,7 @@ function rememberedState(): BrandingState {
   }
 }
 
-/** Finds out whose host this is and gives the page the agency's name, icon and look. */
+/** Resolves the host's agency and applies its name, icon and theme. */
 export function BrandingProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState(rememberedState)
 

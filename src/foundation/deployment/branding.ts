@@ -2,7 +2,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 
 export const PRODUCT_NAME = 'Merovant'
 
-/** An agency's look; each part may be missing. */
+/** An agency's theme; every field is optional. */
 export interface AppearanceOverrides {
   /** Shades ("50" to "900") as "#rrggbb". */
   palette?: Record<string, string>
@@ -26,7 +26,7 @@ export interface AgencyBranding {
 
 export const NON_AGENCY_BRANDING: AgencyBranding = { is_agency: false }
 
-/** The branding of a host; one that can't be found out counts as no agency's. */
+/** A host's branding; a failed lookup counts as no agency. */
 export async function resolveBranding(host: string): Promise<AgencyBranding> {
   try {
     const { data } = await backendClient.rpc('resolve_branding', { p_host: host })
@@ -65,7 +65,7 @@ const clamp = (value: number, least: number, most: number) => Math.min(Math.max(
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
-/** Writes an agency's look into the page. Malformed parts are skipped, sizes kept within reason. */
+/** Applies an agency's theme. Malformed values are skipped and sizes clamped. */
 export function applyAgencyAppearance(appearance: AppearanceOverrides | null | undefined): void {
   if (!appearance) return
   const { palette = {}, density = {} } = appearance

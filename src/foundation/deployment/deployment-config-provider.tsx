@@ -3,7 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { resolveDeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import { DeploymentConfigContext, STANDARD_DEPLOYMENT } from '@/foundation/deployment/use-deployment-config'
 
-/** Reads once per start what kind of platform this is; until then, and when it can't, an ordinary one. */
+/** Loads the deployment mode once at startup; the default applies until then, and on failure. */
 export function DeploymentConfigProvider({ children }: { children: ReactNode }) {
   const [config, setConfig] = useState(STANDARD_DEPLOYMENT)
 

@@ -2,7 +2,7 @@ import { settings } from '@/foundation/runtime/settings'
 
 const DEVELOPER_PORTAL_HOST_PREFIX = 'developers.'
 
-/** On such a host the whole client is the portal; elsewhere the portal lies below `/developers`. */
+/** On such a host the whole client is the portal; elsewhere the portal is under `/developers`. */
 export const isDeveloperPortalHost = () =>
   typeof window !== 'undefined' && window.location.hostname.startsWith(DEVELOPER_PORTAL_HOST_PREFIX)
 

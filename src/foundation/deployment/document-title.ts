@@ -52,7 +52,7 @@ export function titleCaseSegment(segment: string): string {
   return segment.split('-').filter(Boolean).map(capitalize).join(' ')
 }
 
-/** The name of the section that a path lies in. */
+/** The name of the section that contains a path. */
 export function getRouteSectionLabel(pathname: string, prefix: string, fallback: string): string {
   const rest = pathname.startsWith(prefix) ? pathname.slice(prefix.length) : pathname
   const [first, second] = rest.split('/').filter((segment) => segment && !isIdSegment(segment))

@@ -19,7 +19,7 @@ export function useBranding(): BrandingState {
   return use(BrandingContext)
 }
 
-/** What stands in the logo's place on the host of an agency that has none; null where there is a logo. */
+/** What replaces the logo on the host of an agency that has none; null where there is a logo. */
 export function useNameForLogo(): string | null {
   const { branding } = useBranding()
   const name = usePlatformDisplayName()

@@ -4,7 +4,7 @@ import { composeDocumentTitle, getRouteSectionLabel } from '@/foundation/deploym
 
 let held = false
 
-/** Whether a screen holds the document's title at the moment. */
+/** Whether a page currently overrides the document title. */
 export function isPageTitleActive(): boolean {
   return held
 }

@@ -1,6 +1,6 @@
 /** A picture on a canvas whose longer side has at most this many pixels. */
 export async function drawWithin(picture: Blob, longestSide: number): Promise<OffscreenCanvas> {
-  // Drawn upright: the turn that a camera notes is lost with the rest of its notes.
+  // Drawn upright, since the EXIF orientation is stripped with the other metadata.
   const image = await createImageBitmap(picture, { imageOrientation: 'from-image' })
   const scale = Math.min(1, longestSide / Math.max(image.width, image.height))
   const scaled = (side: number) => Math.max(1, Math.round(side * scale))

@@ -1,12 +1,12 @@
 /** What a spreadsheet would run as a formula. Protected texts match too, so that reading takes off just what writing put on. */
 const RUNS = /^'*(?:[=+@\t\r]|-(?!$|\d*\.?\d+$))/
 
-/** A text as it can stand in a file that a spreadsheet opens. */
+/** Escapes a cell against spreadsheet formula injection. */
 export function protectFromSpreadsheet(text: string): string {
   return RUNS.test(text) ? `'${text}` : text
 }
 
-/** The text that was meant by a cell of such a file. */
+/** Unescapes such a cell. */
 export function readProtectedText(cell: string): string {
   return cell.startsWith("'") && RUNS.test(cell) ? cell.slice(1) : cell
 }

@@ -6,7 +6,7 @@ export interface SheetContent {
   lines: (string | number | boolean)[][]
 }
 
-/** The most that a cell holds. */
+/** The maximum length of a cell. */
 const LONGEST_CELL = 32_767
 
 /** Column widths in characters: room for the longest text, within limits. */
@@ -23,7 +23,7 @@ export function fitSheetColumns(lines: SheetContent['lines']): { wch: number }[]
 const fitCell = (cell: string | number | boolean) =>
   typeof cell === 'string' ? cell.slice(0, LONGEST_CELL) : cell
 
-/** Texts stand in it as texts, so that a spreadsheet runs none of them. */
+/** Texts are written as text cells, so that a spreadsheet evaluates none of them. */
 export function buildWorkbook(sheets: readonly SheetContent[]): ArrayBuffer {
   const book = utils.book_new()
   for (const { name, lines } of sheets) {

@@ -14,7 +14,7 @@ function formatIn(zone: string | undefined, styles: Intl.DateTimeFormatOptions):
     try {
       format = new Intl.DateTimeFormat(undefined, { ...styles, timeZone: zone })
     } catch {
-      // The runtime doesn't know the zone: the device's own one it is.
+      // Unknown time zone: fall back to the device's.
       format = new Intl.DateTimeFormat(undefined, styles)
     }
     formats.set(key, format)
@@ -26,7 +26,7 @@ function format(value: Timestamp, zone: string | undefined, styles: Intl.DateTim
   if (value === null || value === undefined || value === '') return NOTHING
   const date = new Date(value)
   if (Number.isNaN(date.getTime())) return NOTHING
-  // A day of the calendar is no moment: it is the same day in every zone.
+  // A calendar date isn't an instant: it is the same day in every time zone.
   const isDay = typeof value === 'string' && CALENDAR_DATE.test(value)
   return formatIn(isDay ? 'UTC' : zone || undefined, styles).format(date)
 }

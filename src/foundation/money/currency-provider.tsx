@@ -22,7 +22,7 @@ const byCode = (code: string): CurrencyDetails => ({
 
 type CurrencyOwner = Pick<Store, 'id' | 'currency'>
 
-/** What is known of a store's currency without asking: never another store's. */
+/** A store's cached currency, never another store's. */
 function knownCurrency(store: CurrencyOwner | null): CurrencyDetails {
   if (!store?.currency) return DEFAULT_CURRENCY_INFO
   const cached = readCachedCurrency(store.id)

@@ -30,7 +30,7 @@ function formatNumber(value: number, decimals: number): string {
   return format.format(value)
 }
 
-/** The one way in which amounts are written. What is no finite number shows as 0. */
+/** Formats an amount. A non-finite value shows as 0. */
 export function formatMoney(
   amount: unknown,
   currency: CurrencyDescriptor,
@@ -44,7 +44,7 @@ export function formatMoney(
   return `${value < 0 ? '-' : ''}${text}${showCode ? ` ${currency.code}` : ''}`
 }
 
-/** Half a cent goes up, also where the binary number lies just below it: the backend rounds exact decimals. */
+/** Rounds half a cent up, even where the float is just below it: the backend rounds exact decimals. */
 export function roundToCents(value: number): number {
   return Math.round(Number((value * 100).toPrecision(15))) / 100
 }

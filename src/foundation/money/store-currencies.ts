@@ -32,7 +32,7 @@ export async function getStoreCurrencyDescriptor(storeId: string): Promise<Curre
     .eq('store_id', storeId)
     .eq('is_default', true)
     .maybeSingle()
-  // Only what was really read is remembered: a failed read must not make a store's money dollars until the next reload.
+  // Cache only successful reads, or one failure would show dollars until the next reload.
   if (!data?.currency_code) return DEFAULT_CURRENCY
   const { currency_code: code, currency_symbol: symbol } = data
   const descriptor = { code, symbol: symbol || getCurrencySymbol(code) }

@@ -26,7 +26,7 @@ async function refreshBothCaches(storeId: string): Promise<void> {
   void refreshStoreInfoCache(storeId)
 }
 
-/** The row-level security policies refuse a change by finding no row, which must not pass for a success. */
+/** Row-level security denies a write by matching no row, which must not count as success. */
 async function afterChange({ data, error }: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
   if (error) throw new PostgrestError(error)
   const [changed] = data

@@ -3,7 +3,7 @@ import { type ComponentType, createElement, lazy, useState } from 'react'
 const RELOADED_AT = 'mv-reloaded-at'
 const RELOAD_INTERVAL_MS = 60_000
 
-/** A page's script that could not be fetched; only reloading the page tries it again. */
+/** A chunk that failed to load; only a page reload retries it. */
 export class PageLoadError extends Error {
   override name = 'PageLoadError'
 }
@@ -23,10 +23,10 @@ globalThis.addEventListener?.('beforeunload', () => {
   leavingSince = Date.now()
 })
 
-/** Leaving for another address breaks off what is loading; a reload would then call the person back. */
+/** Navigating away aborts pending loads; a reload would then cancel the navigation. */
 const isLeaving = () => Date.now() - leavingSince < RELOAD_INTERVAL_MS
 
-/** After an update the scripts of the old program are gone: reloading the page brings the new ones. */
+/** A deployment removes the old chunks; a reload fetches the new ones. */
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {
   try {
     return await load()

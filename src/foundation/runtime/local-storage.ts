@@ -1,4 +1,4 @@
-/** The names of what this browser keeps of the signed-in person's work. */
+/** The storage keys of the signed-in user's data. */
 export type LocalName =
   | 'user'
   | 'session'
@@ -19,7 +19,7 @@ export function namespacedKey(namespace: string, name: string): string {
 
 const keyOf = (name: LocalName) => namespacedKey(storageNamespace(), name)
 
-/** What is stored under the name, or null; also where the browser refuses its storage. */
+/** The stored value, or null if it is missing or storage is unavailable. */
 export function readLocal(name: LocalName): string | null {
   try {
     return localStorage.getItem(keyOf(name))
@@ -28,7 +28,7 @@ export function readLocal(name: LocalName): string | null {
   }
 }
 
-/** Best effort: a full or refused storage costs a reload its head start, nothing else. */
+/** Best effort: if storage is full or unavailable, the next reload is only slower. */
 export function writeLocal(name: LocalName, value: string): void {
   try {
     localStorage.setItem(keyOf(name), value)

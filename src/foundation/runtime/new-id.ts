@@ -1,4 +1,4 @@
-/** A random UUID, also where the browser keeps `crypto.randomUUID` from pages that came over plain HTTP. */
+/** A random UUID, also over plain HTTP, where `crypto.randomUUID` is unavailable. */
 export function newId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   const hex = Array.from(bytes, (byte, at) => {

@@ -4,7 +4,7 @@ export interface SessionStorage {
   removeItem(key: string): Promise<void>
 }
 
-/** Spares the client's many looks at its session the way into the shell. */
+/** Caches the frequent session reads, to avoid a call to the shell for each. */
 const memory = new Map<string, string>()
 
 function remembered(native: SessionStorage): SessionStorage {

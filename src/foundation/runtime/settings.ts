@@ -1,4 +1,4 @@
-/** What this deployment tells the client. Each may also be fixed when a client is built for another host, as VITE_… */
+/** The client's runtime configuration. Each value can also be set at build time, as VITE_… */
 export interface ClientSettings {
   /** Address of the backend; the page's own origin unless set. */
   backendUrl: string

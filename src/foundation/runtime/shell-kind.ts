@@ -1,7 +1,7 @@
 export type ShellKind = 'phone' | 'desktop' | 'browser'
 
 declare global {
-  /** What the shells put into the page. */
+  /** The globals that native shells inject. */
   var Capacitor: { isNativePlatform?: () => boolean } | undefined
   var __TAURI_INTERNALS__: object | undefined
 }
@@ -14,5 +14,5 @@ export function getShellKind(): ShellKind {
 
 export const isNativeShell = (): boolean => getShellKind() === 'phone'
 
-/** Where the program can reach a receipt printer, as sentences name it. */
+/** Where the app can reach a receipt printer, as a phrase for sentences. */
 export const nativeAppsPhrase = (): string => 'the desktop or mobile app'

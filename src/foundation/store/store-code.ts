@@ -1,4 +1,4 @@
-/** A short code that reminds of the store's name; whether it is free is for the backend to say. */
+/** A short code derived from the store's name; the backend checks that it is unique. */
 export function deriveStoreCode(storeName: string): string {
   const words = storeName
     .toUpperCase()

@@ -48,7 +48,7 @@ const replaced = (stores: Store[], store: Store) => stores.map((one) => (one.id 
 /** Holds the stores and which of them is open; `show` renders every new state. */
 function createStoreKeeper(show: (state: StoreState) => void) {
   let state = restoredState()
-  /** The load under way. One that a reset has overtaken no longer counts. */
+  /** The load in flight; a reset discards it. */
   let running: symbol | null = null
   if (state.currentStore) setGlobalStoreContext(state.currentStore.id)
 
@@ -73,7 +73,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
       const open = state.currentStore
         ? (withId(stores, state.currentStore.id) ?? state.currentStore)
         : (withId(stores, readLocal('current_store')) ?? withId(stores, preferredId) ?? stores[0])
-      // Who works nowhere any more doesn't keep the store that was open.
+      // A user without any store doesn't keep the one that was open.
       const currentStore = open && stores.length > 0 ? open : null
       if (currentStore) rememberOpenStore(currentStore)
       else removeLocal('current_store_data')
@@ -183,7 +183,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
   }
 }
 
-/** Knows the stores of the signed-in person and which one is open, and sends every request to that one. */
+/** Provides the user's stores and the current one, and scopes every request to it. */
 export function StoreProvider({ children }: { children: ReactNode }) {
   const [keeper] = useState(() => createStoreKeeper((next) => setState(next)))
   const [state, setState] = useState(keeper.state)

@@ -84,7 +84,7 @@ async function readStores(user: StoreSeeker): Promise<Store[]> {
     return memberships.data.flatMap(({ stores }) => (stores?.is_active ? [stores] : []))
   }
   if (!user.vendor_id && !user.store_id) {
-    // A read that failed doesn't say that the person works nowhere.
+    // A failed read doesn't mean that the user has no stores.
     if (memberships.error) throw new PostgrestError(memberships.error)
     return []
   }

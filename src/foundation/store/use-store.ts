@@ -17,7 +17,7 @@ export interface StoreContextValue extends Omit<StoreState, 'hasTriedToLoad'> {
   switchStore(store: Store): Promise<void>
   addStore(store: Store): void
   updateStore(store: Store): void
-  /** Takes over a row that was just saved, without a toast, also for the next start. */
+  /** Applies a saved row without a toast, and caches it for the next start. */
   replaceStore(store: Store): void
   removeStore(storeId: string): void
   refreshStores(user?: AuthUser): Promise<void>

@@ -42,7 +42,7 @@ export interface AuditEvent {
   metadata?: Record<string, Json>
 }
 
-/** Records what was done in a store. Never throws: the deed itself is done. */
+/** Logs an action in a store. Never throws: the action itself has succeeded. */
 export async function logAuditEvent(storeId: string, event: AuditEvent): Promise<void> {
   try {
     await setStoreContext(storeId)

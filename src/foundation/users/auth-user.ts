@@ -1,6 +1,6 @@
 import type { Row, Store } from '@/foundation/backend/records'
 
-/** One person's place in one store. */
+/** A user's membership in a store. */
 export interface StoreMembership {
   id: string
   store_id: string

@@ -1,6 +1,6 @@
 import type { Role } from '@/foundation/backend/records'
 
-/** Who stands above whom: a higher level manages a lower one. */
+/** Role ranks: a higher level manages a lower one. */
 export const ROLE_LEVELS: Record<string, number> = { owner: 5, admin: 4, manager: 3, cashier: 2, staff: 1 }
 
 export function getRoleHierarchyLevel(roleName: string): number {

@@ -1,7 +1,7 @@
 import { readLocal } from '@/foundation/runtime/local-storage'
 import type { AuthUser } from '@/foundation/users/auth-user'
 
-/** The signed-in person as this browser remembers them, or null. */
+/** The user cached in this browser, or null. */
 export function readStoredUser(): AuthUser | null {
   try {
     const user: AuthUser | null = JSON.parse(readLocal('user') ?? 'null')

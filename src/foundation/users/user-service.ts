@@ -185,7 +185,7 @@ async function findAccount(storeId: string | null | undefined, email: string): P
   return data[0]
 }
 
-/** Words for the two refusals that people can do something about. */
+/** Messages for the two rejections that users can act on. */
 function userError(
   error: unknown,
   fallback: string,
@@ -204,7 +204,7 @@ async function addMembership(membership: NewRow<'user_stores'>): Promise<void> {
   throw new Error(error.message || 'Failed to create user')
 }
 
-/** Adds a person to a store: someone who has an account keeps it and gets one more place to work. */
+/** Adds a user to a store; an existing account gets another membership. */
 export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'] & object> {
   const { store_id: storeId, permissions } = row
   const place = { role: row.role ?? '', permissions: permissions ?? [] }
@@ -240,7 +240,7 @@ export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'
       is_active: isActive,
     })
   } catch (failure) {
-    // An account that works nowhere would only stand in the way of the next try.
+    // An account without a store would only block the next attempt.
     await backendClient.from('users').delete().eq('id', data.id)
     throw failure
   }
@@ -253,7 +253,7 @@ const UPDATE_TEXTS = {
   related: 'Cannot update user: related data is missing or invalid',
 }
 
-/** Changes a person's place in the open store; answers whether there was one to change. */
+/** Updates a user's membership in the open store; returns whether it exists. */
 async function changePlace(userId: string, changes: RowChanges<'user_stores'>): Promise<boolean> {
   const storeId = getGlobalStoreContext()
   if (!storeId) return false
@@ -302,7 +302,7 @@ export async function updateUser(userId: string, changes: RowChanges<'users'>): 
   return { ...data, role }
 }
 
-/** Removes a person from the store; whoever signs in keeps the account. */
+/** Removes a user from the store; their account remains. */
 export async function deleteUser(userId: string): Promise<true> {
   const account = await backendClient.from('users').delete().eq('id', userId).select('id')
   if (account.data?.length) return true

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { explainBackendError } from '@/foundation/backend/backend-errors'
+import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { RadioField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -34,10 +34,7 @@ export function RoleDialog({ operator, onClose }: { operator: AccessHolder; onCl
       description: `${operator.email} is now ${roleLabel(role)}.`,
       variant: 'success',
     }),
-    errorToast: (error) => {
-      const { title, description } = explainBackendError(error, 'Could not change the role')
-      return { title, description }
-    },
+    errorToast: explainedAs('Could not change the role'),
     onSuccess: onClose,
   })
   const form = useZodForm({

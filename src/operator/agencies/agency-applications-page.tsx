@@ -7,7 +7,7 @@ import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { Tabs } from '@/ui/tabs'
+import { TabPanel, Tabs } from '@/ui/tabs'
 import { agencyApplicationsQuery, type FiledApplication } from './agencies-service'
 import { ApplicationCard } from './application-card'
 
@@ -58,28 +58,30 @@ export default function AgencyApplicationsPage() {
       <QueryState query={query} errorTitle="Load failed">
         {(applications) => (
           <Tabs label="Applications" items={TABS} value={tab} onValueChange={setTab}>
-            <div className="flex flex-col gap-4">
-              {tab === 'pending' ? (
-                <Pending applications={applications.filter(({ status }) => status === 'pending')} />
-              ) : (
-                <ResponsiveDataList
-                  label="Reviewed applications"
-                  items={applications.filter(({ status }) => status !== 'pending')}
-                  rowKey={({ id }) => id}
-                  columns={COLUMNS}
-                  primary={business}
-                  secondary={email}
-                  trailing={statusBadge}
-                  empty={
-                    <EmptyState
-                      icon={<Inbox />}
-                      title="Nothing reviewed yet"
-                      description="Approved and rejected applications will appear here."
-                    />
-                  }
-                />
-              )}
-            </div>
+            <TabPanel value={tab}>
+              <div className="flex flex-col gap-4">
+                {tab === 'pending' ? (
+                  <Pending applications={applications.filter(({ status }) => status === 'pending')} />
+                ) : (
+                  <ResponsiveDataList
+                    label="Reviewed applications"
+                    items={applications.filter(({ status }) => status !== 'pending')}
+                    rowKey={({ id }) => id}
+                    columns={COLUMNS}
+                    primary={business}
+                    secondary={email}
+                    trailing={statusBadge}
+                    empty={
+                      <EmptyState
+                        icon={<Inbox />}
+                        title="Nothing reviewed yet"
+                        description="Approved and rejected applications will appear here."
+                      />
+                    }
+                  />
+                )}
+              </div>
+            </TabPanel>
           </Tabs>
         )}
       </QueryState>

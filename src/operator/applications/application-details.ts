@@ -1,6 +1,6 @@
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
-import { humanizeSnakeCase } from '@/foundation/text/words'
+import { humanizeSnakeCase, titleCaseWords } from '@/foundation/text/words'
 
 const DETAIL_LABELS = new Map([
   ['sells', 'What they sell'],
@@ -23,8 +23,7 @@ export const businessDetails = (details: Json) =>
   entriesOf(details)
     .filter(([, value]) => isGiven(value))
     .map(([key, value]) => ({
-      label:
-        DETAIL_LABELS.get(key) ?? humanizeSnakeCase(key).replace(/\b\w/g, (letter) => letter.toUpperCase()),
+      label: DETAIL_LABELS.get(key) ?? titleCaseWords(key),
       value: formatAnswer(value),
     }))
 

@@ -2,7 +2,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { Card } from '@/ui/card'
 import type { SystemErrorLog } from './error-log-service'
 
-// It stands under a list of up to 200 rows.
+// It is rendered below a list of up to 200 rows.
 const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 export function ErrorDetails({ error, zone }: { error: SystemErrorLog; zone: string }) {

@@ -8,7 +8,6 @@ import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
@@ -120,13 +119,11 @@ export default function ErrorLogsPage() {
         query={query}
         errorTitle="Failed to load error logs"
         empty={
-          <Card>
-            <EmptyState
-              icon={<CircleCheck className="text-success" />}
-              title={resolved ? 'No resolved errors' : 'No unresolved errors'}
-              description={!resolved && 'Nothing to fix right now.'}
-            />
-          </Card>
+          <EmptyState
+            icon={<CircleCheck className="text-success" />}
+            title={resolved ? 'No resolved errors' : 'No unresolved errors'}
+            description={!resolved && 'Nothing to fix right now.'}
+          />
         }
       >
         {() => (

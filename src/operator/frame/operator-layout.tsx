@@ -21,7 +21,12 @@ export function OperatorLayout() {
         )}
       >
         {/* Keyed, so that each page begins at its top. */}
-        <div key={pathname} className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6">
+        <div
+          key={pathname}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a page without controls has to scroll by keyboard too
+          tabIndex={0}
+          className="main-content focus-ring-inside relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6"
+        >
           <AppErrorBoundary resetKey={pathname} source="react:render:super-admin" homePath="/super">
             <Outlet />
           </AppErrorBoundary>

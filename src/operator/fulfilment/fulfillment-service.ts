@@ -20,7 +20,7 @@ export const listFulfillmentQueue = async (status: string) =>
 export const fulfillmentQueueQuery = (status: string) =>
   queryOptions({ queryKey: ['operator', 'fulfillment', status], queryFn: () => listFulfillmentQueue(status) })
 
-/** Answers the order's new status. */
+/** Returns the order's new status. */
 export async function operatorFulfillTransition(
   orderId: string,
   action: FulfillmentAction,

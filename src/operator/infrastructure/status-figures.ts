@@ -103,7 +103,7 @@ interface Outage {
   count: number
 }
 
-/** Groups failed checks, oldest first, that lie at most 10 minutes apart. The newest outage comes first. */
+/** Groups failed checks, oldest first, that are at most 10 minutes apart. The newest outage comes first. */
 export function groupOutages(failed: StatusCheck[]): Outage[] {
   const outages: Outage[] = []
   for (const { checked_at, overall } of [...failed].reverse()) {

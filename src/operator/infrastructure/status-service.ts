@@ -39,7 +39,7 @@ export const statusQuery = queryOptions({
   staleTime: 0,
 })
 
-/** Answers the overall state that was recorded. */
+/** Returns the overall state that was recorded. */
 export async function runStatusCheck(): Promise<string> {
   const answer = await invokeEdgeFunction<{ overall?: string } | null>('status-monitor', undefined, {
     skipLog: true,

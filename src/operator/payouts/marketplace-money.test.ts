@@ -82,7 +82,7 @@ async function openSeller(price: number) {
   }
 }
 
-/** Answers the id of each seller's order. */
+/** Returns the id of each seller's order. */
 async function buyFrom(sellers: { variant: string }[], isPaid = true) {
   const request = {
     items: sellers.map(({ variant }) => ({ variant_id: variant, quantity: 1 })),

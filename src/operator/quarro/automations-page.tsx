@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { humanizeSnakeCase } from '@/foundation/text/words'
+import { titleCaseWords } from '@/foundation/text/words'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -11,7 +11,7 @@ import { automationsQuery } from './quarro-service'
 
 type Tally = [key: string, proposals: number]
 
-const nameOf = ([key]: Tally) => humanizeSnakeCase(key).replace(/(^|\s)\S/g, (first) => first.toUpperCase())
+const nameOf = ([key]: Tally) => titleCaseWords(key)
 const proposalsOf = ([, proposals]: Tally) => proposals.toLocaleString()
 const worrying = (count: number) => (
   <span className={count > 0 ? 'text-warning-ink' : ''}>{count.toLocaleString()}</span>

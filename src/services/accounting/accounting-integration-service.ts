@@ -15,7 +15,7 @@ function requireStore(storeId: string, purpose: string): void {
   if (!storeId) throw new Error(`Store ID is required for ${purpose}`)
 }
 
-/** Answers null when the items cost nothing. */
+/** Returns null when the items cost nothing. */
 export function createCOGSAccountingEntry(
   referenceId: string,
   items: CostedItem[],

@@ -2,7 +2,7 @@ import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { forStore } from '@/services/accounting/posting-engine'
 
-// The backend derives these entries from their stored record, so call them after the write. Each answers the id of
+// The backend derives these entries from their stored record, so call them after the write. Each returns the id of
 // the entry, or null when the ledger was up to date.
 
 type Posting = PromiseLike<{ data: string | null; error: PostgrestError | null }>

@@ -52,7 +52,7 @@ export function forStore<Request extends StoreRequest>(request: Request, storeId
   return isSuperAdminWildcardActive() ? request : request.setHeader('x-store-context', storeId)
 }
 
-/** Posts an entry with all its lines, or nothing; answers the entry's id. */
+/** Posts an entry with all its lines, or nothing; returns the entry's id. */
 export async function postJournalEntryAtomic(
   storeId: string,
   header: JournalHeader,
@@ -74,7 +74,7 @@ export async function postJournalEntryAtomic(
   return data
 }
 
-/** Posts an entry that its record can have only once: a second try answers the first entry. */
+/** Posts an entry that its record can have only once: a second try returns the first entry. */
 export async function postOnce(
   storeId: string,
   header: JournalHeader & { reference_id: string },

@@ -31,7 +31,7 @@ export function isPostingDue(retryCount: number, lastRetryAt: string | null): bo
   return !retryCount || !lastRetryAt || new Date(lastRetryAt) <= new Date(minutesAgo(waitAfter(retryCount)))
 }
 
-/** For the backend to pick by, so that rows waiting out a failure don't stand before those whose turn it is. */
+/** The backend's sort key, so that rows backing off after a failure don't block those that are due. */
 function dueRows(): string {
   const waited = POSTING_BACKOFF_MINUTES.slice(0, FAILURES_ALLOWED - 1).map(
     (minutes, index) =>

@@ -81,7 +81,7 @@ export async function getPostingQueueCounts(storeId: string): Promise<PostingQue
   return { failed, pending, processing, complete24h }
 }
 
-/** Puts the rows back into the queue as if they had never been tried; answers how many there were. */
+/** Puts the rows back into the queue as if they had never been tried; returns how many there were. */
 async function resetRows(table: PostingTable, storeId: string, which: Record<string, string>) {
   const { data, error } = await backendClient
     .from(table)

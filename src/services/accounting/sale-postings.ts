@@ -47,7 +47,7 @@ function requireBalance(lines: LineDraft[], record: string): void {
   }
 }
 
-/** Posts the revenue of a sale or online order; a second try answers the first entry. */
+/** Posts the revenue of a sale or online order; a second try returns the first entry. */
 export async function createSaleJournalEntry(
   referenceId: string,
   total: number,
@@ -122,7 +122,7 @@ export interface CostedItem {
   quantity: number
 }
 
-/** Moves the cost of sold items out of stock; answers null when they cost nothing. */
+/** Moves the cost of sold items out of stock; returns null when they cost nothing. */
 export async function postCostOfGoods(
   referenceId: string,
   items: CostedItem[],

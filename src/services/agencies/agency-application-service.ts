@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
 
@@ -57,11 +58,11 @@ async function callVerification(body: Record<string, string>, fallback: string):
     const refusal: { error?: unknown; code?: unknown } = (await readEdgeErrorBody(error)) ?? {}
     return {
       ok: false,
-      error: typeof refusal.error === 'string' ? refusal.error : error.message,
+      error: typeof refusal.error === 'string' ? refusal.error : getErrorMessage(error, fallback),
       code: typeof refusal.code === 'string' ? refusal.code : undefined,
     }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : fallback }
+    return { ok: false, error: getErrorMessage(error, fallback) }
   }
 }
 

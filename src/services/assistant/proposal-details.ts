@@ -1,7 +1,7 @@
 import type { Row } from '@/foundation/backend/records'
 import { formatCount } from '@/foundation/text/plural'
 
-/** What a draft is, in words. */
+/** A draft's description. */
 export interface ProposalDetail {
   title: string
   recipient?: string | null

@@ -11,7 +11,7 @@ interface PushAnswer {
   checkoutRequestID?: string
 }
 
-/** Sends the payment prompt to the customer's phone. A refusal is an answer, not an error. */
+/** Sends the payment prompt to the customer's phone. A rejection is returned, not thrown. */
 export async function sendMpesaPush(
   storeId: string,
   phoneNumber: string,
@@ -96,7 +96,7 @@ export async function getRecentConfirmedC2bPayments(
 /** A channel can be reopened only once it is closed. */
 let lastWatch: Promise<unknown> = Promise.resolve()
 
-/** Tells of every change of an awaited payment until the returned function is called. */
+/** Subscribes to a pending payment's changes; returns the unsubscribe function. */
 export function watchPendingC2bPayment(
   pendingPaymentId: string,
   onChange: (payment: PendingC2bPayment) => void,
@@ -126,7 +126,7 @@ export function watchPendingC2bPayment(
         (change) => tell(change.new),
       )
       .subscribe((state) => {
-        // What came before the connection stood, or while it was down, is heard nowhere else.
+        // Events from before the connection opened, or while it was down, are not replayed.
         if (state === 'SUBSCRIBED') void confirmed().then(({ data }) => tell(data))
       })
     return () => realtime.removeChannel(channel)

@@ -7,7 +7,7 @@ import type { Promotion } from '@/services/marketing/promotions-service'
 
 export type GiftCardAutomationRule = Row<'gift_card_automation_rules'>
 
-/** What the present cart and customer could get. */
+/** The offers that the current cart and customer qualify for. */
 export interface EligibleOffers {
   giftCards: GiftCard[]
   promotions: Promotion[]
@@ -83,7 +83,7 @@ export interface AppliedOffers {
   freeItems: FreeItem[]
 }
 
-/** What of the found offers takes effect, by the ids that the cashier left selected. */
+/** The offers that apply, given the ids that the cashier left selected. */
 export function applySelectedOffers(
   offers: Pick<EligibleOffers, 'promotions' | 'campaigns'>,
   selectedPromotions: string[],
@@ -100,7 +100,7 @@ export function applySelectedOffers(
   }
 }
 
-/** About what a campaign would take off, to ask whether its budget bears it. */
+/** A campaign's estimated discount, for the budget check. */
 export function estimateCampaignDiscount(
   campaign: Pick<Campaign, 'discount_type' | 'discount_value'>,
   subtotal: number,

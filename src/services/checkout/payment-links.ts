@@ -8,18 +8,18 @@ import {
 } from '@/services/checkout/payment-clients'
 import type { Confirmation } from '@/services/checkout/tenders'
 
-/** How far a payment has come; a refused one says so in words for the cashier. */
+/** A payment's stage; a declined one carries a message for the cashier. */
 export type PaymentOutcome =
   { state: 'pending' } | ({ state: 'paid' } & Confirmation) | { state: 'refused'; message: string }
 
-/** A payment that a provider was asked for. It is plain data, so that the wait for it outlives the page. */
+/** A payment requested from a provider. Serializable, so that polling survives a reload. */
 export interface AskedPayment {
   method: string
-  /** What the provider is asked about. */
+  /** The id to poll the provider with. */
   id: string
-  /** What the sale names it by, where that is not its id. */
+  /** The reference stored on the sale, if it differs from the id. */
   reference?: string
-  /** What the customer opens; null where the payment needs no page. */
+  /** The payment URL; null if the payment needs no page. */
   url: string | null
   /** The provider took the money at once. */
   isPaid?: boolean
@@ -102,8 +102,8 @@ async function checkPaypal(storeId: string, orderId: string, isWanted: boolean):
 }
 
 /**
- * Asks the provider once; a failed question throws and changes nothing. Of a payment that is no longer wanted,
- * the question takes no money.
+ * Polls the provider once; a failed request throws and changes nothing. An abandoned payment
+ * is never captured.
  */
 export async function checkPaymentLink(
   storeId: string,

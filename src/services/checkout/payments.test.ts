@@ -119,7 +119,7 @@ test.each([
     await providers.settle(reference, 'paid')
     const paid = await links.checkPaymentLink(shop.id, link)
     expect(paid).toMatchObject({ state: 'paid', provider: method })
-    // A late second question answers the same.
+    // A later poll returns the same result.
     expect(await links.checkPaymentLink(shop.id, link)).toEqual(paid)
     expect(
       await backend.database.query(

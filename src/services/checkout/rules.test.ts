@@ -23,7 +23,7 @@ import {
 } from './tenders.ts'
 import { EMPTY_CHECKOUT_TOTALS, toCheckoutTotals } from './totals.ts'
 
-/** Rows with the fields that a rule reads; the rest is of no account here. */
+/** Fixtures with only the fields that the rules read. */
 const part = <Whole>(fields: Partial<Whole>) => fields as Whole
 const line = (id: string, fields: Partial<CartItem> = {}) =>
   part<CartItem>({ id, variant_id: `${id}-variant`, name: id, price: 10, quantity: 1, ...fields })

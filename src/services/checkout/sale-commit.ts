@@ -9,7 +9,7 @@ export interface CommittedSale {
   actualPaymentMethod: string
 }
 
-/** Commits the sale whole or not at all. Sent again under the same checkout key, it answers the first sale. */
+/** Commits the sale atomically. Idempotent: a retry with the same checkout key returns the first sale. */
 export async function createPosSale(
   storeId: string,
   cart: CartItem[],

@@ -20,7 +20,7 @@ export type FreeLine = {
 
 /** How a sale was paid, with the figures that the cashier and the customer saw. */
 export interface PosPaymentDetails {
-  /** Made when the checkout opened: a sale sent twice under it is committed once. */
+  /** The idempotency key, created when the checkout opened. */
   checkoutKey: string
   method: string
   provider: string

@@ -21,7 +21,7 @@ interface StoreRegion {
   currencyCode: string | null | undefined
 }
 
-/** The ways in which this store takes money at the till; none before its settings are known. */
+/** The store's payment methods at the till; empty until its settings have loaded. */
 export function availablePaymentMethods(
   settings: PaymentSettings | null,
   { country, currencyCode }: StoreRegion,
@@ -108,7 +108,7 @@ export function isTenderReady(tender: TenderInput, total: number): boolean {
 /** As the M-Pesa interface wants it: the country's code in place of the leading 0. */
 export const toMpesaPhone = (phoneNumber: string) => phoneNumber.trim().replace(/^0/, '254')
 
-/** What confirmed that the money came. */
+/** The source of the payment confirmation. */
 export interface Confirmation {
   provider: string
   reference: string | null

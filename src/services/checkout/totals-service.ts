@@ -17,7 +17,7 @@ import {
 
 export interface TotalsRequest {
   storeId: string
-  /** Made once when the checkout opens; the sale is committed under it. */
+  /** The sale's idempotency key, created when the checkout opens. */
   checkoutKey: string
   cart: CartItem[]
   offers: ChosenOffers

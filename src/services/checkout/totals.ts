@@ -6,7 +6,7 @@ import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { toPromotionCart } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
 
-/** What the backend says that the sale comes to. */
+/** The sale's totals, as computed by the backend. */
 export interface CheckoutTotals {
   subtotal: number
   subtotalBeforeTax: number
@@ -49,7 +49,7 @@ export const EMPTY_CHECKOUT_TOTALS: CheckoutTotals = {
   newPrices: {},
 }
 
-/** What the cashier has chosen of the offers. */
+/** The cashier's selection of offers. */
 export interface ChosenOffers {
   appliedPromotions: Promotion[]
   appliedCampaigns: Campaign[]
@@ -96,7 +96,7 @@ export function buildTotalsInput(
   }
 }
 
-/** The answer of the backend, whose amounts may be numbers or texts of them. */
+/** The backend's response, whose amounts may be numbers or numeric strings. */
 export interface TotalsAnswer {
   subtotal: number
   subtotal_before_tax: number

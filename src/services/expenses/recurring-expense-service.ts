@@ -130,7 +130,7 @@ export async function processRecurringExpenses(storeId: string): Promise<Recurri
   )
 }
 
-/** Approves in the caller's name, and answers the id of the paid expense that this makes. */
+/** Approves in the caller's name, and returns the id of the paid expense that this makes. */
 export async function approveRecurringExpenseInstance(storeId: string, id: string): Promise<string> {
   await setStoreContext(storeId)
   return unwrap(

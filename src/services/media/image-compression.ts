@@ -25,7 +25,7 @@ export async function compressImageForUpload(file: File): Promise<File> {
       maxDimension: IMAGE_COMPRESSION_MAX_DIMENSION,
       quality: IMAGE_COMPRESSION_QUALITY,
     })
-    // A browser that can't write WebP answers with another type.
+    // A browser that can't write WebP returns another type.
     if (image?.type !== 'image/webp' || image.size >= file.size) return file
     const name = `${file.name.replace(/\.(jpe?g|png)$/i, '')}.webp`
     return new File([image], name, { type: 'image/webp', lastModified: file.lastModified })

@@ -9,7 +9,7 @@ export interface AiMediaPreset {
   prompt: string
 }
 
-/** Stands in the prompts of videos for the product's name. */
+/** The placeholder for the product's name in video prompts. */
 export const MEDIA_PRODUCT_PLACEHOLDER = '{product}'
 
 export const AI_IMAGE_STYLE_PRESETS: readonly AiMediaPreset[] = [
@@ -78,7 +78,7 @@ export const AI_VIDEO_SCENE_PRESETS: readonly AiMediaPreset[] = [
   },
 ]
 
-/** What can be mended in a photo that is there already. The first one is chosen at the start. */
+/** The edits offered for an existing photo. The first one is the default. */
 export const IMAGE_EDIT_PRESETS: readonly AiMediaPreset[] = [
   {
     id: 'white_plp_background',

@@ -70,7 +70,7 @@ async function remove(path: string, what: string): Promise<void> {
 }
 
 export async function deleteStoreLogo(path: string): Promise<void> {
-  // A logo uploaded to an address of its own lies outside the bucket.
+  // A logo with a URL of its own is outside the bucket.
   if (path && !path.startsWith('store-logo/')) await remove(path, 'store logo')
 }
 

@@ -81,7 +81,7 @@ const requestAddress = (file: File, target: UploadTarget) =>
 const send = (file: File, address: string) =>
   fetch(address, { method: 'PUT', headers: { 'Content-Type': file.type }, body: file })
 
-/** A failure of the upload service in words for whoever chose the file. */
+/** A user-facing message for a failed upload. */
 export function uploadErrorMessage(raw: string, code?: string): string {
   if (code === 'file_too_large') return 'That file is too large to upload. Please use a smaller file.'
   if (code === 'unsupported_media_type') {

@@ -13,7 +13,7 @@ import {
 
 export type MerchantNotificationPref = Omit<Row<'merchant_notification_prefs'>, 'updated_at'>
 
-/** How a store is told of each event; one without a row comes in the bell, by mail and by push. */
+/** How a store is notified of each event; one without a row comes in the bell, by mail and by push. */
 export async function getMerchantNotificationPrefs(storeId: string): Promise<MerchantNotificationPref[]> {
   await setStoreContext(storeId)
   const { data, error } = await backendClient

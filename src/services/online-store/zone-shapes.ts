@@ -1,5 +1,4 @@
 import type { MultiPolygon, Polygon, Position } from 'geojson'
-import * as z from 'zod'
 
 export type ZoneShape = Polygon | MultiPolygon
 
@@ -14,27 +13,26 @@ export const ZONE_COLORS = [
   '#F97316',
 ] as const
 
-const geometrySchema = z.object({ type: z.string(), coordinates: z.array(z.unknown()) })
-const ringsSchema = z.array(z.array(z.array(z.number()).min(2)).min(3)).min(1)
-const shapeSchema = z.union([
-  z.object({ type: z.literal('Polygon'), coordinates: ringsSchema }),
-  z.object({ type: z.literal('MultiPolygon'), coordinates: z.array(ringsSchema).min(1) }),
-])
+// By hand, since every page of the storefront imports this module and would load the schema library for it.
+const listOf =
+  <Item>(isItem: (item: unknown) => item is Item, atLeast: number) =>
+  (value: unknown): value is Item[] =>
+    Array.isArray(value) && value.length >= atLeast && value.every(isItem)
+const isPosition = listOf((value): value is number => Number.isFinite(value), 2)
+const isPolygon = listOf(listOf(isPosition, 3), 1)
+const isMultiPolygon = listOf(isPolygon, 1)
 
 /** Reads a GeoJSON geometry or Feature, as an object or as JSON text. Throws unless it is an area. */
 export function parseZoneShape(value: unknown): ZoneShape {
   const given: unknown = typeof value === 'string' ? JSON.parse(value) : value
-  const geometry = geometrySchema.safeParse(
+  const { type, coordinates }: { type?: unknown; coordinates?: unknown } = Object(
     typeof given === 'object' && given !== null && 'geometry' in given ? given.geometry : given,
-  ).data
-  if (geometry && geometry.type !== 'Polygon' && geometry.type !== 'MultiPolygon') {
-    throw new Error(
-      `Unsupported geometry type: ${geometry.type}. Only Polygon and MultiPolygon are supported.`,
-    )
-  }
-  const shape = shapeSchema.safeParse(geometry).data
-  if (!shape) throw new Error('Invalid polygon coordinates')
-  return shape
+  )
+  if (type === 'Polygon' && isPolygon(coordinates)) return { type, coordinates }
+  if (type === 'MultiPolygon' && isMultiPolygon(coordinates)) return { type, coordinates }
+  if (typeof type === 'string' && Array.isArray(coordinates) && type !== 'Polygon' && type !== 'MultiPolygon')
+    throw new Error(`Unsupported geometry type: ${type}. Only Polygon and MultiPolygon are supported.`)
+  throw new Error('Invalid polygon coordinates')
 }
 
 /** Like `parseZoneShape`, and null for what isn't an area. */

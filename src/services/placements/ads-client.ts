@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 import type { AdOffer } from './ad-vocabulary'
 
@@ -31,7 +32,8 @@ export async function callMarketplaceAds<Answer>(action: string, params: object 
     body: { action, ...params },
   })
   const answer: { error?: Refusal } | null = error ? await readEdgeErrorBody(error) : data
-  if (error || answer?.error) throw new AdActionError(action, answer?.error ?? { message: error?.message })
+  if (error || answer?.error)
+    throw new AdActionError(action, answer?.error ?? { message: getErrorMessage(error, '') })
   return data
 }
 

@@ -3,7 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Row } from '@/foundation/backend/records'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 
-/** One physical piece with a code of its own. */
+/** One physical unit with its own code. */
 export type BarcodeUnit = Row<'barcode_inventory'>
 
 export interface BarcodeAvailability {

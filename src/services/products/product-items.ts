@@ -16,7 +16,7 @@ import {
 
 type OnlyVariant = Omit<VariantFields, 'name' | 'image' | 'variant_attributes' | 'is_default' | 'is_active'>
 
-/** A product that is sold in one form, as one flat record. */
+/** A simple product as a flat record. */
 export type FlatProductForm = ProductFields & OnlyVariant
 export type FlatProductChanges = Partial<ProductFields & OnlyVariant> & StockChange
 
@@ -47,7 +47,7 @@ async function requireItem(itemId: string, storeId: string): Promise<InventoryIt
   return item
 }
 
-/** Answers the new product's catalogue row. */
+/** Returns the new product's catalogue row. */
 export async function createSimpleProduct(form: FlatProductForm, storeId: string): Promise<InventoryItem> {
   const { product, variant } = parted(form)
   const { name, sku, price } = form
@@ -55,7 +55,7 @@ export async function createSimpleProduct(form: FlatProductForm, storeId: string
   return requireItem(id, storeId)
 }
 
-/** Writes what is given of a product and of the one variant meant, and answers its catalogue row. */
+/** Writes what is given of a product and of the one variant meant, and returns its catalogue row. */
 export async function updateProductByItemId(
   itemId: string,
   changes: FlatProductChanges,
@@ -77,7 +77,7 @@ export async function deleteProductByItemId(itemId: string, storeId: string): Pr
   return deleteProduct((await requireItem(itemId, storeId)).product_id, storeId)
 }
 
-/** What of a flat record belongs to the product, and what to its variant. */
+/** Splits a flat record into product and variant fields. */
 function parted({
   sku,
   price,

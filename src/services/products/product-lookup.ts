@@ -27,7 +27,7 @@ export async function getProductByBarcode(barcode: string, storeId: string): Pro
   return data && { ...data, scannedBarcodes: [barcode] }
 }
 
-/** How many of each of these variants are on the shelves now. */
+/** The current stock of each of these variants. */
 export async function getStockLevels(variantIds: string[], storeId: string): Promise<Map<string, number>> {
   await setStoreContext(storeId)
   const { data, error } = await backendClient

@@ -81,7 +81,7 @@ export async function setPrimaryMedia(mediaId: string, storeId: string): Promise
   await updateProductMedia(mediaId, { is_primary: true }, storeId)
 }
 
-/** Removes the record, and the file too once nothing else shows it. */
+/** Deletes the record, and the file too once nothing references it. */
 export async function deleteProductMedia(mediaId: string, storeId: string): Promise<true> {
   await setStoreContext(storeId)
   const removed = unwrap(

@@ -28,7 +28,7 @@ export interface ProductDetail extends Product {
 export type TrackingMode = 'quantity' | 'barcode'
 export type Condition = 'new' | 'refurbished' | 'used'
 
-/** What can be written of a product. On an update a key left out keeps its value, and null clears it. */
+/** A product's writable fields. On update an omitted key keeps its value, and null clears it. */
 export interface ProductFields {
   name: string
   /** HTML or plain text; sanitised when it is written. Given alone, it takes the place of the blocks too. */
@@ -84,29 +84,29 @@ export interface VariantFields {
 }
 
 export interface StockChange {
-  /** The number that is there, whatever was there before. */
+  /** An absolute quantity, replacing the stored one. */
   stock?: number
-  /** More or fewer pieces than now, so that what is sold meanwhile stays sold. */
+  /** A delta, so that what is sold meanwhile stays sold. */
   stock_change?: number
   threshold?: number
 }
 
-/** What has changed of a variant that there is. A key left out keeps its value, and null clears it. */
+/** Changes to an existing variant. An omitted key keeps its value, and null clears it. */
 export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
   /** Codes of available units to take out. */
   removed_barcodes?: string[]
 }
 
-/** What the procedures are sent of a product. */
+/** A product's RPC payload. */
 export type ProductPayload = Pick<ProductChanges, keyof ProductChanges> & { id?: string }
 
-/** What they are sent of a variant: one with an `id` is changed, one without is created. */
+/** A variant's payload: updated if it has an `id`, otherwise created. */
 export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes'> & {
   scanned_barcodes?: string[]
 }
 
-/** What they answer. */
+/** The procedures' result. */
 export interface ProductWriteResult {
   product_id: string
   variant_ids: string[]

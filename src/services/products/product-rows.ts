@@ -11,7 +11,7 @@ import type {
 } from '@/services/products/product-records'
 import { productPayload, variantPayload } from '@/services/products/product-service'
 
-/** One row of a long list: a product to create, or what changes of one that there is. */
+/** One row of a bulk write: a new product, or changes to an existing one. */
 export interface ProductRow {
   product: ProductPayload
   variants: (VariantFields | VariantChanges)[]
@@ -36,7 +36,7 @@ export function readRowAnswer(
   }
 }
 
-/** How many rows go in one request: the answer comes within a second, also for the others at work. */
+/** The batch size: small enough for a response within a second, and not to block other requests. */
 export const PRODUCT_ROWS_AT_ONCE = 100
 
 /**

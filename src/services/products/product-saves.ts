@@ -25,7 +25,7 @@ export function createSaveTracker<Sent>() {
       return answer
     },
 
-    /** Answers, once, the failed saves that were written; the others never will be. Throws while that can't be told. */
+    /** Returns, once, the failed saves that were committed; the others never will be. Throws while that is unknown. */
     async settle(storeId: string): Promise<WrittenSave<Sent>[]> {
       await setStoreContext(storeId)
       const written: WrittenSave<Sent>[] = []

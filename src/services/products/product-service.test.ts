@@ -43,7 +43,7 @@ async function detail(id: string) {
   return product
 }
 
-/** A product sold in one form, with its id, its variant's id and its SKU. */
+/** A simple product with its id, variant id and SKU. */
 async function mug(fields: Partial<ProductFields> = {}, variant: Partial<VariantFields> = {}) {
   const sku = variant.sku ?? newSku()
   const id = await service.createProduct({ name: 'Mug', ...fields }, { price: 9, ...variant, sku }, shop.id)
@@ -473,4 +473,17 @@ test('what is inactive leaves the online catalogue, and stays in the one that ca
     { sku: active.sku },
   ])
   expect((await items.getStoreProducts(shop.id)).filter(({ sku }) => skus.includes(sku))).toHaveLength(3)
+})
+
+test('the catalogue, which travels by column, arrives as the rows that the view has', async () => {
+  await rows(
+    `with p as (insert into products (store_id, name, brand, tags)
+       values ($1, 'Zz "a", "a"', 'null', '{x,y}'), ($1, 'Zz [ü]\\', null, null) returning id, name)
+     insert into product_variants (store_id, product_id, sku, price, variant_attributes)
+     select $1, id, name, 2.5, '{"Size": "L"}' from p`,
+    shop.id,
+  )
+  const view = await backend.client(shop.token).from('inventory_view').select().throwOnError()
+  const byVariant = (list: { variant_id: string }[]) => new Map(list.map((row) => [row.variant_id, row]))
+  expect(byVariant(await service.getProducts(shop.id))).toEqual(byVariant(view.data))
 })

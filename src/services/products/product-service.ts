@@ -79,7 +79,7 @@ export async function getDescriptions(
   return descriptions
 }
 
-/** Variants with no more pieces than their low-stock level. */
+/** Variants whose stock is at or below their low-stock level. */
 export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   return unwrap(
@@ -111,7 +111,7 @@ function normalizeOnlineFields(fields: ProductChanges): ProductChanges {
   return payload
 }
 
-/** What is sent of a product's fields: the keys given and no others. */
+/** A product's payload, with only the given keys. */
 export async function productPayload(fields: ProductPayload): Promise<ProductPayload> {
   const payload = normalizeOnlineFields(fields)
   if (!payload.description) return payload
@@ -129,7 +129,7 @@ export const variantPayload = ({
   scanned_barcodes: scannedBarcodes,
 })
 
-/** A refusal as it came, but for a SKU that is taken: it names the SKU. */
+/** Passes the error through, except that a duplicate SKU error names the SKU. */
 export function readableRefusal(error: unknown): unknown {
   const { code, message, details } = normalizeBackendError(error)
   if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
@@ -169,7 +169,7 @@ export async function createProductWithAllVariants(
   return written
 }
 
-/** Creates a product that is sold in one form; answers its id. */
+/** Creates a simple product; returns its id. */
 export async function createProduct(
   product: ProductFields,
   variant: VariantFields,
@@ -215,7 +215,7 @@ export async function updateProductWithAllVariants(
   return written
 }
 
-/** Writes what is given of the product alone; answers the row. */
+/** Writes what is given of the product alone; returns the row. */
 export async function updateProduct(
   productId: string,
   changes: ProductChanges,
@@ -232,7 +232,7 @@ export async function updateProduct(
   return data ?? { id: productId }
 }
 
-/** Adds a variant with its stock and units to a product, or nothing at all; answers its id. */
+/** Adds a variant with its stock and units to a product, or nothing at all; returns its id. */
 export async function addProductVariant(
   productId: string,
   variant: VariantFields,
@@ -276,7 +276,7 @@ const TAKEN: Record<string, string> = {
   barcode_inventory_barcode_key: 'Another product has one of its barcodes by now. Remove that one first.',
 }
 
-/** Brings a deleted product back with its variants and units, or says what stands in its way. */
+/** Restores a deleted product with its variants and units, or names the conflict. */
 export async function restoreProduct(productId: string, storeId: string): Promise<void> {
   const { ok, taken = '' } = await restoreRow('products', productId, storeId)
   if (ok) return

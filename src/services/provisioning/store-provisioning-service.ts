@@ -26,7 +26,7 @@ export interface StoreSetupResult {
   attemptsUsed?: number
 }
 
-/** The roles and accounts that every store starts with stand in the backend, which gives them too. */
+/** The roles and accounts that every store starts with are defined and created by the backend. */
 async function storeDefaults() {
   return unwrap(await backendClient.rpc('store_defaults'), 'Error fetching the defaults of a store:')
 }

@@ -128,7 +128,7 @@ export type CollectionDraft = Pick<Collection, 'id' | 'customer_id' | 'due_date'
       Partial<Pick<CollectionItem, 'variant_id' | 'image_url'>>)[]
   }
 
-/** Adds or edits a receivable and replaces its lines. A new one without a reference draws the next number. */
+/** Adds or edits a receivable and replaces its lines. A new one without a reference takes the next number. */
 export async function saveCollection(
   storeId: string,
   { id, items, ...values }: CollectionDraft,

@@ -1,7 +1,7 @@
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { settings } from '@/foundation/runtime/settings'
 
-/** Stands in a field for a credential that the backend keeps and never gives back. */
+/** The placeholder for a credential that the backend stores and never returns. */
 export const MASKED_SECRET = '•'.repeat(24)
 
 export const isMaskedSecret = (value: string): boolean => value.startsWith('••••')
@@ -74,7 +74,7 @@ export function createDefaultPaymentSettingsForm(): PaymentSettingsForm {
   }
 }
 
-/** Puts a credential into the backend's vault and answers the reference that the settings keep of it. */
+/** Puts a credential into the backend's vault and returns the reference that the settings keep of it. */
 export async function encryptPaymentCredential(
   storeId: string,
   secretValue: string,

@@ -181,7 +181,7 @@ export async function getVariantSheets(storeId: string, variantId: string) {
   )
 }
 
-/** Writes the source's sheet to the target as a draft. Answers null when `mayReplace` declines to replace a stored one. */
+/** Writes the source's sheet to the target as a draft. Returns null when `mayReplace` declines to replace a stored one. */
 export async function copyProductSpecifications(
   storeId: string,
   { sourceVariantId, targetVariantId, preferredTemplateId }: SpecificationCopy,

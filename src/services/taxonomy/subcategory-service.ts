@@ -268,7 +268,7 @@ type BatchRow = Omit<NewSubcategory, 'image' | 'active'>
 const nameInCategory = (row: { category_id: string; name: string }) =>
   `${row.category_id}-${row.name.toLowerCase()}`
 
-/** Creates many at once, those left out whose name their category has. What fails is told in `errors`. */
+/** Creates many at once, skipping names that their category already has. Failures are listed in `errors`. */
 export async function batchCreateSubcategories(
   rows: readonly BatchRow[],
   storeId: string,

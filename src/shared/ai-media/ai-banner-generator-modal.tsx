@@ -5,6 +5,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { getStoreBranding } from '@/foundation/store/store-service'
 import { plural } from '@/foundation/text/plural'
+import { BANNER_ASPECT_RATIOS } from '@/services/marketing/marketing-options'
 import {
   aiMediaModelTier,
   approveAiMediaBanners,
@@ -21,7 +22,6 @@ import { Spinner } from '@/ui/spinner'
 import { Textarea } from '@/ui/textarea'
 import { BANNER_CAPTIONS, BannerChoiceGrid } from './banner-choice-grid'
 import {
-  BANNER_ASPECT_RATIOS,
   type BannerSubject,
   bannerPresetsOf,
   bannerTargetOf,

@@ -1,18 +1,6 @@
 import type { StoreBranding } from '@/foundation/store/store-service'
 import type { AiMediaTarget } from '@/services/media/ai-media-jobs'
 
-export const BANNER_ASPECT_RATIOS = [
-  { value: '21:9', label: 'Ultra-wide banner (21:9)' },
-  { value: '16:9', label: 'Wide (16:9)' },
-  { value: '3:2', label: 'Wide landscape (3:2)' },
-  { value: '4:3', label: 'Landscape (4:3)' },
-  { value: '5:4', label: 'Almost square (5:4)' },
-  { value: '1:1', label: 'Square (1:1)' },
-  { value: '4:5', label: 'Portrait (4:5)' },
-  { value: '3:4', label: 'Portrait (3:4)' },
-  { value: '9:16', label: 'Tall / full-screen (9:16)' },
-]
-
 /** The record that banners are for: one of the ids, and what its form holds now. */
 export interface BannerSubject {
   campaignId?: string

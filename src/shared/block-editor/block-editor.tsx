@@ -48,7 +48,7 @@ export function BlockEditor({
   }, [onChange])
   useImperativeHandle(ref, () => ({ report: async () => editor.current?.report() }), [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens it anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt reopens it.
   useEffect(() => {
     const holder = document.createElement('div')
     frame.current?.append(holder)

@@ -1,7 +1,6 @@
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { Button } from '@/ui/button'
-import { toastError } from '@/ui/toast'
+import { useCopy } from '@/ui/use-copy'
 
 interface CopyButtonProps {
   text: string
@@ -19,24 +18,10 @@ export function CopyButton({
   stays = false,
   failure = ['Could not copy', 'Select the text and copy it by hand.'],
 }: CopyButtonProps) {
-  const [copied, setCopied] = useState<string | null>(null)
-  useEffect(() => {
-    if (copied === null || stays) return
-    const timer = setTimeout(() => setCopied(null), 2000)
-    return () => clearTimeout(timer)
-  }, [copied, stays])
-
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(text)
-      setCopied(text)
-    } catch {
-      toastError(...failure)
-    }
-  }
+  const { copy, isCopied } = useCopy(text, { failure, resetAfterMs: stays ? null : undefined })
   return (
-    <Button size="sm" title={title} icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
-      {copied === text ? copiedLabel : 'Copy'}
+    <Button size="sm" title={title} icon={isCopied ? <Check /> : <Copy />} onClick={copy}>
+      {isCopied ? copiedLabel : 'Copy'}
     </Button>
   )
 }

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import {
   type CustomFieldDefinition,
   type CustomFieldEntity,
@@ -21,7 +22,7 @@ import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 
 export interface CustomFieldsPanelHandle {
-  /** Saves what has been typed for a record that exists; answers whether all of it was taken. */
+  /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
   save: () => Promise<boolean>
 }
 
@@ -75,8 +76,6 @@ function Panel({
   const mayDefine = usePermissions().hasPermission('manage_settings')
   const [pending, setPending] = useState(NOTHING)
   const [errors, setErrors] = useState<CustomFieldErrors>({})
-  const [failure, setFailure] = useState('')
-  const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useState(false)
   const [creating, setCreating] = useState(false)
   const { data, isPending, isLoadingError, refetch } = useQuery({
@@ -96,28 +95,31 @@ function Panel({
     if (!entityId) onPendingChange?.(values)
   }
 
-  async function save(): Promise<boolean> {
-    if (!entityId || Object.keys(pending).length === 0) return true
-    setSaving(true)
-    setErrors({})
-    setFailure('')
-    try {
-      const answer = await saveCustomFieldValues({ storeId, entityType, entityId, values: pending })
+  const write = useAppMutation({
+    mutationFn: async (sent: { entityId: string; values: CustomFieldPendingValues }) => {
+      const answer = await saveCustomFieldValues({ storeId, entityType, ...sent })
+      if (answer.ok) await refetch()
+      return answer
+    },
+    onSuccess: (answer, { values }) => {
       setErrors(answer.errors)
-      if (!answer.ok) return false
-      await refetch()
-      // What has been typed meanwhile is still to be saved.
+      if (!answer.ok) return
+      // Edits made during the request stay unsaved.
       setPending((now) =>
-        Object.fromEntries(Object.entries(now).filter(([name, edit]) => edit !== pending[name])),
+        Object.fromEntries(Object.entries(now).filter(([name, edit]) => edit !== values[name])),
       )
       setSaved(true)
-      return true
-    } catch {
-      setFailure('The details could not be saved. Please try again.')
-      return false
-    } finally {
-      setSaving(false)
-    }
+    },
+    errorToast: false,
+  })
+
+  async function save(): Promise<boolean> {
+    if (!entityId || Object.keys(pending).length === 0) return true
+    setErrors({})
+    return write.mutateAsync({ entityId, values: pending }).then(
+      ({ ok }) => ok,
+      () => false,
+    )
   }
   useImperativeHandle(ref, () => ({ save }))
 
@@ -192,11 +194,11 @@ function Panel({
           </Field>
         )
       })}
-      {failure && <Notice tone="danger">{failure}</Notice>}
+      {write.isError && <Notice tone="danger">The details could not be saved. Please try again.</Notice>}
       {!readOnly && entityId && isChanged && (
         <div className="flex gap-2">
-          <Button variant="primary" size="sm" busy={saving} onClick={save}>
-            {saving ? 'Saving…' : 'Save details'}
+          <Button variant="primary" size="sm" busy={write.isPending} onClick={save}>
+            {write.isPending ? 'Saving…' : 'Save details'}
           </Button>
           <Button
             size="sm"

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
@@ -36,11 +37,10 @@ export function InlineCustomFieldCreator({
   const [name, setName] = useState('')
   const [type, setType] = useState<CustomFieldType>('text')
   const [options, setOptions] = useState('')
-  const [error, setError] = useState('')
-  const [adding, setAdding] = useState(false)
   const input = useRef<HTMLInputElement>(null)
   const hasChoices = CUSTOM_FIELD_CHOICE_TYPES.includes(type)
 
+  /** Returns the error to show, or '' once the field is added. */
   async function add(): Promise<string> {
     const fieldLabel = name.trim()
     if (!fieldLabel) return 'Give the field a name.'
@@ -62,13 +62,14 @@ export function InlineCustomFieldCreator({
     return ''
   }
 
-  async function submit() {
-    setAdding(true)
-    setError('')
-    setError(await add().catch(() => 'Could not add the field'))
-    setAdding(false)
-    input.current?.focus()
-  }
+  const {
+    mutate: submit,
+    isPending: adding,
+    data: error,
+  } = useAppMutation({
+    mutationFn: () => add().catch(() => 'Could not add the field'),
+    onSuccess: () => input.current?.focus(),
+  })
 
   return (
     <section className="flex flex-col gap-4 rounded-lg border border-line bg-canvas p-4">
@@ -86,7 +87,7 @@ export function InlineCustomFieldCreator({
               if (event.key !== 'Enter') return
               // It would send the form of the record instead.
               event.preventDefault()
-              if (!adding) void submit()
+              if (!adding) submit()
             }}
           />
         </Field>
@@ -108,7 +109,7 @@ export function InlineCustomFieldCreator({
         Custom Fields.
       </p>
       <div className="flex gap-2">
-        <Button variant="primary" size="sm" busy={adding} onClick={submit}>
+        <Button variant="primary" size="sm" busy={adding} onClick={() => submit()}>
           {adding ? 'Adding…' : 'Add field'}
         </Button>
         <Button size="sm" variant="ghost" onClick={onCancel}>

@@ -42,7 +42,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     [storeId, entityType, collect, errors],
   )
 
-  /** Saves what was collected for the record that now exists; answers what was refused. */
+  /** Saves what was collected for the record that now exists; returns what was refused. */
   const flush = useCallback(
     async (entityId: string | null | undefined): Promise<CustomFieldErrors> => {
       const values = collected.current

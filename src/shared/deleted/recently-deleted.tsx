@@ -6,7 +6,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 import { Select } from '@/ui/select'
 
-/** From here on people are told how long a record can still be brought back. */
+/** From here on the remaining restore window is shown. */
 const LAST_DAYS = 14
 
 export type DeletedFilter = 'active' | 'deleted'

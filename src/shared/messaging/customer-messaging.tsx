@@ -5,12 +5,12 @@ import { useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { capitalizeWords } from '@/foundation/text/words'
 import { inboxQuery, inboxStatsQuery, inboxThreadQuery } from '@/services/messaging/inbox-service'
 import { messagingService } from '@/services/messaging/messaging-service'
 import type { ThreadFilters } from '@/services/messaging/thread-summary'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -32,7 +32,7 @@ import { useThreadRefresh } from './use-thread-refresh'
 
 const choices = (all: string, values: string[]) => [
   { value: 'all', label: all },
-  ...values.map((value) => ({ value, label: capitaliseWords(value) })),
+  ...values.map((value) => ({ value, label: capitalizeWords(value) })),
 ]
 const STATUSES = choices('All Status', ['active', 'resolved', 'pending', 'escalated', 'unread', 'archived'])
 const PRIORITIES = choices('All Priority', ['urgent', 'high', 'normal', 'low'])

@@ -38,7 +38,7 @@ export function MessageComposer({ threadId, prefill, onTyping, onSent }: Message
     onSubmit: async ({ text }): Promise<void> => {
       if (!text.trim()) return
       await send.mutateAsync(text.trim())
-      // What was typed while it was on its way stays.
+      // What was typed during the request stays.
       const typed = form.getValues('text')
       form.setValue('text', typed.startsWith(text) ? typed.slice(text.length) : typed)
       onTyping(false)

@@ -1,5 +1,5 @@
+import { capitalizeWords } from '@/foundation/text/words'
 import type { ThreadSummary } from '@/services/messaging/thread-summary'
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
 import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 
@@ -27,7 +27,7 @@ const THREAD_TYPE_LABELS: Partial<Record<string, string>> = {
 const DOT = 'absolute end-0 size-2.5 rounded-full ring-2 ring-surface'
 
 export function ThreadStatusBadge({ status }: { status: string }) {
-  return <StatusBadge tone={STATUS_TONES[status]}>{capitaliseWords(status)}</StatusBadge>
+  return <StatusBadge tone={STATUS_TONES[status]}>{capitalizeWords(status)}</StatusBadge>
 }
 
 export function ThreadTypeChip({ type }: { type: string | null }) {

@@ -30,7 +30,7 @@ function workingPage(): string {
   return landing === window.location.pathname ? '/profile' : landing
 }
 
-/** A page that fails shows a way on, and the rest of the program stays. */
+/** A page that throws shows a fallback, and the rest of the app stays mounted. */
 export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
   override state = WELL
   #timer: ReturnType<typeof setInterval> | undefined

@@ -113,7 +113,7 @@ export interface NavGroupProps {
   name: string
   icon: LucideIcon
   children: readonly NavGroupLink[]
-  /** Room for words; otherwise the icon stands alone. */
+  /** Room for a label; otherwise only the icon shows. */
   isExpanded: boolean
   onNavigate?: () => void
   storageKey: string

@@ -5,7 +5,7 @@ export function menuPath(pathname: string): string {
 
 export const pathOf = (to: string): string => to.split('?')[0] ?? to
 
-/** Whether a page is the one that a link opens, or lies below it. */
+/** Whether a page is the one that a link opens, or nested under it. */
 export function isWithin(pathname: string, to: string): boolean {
   const path = pathOf(to)
   return pathname === path || pathname.startsWith(`${path}/`)

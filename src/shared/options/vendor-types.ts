@@ -1,4 +1,4 @@
-/** Where a wholesale business stands in the supply chain. */
+/** A wholesale business's position in the supply chain. */
 export const VENDOR_TYPES = ['supplier', 'manufacturer', 'distributor', 'wholesaler'] as const
 export type VendorType = (typeof VENDOR_TYPES)[number]
 

@@ -18,7 +18,12 @@ export function AdvertisingGate({ subject, unavailable, children }: AdvertisingG
   const store = useCurrentStore()
   if (isLoading || (store.isLoading && !store.hasStore)) return <PageSkeleton statCards={0} />
   if (!flags['storefront.marketplace_enabled'] || !flags['advertising.enabled']) {
-    return <EmptyState icon={<Megaphone />} {...unavailable} />
+    return (
+      <>
+        <h1 className="sr-only">{subject}</h1>
+        <EmptyState icon={<Megaphone />} {...unavailable} />
+      </>
+    )
   }
   if (store.hasStore) return children
   return (

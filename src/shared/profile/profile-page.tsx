@@ -13,7 +13,7 @@ const TABS = [
 export default function ProfilePage() {
   const [tab, setTab] = useTabParam(TABS)
   return (
-    <div className="mx-auto flex max-w-4xl flex-col gap-4">
+    <div className="flex max-w-4xl flex-col gap-4">
       <PageHeader title="My Profile" description="Manage your personal information and account security" />
       <Tabs label="My Profile" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="profile">

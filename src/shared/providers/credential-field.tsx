@@ -13,7 +13,7 @@ export interface CredentialFieldProps {
   hint?: string
 }
 
-/** A key of an outside service. One that is stored already stands there as a mask, since nobody gets it back. */
+/** An external service's key. A stored one is shown masked, since the backend never returns it. */
 export function CredentialField({
   label,
   value,

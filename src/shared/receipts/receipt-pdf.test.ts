@@ -10,7 +10,7 @@ const SALE = '3f2a9c1e-7b45-4d10-9e8a-52c1d07b6e93'
 /** One black dot. */
 const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgABSK+kcQAAAABJRU5ErkJggg=='
 
-/** The addresses that were asked: the program's own fonts, and logos. */
+/** The addresses that were asked: the app's own fonts, and logos. */
 const asked: string[] = []
 let hasFonts = true
 vi.stubGlobal('location', { origin: 'https://till.test' })

@@ -122,7 +122,7 @@ async function writeHeader(sheet: Sheet, document: PDFDocument, store: ReceiptDa
 async function writeBarcode(sheet: Sheet, id: string) {
   sheet.place((page, y) => drawPseudoBarcode(page, sheet.left, y, sheet.textWidth, BARCODE_HEIGHT, id))
   sheet.fall(BARCODE_HEIGHT + 12)
-  // The whole id stands in one line on narrow paper too.
+  // The whole id fits on one line on narrow paper too.
   await sheet.writeCentred(id, { size: sheet.textWidth < 160 ? 7 : 8 })
 }
 

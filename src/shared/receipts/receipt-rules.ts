@@ -1,10 +1,11 @@
+import { capitalizeWords } from '@/foundation/text/words'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 export const mmToPoints = (mm: number) => mm * 2.83465
 
 export interface PageGeometry {
   width: number
-  /** None: the page is as long as what stands on it. */
+  /** None: the page is as long as its content. */
   height?: number
   top: number
   left: number
@@ -43,14 +44,8 @@ const PAYMENT_METHODS: Record<string, string> = {
   paypal: 'PayPal',
 }
 
-export const capitaliseWords = (text: string) =>
-  text
-    .replace(/[\s_-]+/g, ' ')
-    .trim()
-    .replace(/(^| )\p{L}/gu, (start) => start.toUpperCase())
-
 export const paymentMethodLabel = (method: string) =>
-  PAYMENT_METHODS[method.toLowerCase()] ?? capitaliseWords(method)
+  PAYMENT_METHODS[method.toLowerCase()] ?? capitalizeWords(method)
 
 /** "2547***123": enough for the customer to know the number again. */
 export function maskPhoneNumber(phone: string): string {

@@ -1,8 +1,8 @@
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
+import { capitalizeWords } from '@/foundation/text/words'
 import { StatusBadge, type Tone } from '@/ui/badge'
 
 const TONES: Partial<Record<string, Tone>> = { pending: 'warning', approved: 'success', rejected: 'danger' }
 
 export function ReviewStatusBadge({ status }: { status: string }) {
-  return <StatusBadge tone={TONES[status]}>{capitaliseWords(status)}</StatusBadge>
+  return <StatusBadge tone={TONES[status]}>{capitalizeWords(status)}</StatusBadge>
 }

@@ -6,7 +6,7 @@ export interface AuthPageProps {
   width?: number
 }
 
-/** The ground that a sign-in card stands on. The card keeps its place from the top, whatever grows inside it. */
+/** The background of a sign-in card. The card keeps its distance from the top as its content grows. */
 export function AuthPage({ children, width = 460 }: AuthPageProps) {
   return (
     <div className="mv-v2 relative isolate flex min-h-dvh flex-col items-center px-4 pt-[calc(max(1.5rem,26dvh-7rem)+var(--safe-top))] pb-[calc(2rem+var(--safe-bottom))]">

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 
-/** Renders what is wrong with a form's fields, and leads to the first of them. */
-export function showErrors(form: HTMLElement, draw: () => void): void {
-  flushSync(draw)
+/** Renders a form's errors and focuses the first invalid field. */
+export function showErrors(form: HTMLElement, render: () => void): void {
+  flushSync(render)
   form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
 }

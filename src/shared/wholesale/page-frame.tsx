@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
-import { cn } from '@/ui/cn'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, type StatCardProps, StatGrid } from '@/ui/stat-card'
@@ -35,7 +34,7 @@ export function PageFrame<Data>({
 
 export function Figures({ cards }: { cards: (StatCardProps & { label: string })[] }) {
   return (
-    <StatGrid className={cn(cards.length === 3 && 'lg:grid-cols-3')}>
+    <StatGrid>
       {cards.map((card) => (
         <StatCard key={card.label} {...card} />
       ))}
@@ -43,5 +42,5 @@ export function Figures({ cards }: { cards: (StatCardProps & { label: string })[
   )
 }
 
-/** Lists that are not paged scroll in a box once they are long, which renders only the rows in sight. */
+/** Long lists that are not paged scroll in a container, which renders only the visible rows. */
 export const heightFor = (rows: readonly unknown[]) => (rows.length > 100 ? '70dvh' : undefined)

@@ -38,7 +38,7 @@ function useBell() {
   /** Marks entries read, here at once and at the backend for every browser of this person. */
   async function markRead(which: (entry: BellNotification) => boolean) {
     if (!storeId || !userId) return
-    // An answer on its way would still say unread.
+    // A response in flight would still say unread.
     await queryClient.cancelQueries({ queryKey })
     queryClient.setQueryData<BellFeed>(queryKey, (feed) => {
       if (!feed) return feed

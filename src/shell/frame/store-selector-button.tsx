@@ -1,10 +1,15 @@
 import { ChevronsUpDown, Store as StoreIcon } from 'lucide-react'
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
+import { loadOrReload } from '@/foundation/runtime/load-page'
 import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
-import { StoreSwitcher } from './store-switcher'
+import { Skeleton } from '@/ui/skeleton'
+
+const StoreSwitcher = lazy(async () => ({
+  default: (await loadOrReload(() => import('./store-switcher'))).StoreSwitcher,
+}))
 
 /** Names the open store and opens the list of the others. */
 export function StoreSelectorButton({ className }: { className?: string }) {
@@ -43,7 +48,9 @@ export function StoreSelectorButton({ className }: { className?: string }) {
           description="Select a store to switch to or manage your stores"
           onClose={close}
         >
-          <StoreSwitcher onClose={close} />
+          <Suspense fallback={<Skeleton className="h-48" />}>
+            <StoreSwitcher onClose={close} />
+          </Suspense>
         </Dialog>
       )}
     </>

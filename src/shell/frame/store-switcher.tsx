@@ -1,9 +1,10 @@
 import { Store as StoreIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import type { Store } from '@/foundation/backend/records'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreSwitcher } from '@/foundation/store/use-store'
 import { capitalize } from '@/foundation/text/words'
 import { buttonStyles } from '@/ui/button'
@@ -30,7 +31,12 @@ function Heading({ children }: { children: ReactNode }) {
 export function StoreSwitcher({ onClose }: { onClose: () => void }) {
   const { currentStore, stores, hasMultipleStores, switchToStore } = useStoreSwitcher()
   const { getUserRoleInStore } = useAuth()
-  const [switching, setSwitching] = useState(false)
+  const switchStore = useAppMutation({
+    mutationFn: (storeId: string) => switchToStore(storeId),
+    onSuccess: () => onClose(),
+    errorToast: false,
+    onError: (error) => console.error('Failed to switch store:', error),
+  })
   const currentRole = currentStore && getUserRoleInStore(currentStore.id)
 
   if (!hasMultipleStores) {
@@ -55,17 +61,7 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
     )
   }
 
-  const open = async (storeId: string) => {
-    if (storeId === currentStore?.id) return onClose()
-    setSwitching(true)
-    try {
-      await switchToStore(storeId)
-      onClose()
-    } catch (error) {
-      console.error('Failed to switch store:', error)
-    }
-    setSwitching(false)
-  }
+  const open = (storeId: string) => (storeId === currentStore?.id ? onClose() : switchStore.mutate(storeId))
   return (
     <div className="flex flex-col gap-5">
       {currentStore && (
@@ -87,7 +83,7 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
           emptyText="No stores match your search"
         />
       </section>
-      {switching &&
+      {switchStore.isPending &&
         createPortal(
           <div className="fixed inset-0 z-60 grid place-items-center bg-ink/20">
             <p role="status" className="flex items-center gap-3 rounded-lg bg-surface px-5 py-4 shadow-pop">

@@ -15,7 +15,7 @@ export function useScanToSale(): void {
   const { storeId } = useCurrentStore()
 
   async function onScan(code: string) {
-    // Whoever is filling something in would lose it.
+    // Input in an open form would be lost.
     if (findTopmostOpenDialog()) return
     const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')

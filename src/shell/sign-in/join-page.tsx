@@ -1,18 +1,19 @@
 import { CircleCheck } from 'lucide-react'
-import { useState } from 'react'
 import { useSearchParams } from 'react-router'
+import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { ControlField, TextField } from '@/shared/forms/fields'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { PasswordInput } from '@/shared/sign-in/password-input'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 
-/** What people can do about a refusal, by a word that the backend's text contains; the first match counts. */
+/** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
   [
     'invitation_email_mismatch',
@@ -34,6 +35,21 @@ function explain(error: unknown): string {
   return known?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
 }
 
+async function acceptInvitation(token: string, name: string, password: string) {
+  try {
+    await invokeEdgeFunction(
+      'user-invitations',
+      { action: 'accept', token, name, password },
+      { skipLog: true },
+    )
+  } catch (cause) {
+    throw new Error(explain(cause), { cause })
+  }
+}
+
+const schema = z.object({ name: z.string().trim(), password: z.string(), confirmation: z.string() })
+
+// Not in the schema: every failure is shown in the one notice above the fields.
 function checkPasswords(password: string, confirmation: string): string {
   if (!password) return 'Please choose a password.'
   if (password.length < 8) return 'Please use at least 8 characters.'
@@ -56,27 +72,20 @@ export default function JoinPage() {
   const { user } = useAuth()
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
-  const [name, setName] = useState('')
-  const [password, setPassword] = useState('')
-  const [confirmation, setConfirmation] = useState('')
-  const [phase, setPhase] = useState<'form' | 'submitting' | 'done'>('form')
-  const [error, setError] = useState('')
-
-  async function accept() {
-    // Someone who is signed in has a password already.
-    const problem = user ? '' : checkPasswords(password, confirmation)
-    setError(problem)
-    if (problem) return
-    setPhase('submitting')
-    try {
-      const body = { action: 'accept', token, name: name.trim(), password }
-      await invokeEdgeFunction('user-invitations', body, { skipLog: true })
-      setPhase('done')
-    } catch (refusal) {
-      setError(explain(refusal))
-      setPhase('form')
-    }
-  }
+  const accept = useAppMutation({
+    mutationFn: async ({ name, password, confirmation }: z.output<typeof schema>) => {
+      // Someone who is signed in has a password already.
+      const problem = user ? '' : checkPasswords(password, confirmation)
+      if (problem) throw new Error(problem)
+      await acceptInvitation(token, name, password)
+    },
+    errorToast: false,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { name: '', password: '', confirmation: '' },
+    onSubmit: accept.mutateAsync,
+  })
 
   if (!token) {
     return (
@@ -87,7 +96,7 @@ export default function JoinPage() {
       />
     )
   }
-  if (phase === 'done') {
+  if (accept.isSuccess) {
     return (
       <Card title="You're all set!">
         <div className="flex flex-col items-center gap-6 text-center">
@@ -112,45 +121,45 @@ export default function JoinPage() {
     >
       {/* A form for the sake of password managers; only the button sends it. */}
       <form className="flex flex-col gap-5">
-        {error && <AuthNotice>{error}</AuthNotice>}
+        {accept.isError && <AuthNotice>{accept.error.message}</AuthNotice>}
         {!user && (
           <>
-            <Field label="Your name">
-              <Input
-                size="lg"
-                name="name"
-                autoComplete="name"
-                placeholder="Amina Otieno"
-                value={name}
-                onValueChange={setName}
-              />
-            </Field>
-            <Field label="Password">
-              <PasswordInput
-                name="new-password"
-                autoComplete="new-password"
-                placeholder="At least 8 characters"
-                value={password}
-                onValueChange={setPassword}
-              />
-            </Field>
-            <Field label="Confirm password">
-              <PasswordInput
-                name="confirm-password"
-                autoComplete="new-password"
-                placeholder="Repeat your password"
-                value={confirmation}
-                onValueChange={setConfirmation}
-              />
-            </Field>
+            <TextField
+              form={form}
+              label="Your name"
+              size="lg"
+              name="name"
+              autoComplete="name"
+              placeholder="Amina Otieno"
+            />
+            <ControlField form={form} name="password" label="Password">
+              {(control) => (
+                <PasswordInput
+                  {...control}
+                  name="new-password"
+                  autoComplete="new-password"
+                  placeholder="At least 8 characters"
+                />
+              )}
+            </ControlField>
+            <ControlField form={form} name="confirmation" label="Confirm password">
+              {(control) => (
+                <PasswordInput
+                  {...control}
+                  name="confirm-password"
+                  autoComplete="new-password"
+                  placeholder="Repeat your password"
+                />
+              )}
+            </ControlField>
             <p className="text-ink-faint text-sm">
               Your account is created under the address this invitation was sent to, and you join with the
               role your manager chose.
             </p>
           </>
         )}
-        <AuthButton type="button" loading={phase === 'submitting'} onClick={accept}>
-          {phase === 'submitting' ? 'Setting up…' : 'Accept invitation'}
+        <AuthButton type="button" loading={accept.isPending} onClick={form.submit}>
+          {accept.isPending ? 'Setting up…' : 'Accept invitation'}
         </AuthButton>
       </form>
     </Card>

@@ -35,6 +35,7 @@ function destination(redirect: string | null): string {
   return role === 'owner' || role === 'admin' ? '/dashboard' : getStoredLandingPath()
 }
 
+// Plain state instead of `useZodForm`: zod and react-hook-form don't fit this page's bundle budget.
 export default function LoginPage() {
   const { login, isLoading, clearError } = useAuth()
   const sessionError = useSessionError()

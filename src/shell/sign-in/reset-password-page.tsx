@@ -1,19 +1,23 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
-import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
+import * as z from 'zod'
 import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { ControlField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { safeRedirect } from '@/shared/navigation/landing'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { PasswordInput } from '@/shared/sign-in/password-input'
-import { Field } from '@/ui/field'
 
 const TIME_TO_READ_MS = 2000
 
-const USELESS_LINK = (
+const INVALID_LINK = (
   <>
     Your reset link is invalid or has expired. Please{' '}
     <AuthLink to="/forgot-password" className="text-inherit underline">
@@ -22,6 +26,16 @@ const USELESS_LINK = (
     .
   </>
 )
+
+const schema = z.object({ password: z.string(), confirmation: z.string() })
+
+// Validated here, not in the schema: every failure is shown in the one notice above the fields.
+async function savePassword({ password, confirmation }: z.output<typeof schema>) {
+  if (!password || !confirmation) throw new Error('Please enter and confirm your new password.')
+  if (password !== confirmation) throw new Error('Passwords do not match.')
+  const { success, error } = await resetPassword(password)
+  if (!success) throw new Error(error || 'Failed to reset password.')
+}
 
 function Card({ subtitle, children }: { subtitle: string; children: ReactNode }) {
   return (
@@ -36,7 +50,7 @@ function Card({ subtitle, children }: { subtitle: string; children: ReactNode })
   )
 }
 
-/** Where a mailed recovery link ends. `redirect` names another sign-in page to go on to. */
+/** The page that a password recovery link opens. `redirect` names another sign-in page to go on to. */
 export default function ResetPasswordPage() {
   const navigate = useNavigate()
   const signInPath = safeRedirect(useSearchParams()[0].get('redirect')) ?? '/login'
@@ -46,32 +60,19 @@ export default function ResetPasswordPage() {
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 0,
   })
-  const [password, setPassword] = useState('')
-  const [confirmation, setConfirmation] = useState('')
-  const [submitting, setSubmitting] = useState(false)
-  const [changed, setChanged] = useState(false)
-  const [error, setError] = useState<ReactNode>(null)
-  const [tried, setTried] = useState(false)
+  const reset = useAppMutation({ mutationFn: savePassword, errorToast: false })
+  const form = useZodForm({
+    schema,
+    defaultValues: { password: '', confirmation: '' },
+    onSubmit: reset.mutateAsync,
+  })
+  const changed = reset.isSuccess
 
   useEffect(() => {
     if (!changed) return
     const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
     return () => clearTimeout(timer)
   }, [changed, navigate, signInPath])
-
-  async function submit(event: FormEvent) {
-    event.preventDefault()
-    setTried(true)
-    setChanged(false)
-    setError(null)
-    if (!password || !confirmation) return setError('Please enter and confirm your new password.')
-    if (password !== confirmation) return setError('Passwords do not match.')
-    setSubmitting(true)
-    const answer = await resetPassword(password)
-    setChanged(answer.success)
-    if (!answer.success) setError(answer.error || 'Failed to reset password.')
-    setSubmitting(false)
-  }
 
   if (isPending) {
     return (
@@ -82,10 +83,10 @@ export default function ResetPasswordPage() {
       </Card>
     )
   }
-  const shownError = valid || tried ? error : USELESS_LINK
+  const shownError = valid || !reset.isIdle ? reset.error?.message : INVALID_LINK
   return (
     <Card subtitle="Enter your new password below.">
-      <form noValidate onSubmit={submit} className="flex flex-col gap-5">
+      <Form form={form} className="gap-5">
         {shownError && <AuthNotice>{shownError}</AuthNotice>}
         <div aria-live="polite" className="contents">
           {changed && (
@@ -94,30 +95,34 @@ export default function ResetPasswordPage() {
             </AuthNotice>
           )}
         </div>
-        <Field label="New password">
-          <PasswordInput
-            name="new-password"
-            autoComplete="new-password"
-            placeholder="At least 8 characters"
-            leading={<Lock aria-hidden="true" />}
-            required
-            value={password}
-            onValueChange={setPassword}
-          />
-        </Field>
-        <Field label="Confirm password">
-          <PasswordInput
-            name="confirm-password"
-            autoComplete="new-password"
-            placeholder="Re-enter your new password"
-            leading={<Lock aria-hidden="true" />}
-            required
-            value={confirmation}
-            onValueChange={setConfirmation}
-          />
-        </Field>
-        <AuthButton loading={submitting}>{submitting ? 'Updating password…' : 'Update password'}</AuthButton>
-      </form>
+        <ControlField form={form} name="password" label="New password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="new-password"
+              autoComplete="new-password"
+              placeholder="At least 8 characters"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
+        <ControlField form={form} name="confirmation" label="Confirm password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="confirm-password"
+              autoComplete="new-password"
+              placeholder="Re-enter your new password"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
+        <AuthButton loading={reset.isPending}>
+          {reset.isPending ? 'Updating password…' : 'Update password'}
+        </AuthButton>
+      </Form>
     </Card>
   )
 }

@@ -1,33 +1,47 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { useWatch } from 'react-hook-form'
 import { Link } from 'react-router'
+import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import {
   listSelectableOnboardingTemplates,
   resolveOnboardingTemplate,
   submitMerchantApplication,
+  type TemplateField,
 } from '@/services/provisioning/merchant-applications'
 import { listActiveCategories } from '@/services/taxonomy/platform-categories'
+import { SelectField, TextField } from '@/shared/forms/fields'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { AuthPage } from '@/shared/sign-in/auth-page'
-import { showErrors } from '@/shared/sign-in/show-errors'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import { Select } from '@/ui/select'
 import { Spinner } from '@/ui/spinner'
-import { type Answers, answersToSend, answerTo, checkAnswers } from './seller-answers'
+import { answersToSend, answerTo, checkAnswers } from './seller-answers'
 import { TemplateFieldInput } from './template-field-input'
 
-const BUSINESS_NAME = '__business_name'
+/** The questions are read at validation time, because the form's own selects decide which are asked. */
+const applicationSchema = (questions: () => TemplateField[]) =>
+  z.object({
+    categoryId: z.string(),
+    templateId: z.string(),
+    organization: requiredText('Business name is required'),
+    answers: z.record(z.string(), z.union([z.string(), z.boolean()])).superRefine((answers, context) => {
+      for (const [key, message] of Object.entries(checkAnswers(questions(), answers))) {
+        context.addIssue({ code: 'custom', path: [key], message })
+      }
+    }),
+  })
 
 const named = (rows: { id: string; name: string }[] | undefined, none: string) => [
   { value: '', label: none },
@@ -53,13 +67,32 @@ function Submitted({ name }: { name: string | null | undefined }) {
 export default function SellerApplicationPage() {
   const { user } = useAuth()
   const platform = usePlatformDisplayName()
-  const [categoryId, setCategoryId] = useState('')
-  const [templateId, setTemplateId] = useState('')
-  const [businessName, setBusinessName] = useState('')
-  const [answers, setAnswers] = useState<Answers>({})
-  const [errors, setErrors] = useState<Record<string, string>>({})
   const [formError, setFormError] = useState('')
-  const [phase, setPhase] = useState<'form' | 'submitting' | 'submitted'>('form')
+  const apply = useAppMutation({
+    mutationFn: submitMerchantApplication,
+    errorToast: false,
+    onError: (error) =>
+      setFormError(getErrorMessage(error, 'Could not submit your application. Please try again.')),
+  })
+  const form = useZodForm({
+    schema: applicationSchema((): TemplateField[] => fields),
+    defaultValues: { categoryId: '', templateId: '', organization: '', answers: {} },
+    onSubmit: async (values): Promise<void> => {
+      if (!user) return setFormError('You need to be signed in to apply.')
+      if (!template) return setFormError('No application form is available right now.')
+      await apply.mutateAsync({
+        applicant_user_id: user.id,
+        business_name: values.organization,
+        selected_category_id: values.categoryId || undefined,
+        template_id: template.id,
+        field_values: answersToSend(fields, values.answers),
+      })
+    },
+  })
+  const [categoryId, templateId, answers] = useWatch({
+    control: form.control,
+    name: ['categoryId', 'templateId', 'answers'],
+  })
   useDocumentTitle(`Apply to sell · ${platform}`)
 
   const categories = useQuery({ queryKey: ['platform-categories'], queryFn: listActiveCategories })
@@ -80,40 +113,15 @@ export default function SellerApplicationPage() {
   const problem =
     formError || (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.'))
 
-  async function submit(event: FormEvent<HTMLFormElement>) {
-    event.preventDefault()
-    setFormError('')
-    if (!user) return setFormError('You need to be signed in to apply.')
-    if (!template) return setFormError('No application form is available right now.')
-    const found = checkAnswers(fields, answers)
-    if (!businessName.trim()) found[BUSINESS_NAME] = 'Business name is required'
-    showErrors(event.currentTarget, () => setErrors(found))
-    if (Object.keys(found).length > 0) return
-    setPhase('submitting')
-    try {
-      await submitMerchantApplication({
-        applicant_user_id: user.id,
-        business_name: businessName.trim(),
-        selected_category_id: categoryId || undefined,
-        template_id: template.id,
-        field_values: answersToSend(fields, answers),
-      })
-      setPhase('submitted')
-    } catch (failure) {
-      setFormError(getErrorMessage(failure, 'Could not submit your application. Please try again.'))
-      setPhase('form')
-    }
-  }
-
-  const forgetError = (key: string) => setErrors(({ [key]: _, ...others }) => others)
-  const choose = (set: (id: string) => void) => (id: string) => {
-    setFormError('')
-    set(id)
+  const clearFormError = () => setFormError('')
+  const submit = (event: FormEvent) => {
+    clearFormError()
+    return form.submit(event)
   }
 
   return (
     <AuthPage width={640}>
-      {phase === 'submitted' ? (
+      {apply.isSuccess ? (
         <Submitted name={user?.name} />
       ) : (
         <AuthCard>
@@ -132,38 +140,34 @@ export default function SellerApplicationPage() {
           <form noValidate onSubmit={submit} className="mt-7 flex flex-col gap-5">
             {problem && <AuthNotice>{problem}</AuthNotice>}
             <div className="grid gap-5 sm:auto-cols-fr sm:grid-flow-col">
-              <Field label="Category" hint="What do you mainly sell?">
-                <Select
-                  size="lg"
-                  options={named(categories.data, 'No specific category')}
-                  value={categoryId}
-                  onValueChange={choose(setCategoryId)}
-                />
-              </Field>
+              <SelectField
+                form={form}
+                name="categoryId"
+                label="Category"
+                hint="What do you mainly sell?"
+                size="lg"
+                options={named(categories.data, 'No specific category')}
+                onValueChange={clearFormError}
+              />
               {templates.data && templates.data.length > 0 && (
-                <Field label="Application type">
-                  <Select
-                    size="lg"
-                    options={named(templates.data, 'Choose for me')}
-                    value={templateId}
-                    onValueChange={choose(setTemplateId)}
-                  />
-                </Field>
+                <SelectField
+                  form={form}
+                  name="templateId"
+                  label="Application type"
+                  size="lg"
+                  options={named(templates.data, 'Choose for me')}
+                  onValueChange={clearFormError}
+                />
               )}
             </div>
-            <Field label="Business name" error={errors[BUSINESS_NAME]}>
-              <Input
-                size="lg"
-                name="organization"
-                autoComplete="organization"
-                placeholder="Acme Goods Ltd"
-                value={businessName}
-                onValueChange={(name) => {
-                  setBusinessName(name)
-                  forgetError(BUSINESS_NAME)
-                }}
-              />
-            </Field>
+            <TextField
+              form={form}
+              name="organization"
+              label="Business name"
+              size="lg"
+              autoComplete="organization"
+              placeholder="Acme Goods Ltd"
+            />
             {loading.isPending && (
               <div role="status" aria-label="Loading" className="grid place-items-center py-6 text-brand-600">
                 <Spinner className="size-6" />
@@ -176,10 +180,10 @@ export default function SellerApplicationPage() {
                     key={field.key}
                     field={field}
                     value={answerTo(field, answers)}
-                    error={errors[field.key]}
+                    error={form.getFieldState(`answers.${field.key}`, form.formState).error?.message}
                     onChange={(answer) => {
-                      setAnswers((before) => ({ ...before, [field.key]: answer }))
-                      forgetError(field.key)
+                      form.setValue('answers', { ...form.getValues('answers'), [field.key]: answer })
+                      form.clearErrors(`answers.${field.key}`)
                     }}
                   />
                 ))}
@@ -191,8 +195,8 @@ export default function SellerApplicationPage() {
                 live.
               </AuthNotice>
             )}
-            <AuthButton loading={phase === 'submitting'} disabled={!template}>
-              {phase === 'submitting' ? 'Submitting…' : 'Submit application'}
+            <AuthButton loading={apply.isPending} disabled={!template}>
+              {apply.isPending ? 'Submitting…' : 'Submit application'}
             </AuthButton>
           </form>
         </AuthCard>

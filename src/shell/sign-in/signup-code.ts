@@ -24,7 +24,7 @@ async function ask<Answer>(body: Record<string, string>, fallback: string): Prom
     const { data, error } = await backendClient.functions.invoke<Answer>('merchant-signup-verify', { body })
     if (!error) return data ?? {}
     const refusal: Refusal = (await readEdgeErrorBody(error)) ?? {}
-    return { error: refusal.error || error.message, code: refusal.code }
+    return { error: refusal.error || getErrorMessage(error, fallback), code: refusal.code }
   } catch (failure) {
     return { error: getErrorMessage(failure, fallback) }
   }

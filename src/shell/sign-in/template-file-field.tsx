@@ -1,29 +1,21 @@
 import { FileText } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { Button } from '@/ui/button'
 import { FileDrop } from '@/ui/file-drop'
 import type { TemplateFieldProps } from './template-field-props'
 
-/** A question that is answered with a file; the answer is its address. */
+/** A question that is answered with a file; the answer is its URL. */
 export function TemplateFileField({ field, value, error, onChange }: TemplateFieldProps) {
   const labelId = useId()
-  const [uploading, setUploading] = useState(false)
-  const [uploadError, setUploadError] = useState('')
-  const message = uploadError || error
-
-  async function upload([file]: File[]) {
-    if (!file) return
-    setUploading(true)
-    setUploadError('')
-    try {
-      onChange((await uploadViaPresignedUrl(file, { scope: 'onboarding' })).publicUrl)
-    } catch (failure) {
-      setUploadError(getErrorMessage(failure, 'Upload failed'))
-    }
-    setUploading(false)
-  }
+  const upload = useAppMutation({
+    mutationFn: (file: File) => uploadViaPresignedUrl(file, { scope: 'onboarding' }),
+    onSuccess: ({ publicUrl }) => onChange(publicUrl),
+    errorToast: false,
+  })
+  const message = upload.isError ? getErrorMessage(upload.error, 'Upload failed') : error
 
   return (
     <fieldset aria-labelledby={labelId} className="flex min-w-0 flex-col gap-1.5">
@@ -47,9 +39,9 @@ export function TemplateFileField({ field, value, error, onChange }: TemplateFie
         </div>
       ) : (
         <FileDrop
-          label={uploading ? 'Uploading…' : 'Choose a file to upload'}
-          busy={uploading}
-          onFiles={upload}
+          label={upload.isPending ? 'Uploading…' : 'Choose a file to upload'}
+          busy={upload.isPending}
+          onFiles={([file]) => file && upload.mutate(file)}
         />
       )}
       {field.help && <p className="text-ink-faint text-xs">{field.help}</p>}

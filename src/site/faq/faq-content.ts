@@ -65,7 +65,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'no-developer',
         'Do I need to be technical, or hire a developer?',
         'code coding no-code skills easy',
-        'No. Everything is run from a dashboard. The API is there for the day you want a developer to build on it.',
+        'No. Everything is run from a dashboard. Feeds, webhooks and an import API are there for the day you want a developer to build on them.',
       ),
       item(
         'setup-time',
@@ -135,7 +135,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'take-payments',
         'How do I take payments?',
         'card cash stripe paypal paystack m-pesa mobile money',
-        'Connect your own Stripe, PayPal, Paystack or M-Pesa account. At the counter you can also take cash and gift cards, or split a sale between methods.',
+        'At the counter, connect your own Stripe, PayPal, Paystack or M-Pesa account, take cash and gift cards, or split a sale between methods. Online, shoppers pay by card or M-Pesa.',
       ),
       item(
         'payouts',
@@ -213,7 +213,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'b2b-pricing',
         'Can each buyer have their own prices?',
         'b2b wholesale price list tier volume negotiated',
-        'Yes. Price lists hold tiers, quantity breaks and negotiated prices, and follow the buyer into every quote and order.',
+        'Price lists hold tiers, quantity breaks and negotiated prices. Assigning a list to a buyer from the dashboard is not available yet.',
       ),
       item(
         'b2b-invoices',
@@ -274,7 +274,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'operator-revenue',
         'How does a marketplace operator make money?',
         'commission fees advertising sponsored revenue',
-        'Through commission on sales and sponsored placements. You set the rates.',
+        'Through commission on sales, at rates you set. Sponsored placements can be sold too, but the built-in storefront doesn’t show them yet.',
       ),
       item(
         'seller-autonomy',
@@ -299,7 +299,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'own-website',
         'Can I use my own website instead?',
         'headless api custom frontend',
-        'Yes. Create API keys in your settings and build any storefront on top of your store.',
+        'Your website can read your catalog from its feed and hear of changes through webhooks. An API for carts and orders is not available yet.',
       ),
     ],
   },

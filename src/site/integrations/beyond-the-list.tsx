@@ -43,13 +43,14 @@ export function BeyondTheList() {
             <Eyebrow plain>Bring your own compute</Eyebrow>
             <h3 className="lp-h3">The path where you keep full control.</h3>
             <p className="lp-body">
-              Run a service of your own, in any language, that hears from Merovant through webhooks and drives
-              it through the API.
+              Run a service of your own, in any language, that hears from Merovant through webhooks and
+              updates your catalog through the API.
             </p>
             <div className={FOOT}>
               <h4 className="lp-h4">Use your own sign-in, either way</h4>
               <p className="lp-small mt-1">
-                Shoppers use the built-in accounts, or the identity provider you already have.
+                Shoppers use the built-in accounts. Signing in with an identity provider of your own is not
+                available yet.
               </p>
             </div>
           </div>

@@ -165,8 +165,8 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
             </Panel>
           }
         >
-          Show live <strong>USPS, UPS, FedEx, and DHL</strong> rates at checkout, buy labels and track
-          parcels, alongside your own delivery zones and flat rates.
+          Connect your account today. Live <strong>USPS, UPS, FedEx, and DHL</strong> rates, labels and
+          tracking are not available yet: the checkout uses your own delivery zones and flat rates.
         </ToolItem>
         <ToolItem
           brand="Avalara"
@@ -180,8 +180,8 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
             </Panel>
           }
         >
-          <strong>US sales tax, UK/EU VAT, and GST</strong> are calculated at the moment of sale. If the
-          service can’t be reached, your store’s own rate covers it.
+          <strong>US sales tax, UK/EU VAT, and GST</strong> are calculated at the moment of sale at the
+          counter. If the service can’t be reached, your store’s own rate covers it.
         </ToolItem>
       </>
     ),

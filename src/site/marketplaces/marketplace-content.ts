@@ -16,11 +16,11 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
   ],
   [
     'Merchandise the marketplace',
-    'Decide which stores, products and collections shoppers meet first on your homepage.',
+    'Curate collections from the products of every seller. Showing them on the built-in storefront is not available yet.',
   ],
   [
     'Monetize with sponsored placements',
-    'Sell the best positions to the sellers who want them, at rates you set.',
+    'Sell the best positions to the sellers who want them, at rates you set. The built-in storefront doesn’t show them yet.',
   ],
   ['Charge your sellers your way — and keep it', 'Commission and placements are your own price list.'],
   [
@@ -29,7 +29,7 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
   ],
   [
     'Promotions & cross-merchant discounts',
-    'Run one offer across many stores, and let sellers opt in to share its cost.',
+    'Plan one offer across many stores, and let sellers opt in. Applying it at checkout is not available yet.',
   ],
 ] as const
 
@@ -41,8 +41,11 @@ export const COMMISSION_POINTS = [
 
 export const ADVERTISING_POINTS = [
   ['You set the rates', 'Price each placement for what it is worth.'],
-  ['Clearly labelled', 'Shoppers always see what is sponsored.'],
-  ['Measured, not guessed', 'Impressions and clicks are counted for every placement.'],
+  ['Clearly labelled', 'Placements are kept apart from ordinary listings.'],
+  [
+    'Measured, not guessed',
+    'Bookings and revenue are recorded. Counting impressions and clicks is not available yet.',
+  ],
 ] as const
 
 export const SELLER_AUTONOMY_POINTS = [
@@ -59,7 +62,10 @@ export const MARKETPLACE_STEPS = [
   { h: 'Sellers apply & are approved', p: 'You review each business and decide who sells under your name.' },
   { h: 'Their catalogs join', p: 'Products, prices and stock flow in from the store each seller runs.' },
   { h: 'Shoppers buy across sellers', p: 'One cart holds goods from any number of stores and is paid once.' },
-  { h: "Everyone's paid automatically", p: 'Each seller gets their share and you get your commission.' },
+  {
+    h: "Everyone's paid automatically",
+    p: 'Each seller’s share and your commission are worked out for you. You make the transfers.',
+  },
 ]
 
 /** A capability, then whether marketplace-only platforms, single-merchant engines and Merovant have it. */

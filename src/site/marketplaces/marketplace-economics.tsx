@@ -29,7 +29,7 @@ export function MarketplaceEconomics() {
       <FeatureRow
         kicker="02 — Your own ad revenue"
         title="Run your own advertising business."
-        text="Sellers want to be seen first. Offer them the best places on your storefront, and keep what they pay for them."
+        text="Sellers want to be seen first. Offer them the best places on your storefront, and keep what they pay for them. The built-in storefront doesn’t show placements yet."
         extra={<TickList items={ADVERTISING_POINTS} className={RULED} />}
       >
         <Panel>

@@ -30,7 +30,7 @@ export const WHOLESALE_DEAL_DOC_TAGS = ['Awaiting your price', 'Quoted', 'Confir
 export const WHOLESALE_WHY_POINTS = [
   [
     'Buyers come to you',
-    'Stores on the platform look for stock from the same dashboard they sell in. Their demand reaches you as quote requests, with products and quantities filled in.',
+    'Stores on the platform look for stock from the same dashboard they sell in. The ones you set up as buyers order from you there. Sending you a request for a quote is not available yet.',
   ],
   [
     'Verified, so buyers trust you',
@@ -38,7 +38,7 @@ export const WHOLESALE_WHY_POINTS = [
   ],
   [
     'Every new deal is protected',
-    'The payment for a first order is held while you ship. It is released when the buyer confirms receipt, or when the agreed window passes.',
+    'The payment for a first order is held while you ship. It is released when the buyer confirms receipt.',
   ],
 ] as const
 
@@ -80,7 +80,7 @@ export const WHOLESALE_BUYER_POINTS = [
   ],
   [
     'The price follows the buyer',
-    'Set a price list once. It applies to their catalog, their quotes and their orders alike.',
+    'A buyer’s price list applies to their quotes and their orders alike. Assigning one from the dashboard is not available yet.',
   ],
   [
     'Regulars do not need to ask twice',
@@ -130,7 +130,7 @@ export const WHOLESALE_FAQ = [
   ],
   [
     'Is it safe to sell to a buyer I’ve never met?',
-    'Yes. The payment for a first order is held until delivery is confirmed or an agreed window passes, so the money is there before you ship.',
+    'Yes. The payment for a first order is held until delivery is confirmed, so the money is there before you ship.',
   ],
   [
     'Can I sell wholesale and retail?',

@@ -37,7 +37,7 @@ export default function WholesalePage() {
             that’s already <Serif>looking</Serif> for you.
           </>,
         ]}
-        lead="Take quote requests from stores that need stock, give every buyer their own price and invoice on terms. A first order is protected for both of you."
+        lead="Take orders from stores that need stock, keep your price lists in one place and invoice on terms. A first order is protected for both of you."
         actions={
           <>
             {start}

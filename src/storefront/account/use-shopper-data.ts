@@ -13,7 +13,7 @@ interface ShopperData<Data> {
 }
 
 interface Change<Data> {
-  /** Makes the change and answers the data after it. */
+  /** Makes the change and returns the data after it. */
   run: (signedIn: boolean) => Data | Promise<Data>
   failure: string
   success?: { title: string; description: string }

@@ -81,7 +81,7 @@ export const marketplaceCartService = {
   },
 
   /**
-   * Moves the guest cart into the account's, and answers what was dropped for lack of stock. An entry that
+   * Moves the guest cart into the account's, and returns what was dropped for lack of stock. An entry that
    * failed for another reason stays for the next try.
    */
   async mergeCart(): Promise<{ productName: string; reason: string }[]> {

@@ -21,7 +21,7 @@ const OVER_PICTURE = cn(
   'transition-opacity pointer-fine:opacity-0 group-focus-within:opacity-100! group-hover:opacity-100!',
 )
 
-/** Its link covers the whole card; the buttons lie above it. */
+/** Its link covers the whole card; the buttons are stacked above it. */
 function CardName({ product }: CardProps) {
   return (
     <h3 className="font-medium text-ink">

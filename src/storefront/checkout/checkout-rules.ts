@@ -1,3 +1,4 @@
+import { roundToCents } from '@/foundation/money/money'
 import type {
   CheckoutQuote,
   ConfirmedCheckout,
@@ -10,7 +11,7 @@ export const PAYMENT_LABELS = { mpesa: 'M-Pesa Mobile Money', card: 'Credit / De
 type Figure = 'subtotal' | 'delivery_fee' | 'small_order_fee' | 'tax' | 'added_tax'
 
 export const sumOfStores = (quote: CheckoutQuote, figure: Figure) =>
-  Math.round(quote.stores.reduce((sum, store) => sum + store[figure], 0) * 100) / 100
+  roundToCents(quote.stores.reduce((sum, store) => sum + store[figure], 0))
 
 /** The first real name: a profile made without one holds the first half of the email address instead. */
 export const chooseName = (email: string, candidates: unknown[]): string =>

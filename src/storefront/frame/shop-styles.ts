@@ -5,7 +5,7 @@ export const SECTION_TITLE = 'font-semibold text-ink text-xl tracking-tight sm:t
 export const EYEBROW = 'font-medium text-brand-700 text-xs uppercase tracking-widest'
 export const TEXT_LINK =
   'focus-ring tap-height inline-flex items-center gap-1 rounded-md font-medium text-brand-700 hover:underline [&_svg]:size-4'
-/** A label that lies over a picture. */
+/** A label overlaid on an image. */
 export const PICTURE_TAG =
   'inline-flex items-center gap-1 rounded-full bg-surface px-2.5 py-1 font-medium text-ink text-xs [&_svg]:size-3.5'
 /** A choice among a few; `aria-pressed` or `aria-current` fills it. */

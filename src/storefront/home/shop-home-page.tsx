@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, usePrefetchQuery, useQuery } from '@tanstack/react-query'
 import { PackageSearch } from 'lucide-react'
 import { Link } from 'react-router'
 import { formatCount } from '@/foundation/text/plural'
@@ -93,6 +93,9 @@ function NearYou() {
 }
 
 export default function ShopHomePage() {
+  // Asked for before the page is drawn, and ahead of the sections' counts over the whole catalogue.
+  usePrefetchQuery(featuredProductsQuery)
+  usePrefetchQuery(newArrivalsQuery)
   const featured = useQuery(featuredProductsQuery)
   const arrivals = useQuery(newArrivalsQuery)
   useShopTitle()

@@ -10,7 +10,7 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
-import { Spinner } from '@/ui/spinner'
+import { LoadingState } from '@/ui/loading-state'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
@@ -146,9 +146,7 @@ function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
         errorTitle={LOAD_FAILURES[kind]}
         loading={
           hasDates ? (
-            <p role="status" className="flex items-center justify-center gap-2 py-16 text-ink-soft text-sm">
-              <Spinner /> Loading {label}...
-            </p>
+            <LoadingState>Loading {label}...</LoadingState>
           ) : (
             <EmptyState
               title={`Click "Generate Report" to load the ${label}`}

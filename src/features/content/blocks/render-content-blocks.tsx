@@ -6,6 +6,7 @@ import { isBlockDocument, listOf } from '@/shared/block-editor/block-document'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
+import { SidewaysScroller } from '@/ui/sideways-scroller'
 
 type FormatPrice = (amount: number) => string
 
@@ -71,7 +72,7 @@ function renderBlock(type: string, data: Record<string, unknown>, formatPrice: F
       )
     case 'table':
       return (
-        <div className="overflow-x-auto">
+        <SidewaysScroller>
           <table className="w-full text-left text-sm [&_:is(td,th)]:border [&_:is(td,th)]:border-line [&_:is(td,th)]:px-3 [&_:is(td,th)]:py-2 [&_th]:bg-canvas">
             <tbody>
               {each(data.content, (row, index) => (
@@ -83,7 +84,7 @@ function renderBlock(type: string, data: Record<string, unknown>, formatPrice: F
               ))}
             </tbody>
           </table>
-        </div>
+        </SidewaysScroller>
       )
     case 'image': {
       const caption = textOfHtml(data.caption)

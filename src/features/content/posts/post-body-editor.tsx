@@ -15,7 +15,7 @@ async function uploadVideo(storeId: string, file: File) {
 const resultOf = (upload: Promise<{ url: string }>): Promise<BlockUploadResult> =>
   upload.catch((error: unknown) => ({ url: '', error: getErrorMessage(error, 'Upload failed') }))
 
-/** The block editor with a post's tools; it answers their requests for a product or an upload. */
+/** The block editor with a post's tools; it handles their requests for a product or an upload. */
 export function PostBodyEditor(props: Pick<BlockEditorProps, 'data' | 'onChange' | 'ref'>) {
   const [request, setRequest] = useState<{ callback: (pick: ProductPick) => void } | null>(null)
   const image = useStoreMutation({ mutationFn: uploadLookbookImage, errorToast: 'Upload failed' })

@@ -6,12 +6,13 @@ import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { EmptyState } from '@/ui/empty-state'
+import { LoadingState } from '@/ui/loading-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { Toolbar } from '@/ui/toolbar'
-import { PanelHeading, PanelLoading } from '../panel-parts'
+import { PanelHeading } from '../panel-parts'
 import { StatCardsGrid } from '../stat-cards-grid'
 import { CustomerRecommendationList, SegmentRecommendationList } from './recommendation-lists'
 
@@ -80,7 +81,7 @@ export function MarketingRecommendationsView() {
   return (
     <QueryState
       query={query}
-      loading={<PanelLoading>Analyzing customer data and generating recommendations...</PanelLoading>}
+      loading={<LoadingState>Analyzing customer data and generating recommendations...</LoadingState>}
       errorTitle="Error Loading Recommendations"
       errorDescription="Failed to load recommendations. Please try again."
       isEmpty={query.data?.customers.length === 0}

@@ -16,10 +16,11 @@ import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
+import { LoadingState } from '@/ui/loading-state'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SegmentBadge } from '../badges'
-import { InfoDialog, PanelHeading, PanelLoading } from '../panel-parts'
+import { InfoDialog, PanelHeading } from '../panel-parts'
 import { StatCardsGrid } from '../stat-cards-grid'
 
 const HIGH_VALUE: RfmSegment[] = ['Champions', 'Loyal Customers', 'Potential Loyalists']
@@ -106,7 +107,7 @@ export function RfmAnalysisPanel() {
   return (
     <QueryState
       query={query.isError ? { ...query, data: undefined } : query}
-      loading={<PanelLoading>Loading RFM Analysis...</PanelLoading>}
+      loading={<LoadingState>Loading RFM Analysis...</LoadingState>}
       errorTitle="Failed to load RFM analysis. Please try again."
       errorDescription=""
     >

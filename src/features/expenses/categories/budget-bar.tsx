@@ -2,7 +2,7 @@ import type { ExpenseCategory } from '@/services/expenses/expense-category-servi
 import { cn } from '@/ui/cn'
 import { budgetUse } from './budget-use'
 
-/** Decoration: the percentage stands beside it. */
+/** Decorative: the percentage is shown beside it. */
 export function BudgetBar({ category }: { category: ExpenseCategory }) {
   const { filled, isExceeded } = budgetUse(category)
   return (

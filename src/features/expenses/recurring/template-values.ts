@@ -7,7 +7,7 @@ import { moneyText } from '@/ui/money-text'
 
 const INVALID_AMOUNT = 'Please enter a valid amount'
 
-/** What stands behind a switch that is off is not saved. */
+/** Fields behind a switch that is off are not saved. */
 export const templateSchema = z
   .object({
     name: requiredText('Please enter a name for the recurring expense'),

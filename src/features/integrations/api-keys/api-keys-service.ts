@@ -44,7 +44,7 @@ export const keyPairsQuery = (storeId: string) =>
     queryFn: async () => (await manage<{ pairs: ApiKeyPair[] }>(storeId, { action: 'list' })).pairs,
   })
 
-/** Answers the two keys' text by their ids: the only time that it leaves the backend. */
+/** Returns the two keys' text by their ids: the only time that it leaves the backend. */
 export async function generateKeyPair(storeId: string, environment: KeyEnvironment) {
   type Reply = Record<'secret_key' | 'publishable_key', { id: string; api_key: string }>
   const { secret_key, publishable_key } = await manage<Reply>(storeId, { action: 'create', environment })

@@ -1,11 +1,9 @@
 import { Check, Copy, Eye, EyeOff } from 'lucide-react'
-import { useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
-import { toastError } from '@/ui/toast'
+import { useCopy } from '@/ui/use-copy'
 
 /** How long a new key or secret stands unmasked. */
 export const SHOWN_MS = 30_000
-const COPIED_MS = 2000
 
 interface SecretValueProps {
   text: string
@@ -20,16 +18,9 @@ export function SecretValue({
   onShownChange,
   labels = { show: 'Show', hide: 'Hide', copy: 'Copy' },
 }: SecretValueProps) {
-  const [isCopied, setIsCopied] = useState(false)
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(text)
-      setIsCopied(true)
-      setTimeout(() => setIsCopied(false), COPIED_MS)
-    } catch {
-      toastError('Could not copy', 'Show the value and copy it by hand.')
-    }
-  }
+  const { copy, isCopied } = useCopy(text, {
+    failure: ['Could not copy', 'Show the value and copy it by hand.'],
+  })
   return (
     <div className="flex min-w-0 items-center gap-1">
       <code className="min-w-0 break-all text-xs">

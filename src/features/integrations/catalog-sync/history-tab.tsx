@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleX, History, TriangleAlert } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
@@ -59,7 +60,7 @@ function Run({ run }: { run: IngestionLog }) {
 }
 
 export function HistoryTab({ storeId }: { storeId: string }) {
-  const [page, setPage] = useState(1)
+  const { page, pageSize, setPage } = useListState({ filters: {}, pageSize: HISTORY_PAGE_SIZE })
   const history = useQuery(historyQuery(storeId, page))
   return (
     <QueryState
@@ -82,7 +83,7 @@ export function HistoryTab({ storeId }: { storeId: string }) {
               ))}
             </ul>
           </Card>
-          <Pager page={page} total={total} pageSize={HISTORY_PAGE_SIZE} onPageChange={setPage} />
+          <Pager page={page} total={total} pageSize={pageSize} onPageChange={setPage} />
         </>
       )}
     </QueryState>

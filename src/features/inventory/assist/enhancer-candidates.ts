@@ -47,7 +47,7 @@ export function toEnhancerCandidates(
   return [...candidates.values()]
 }
 
-/** Tags are no words, and the model has no use for them. */
+/** HTML tags are stripped: the model doesn't need them. */
 const plainText = (html: string | undefined) =>
   html
     ?.replace(/<[^>]*>/g, ' ')

@@ -10,15 +10,15 @@ export interface AssistantPrompt {
   storeId: string
 }
 
-/** The model's words, or why there are none, for the person who asked. */
+/** The model's reply, or a user-facing error. */
 export type AssistantReply =
   | { text: string; refusal?: undefined; isFinal?: undefined }
-  /** After a final refusal the next question would get the same. */
+  /** After a permanent error the next request would fail too. */
   | { text: null; refusal: string; isFinal: boolean }
 
 export const UNREADABLE_REPLY = 'The assistant gave an answer that could not be read.'
 
-/** Signed out, not of the store, asked too often, not connected. */
+/** Unauthenticated, forbidden, rate-limited or not connected. */
 const FINAL_STATUSES = [401, 403, 429, 503]
 
 const refused = (
@@ -54,7 +54,7 @@ export async function generateWithAssistant(asked: AssistantPrompt): Promise<Ass
   }
 }
 
-/** The list in a model's reply, whatever it says before and after; null where there is none that can be read. */
+/** Extracts the list from a model's reply, ignoring surrounding text; null if it can't be parsed. */
 export function listInReply(reply: string): unknown[] | null {
   const list = reply.slice(reply.indexOf('['), reply.lastIndexOf(']') + 1)
   try {

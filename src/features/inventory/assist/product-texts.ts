@@ -73,7 +73,7 @@ const keywordsOf = (text: string) => [
   ),
 ]
 
-/** What is written for an accepted proposal. Texts make sense online, so the product is published. */
+/** The update for an accepted proposal. Its texts are for the online store, so the product is published. */
 export function changesOf(texts: EnhancerSuggestion, edit: EnhancerEdit): ProductChanges {
   const keywords = keywordsOf(edit.seo_keywords)
   const filled = (key: 'description' | 'brand') =>
@@ -88,7 +88,7 @@ export function changesOf(texts: EnhancerSuggestion, edit: EnhancerEdit): Produc
   }
 }
 
-/** Writes the accepted proposals and answers how many products took them. */
+/** Writes the accepted proposals and returns how many products took them. */
 export async function applyProductTexts(
   proposals: readonly EnhancerSuggestion[],
   edits: Edits,

@@ -36,7 +36,7 @@ export interface CatalogEnhancerOptions {
   onComplete: () => void
 }
 
-/** The way from a choice of products over the assistant's proposals to better texts in the catalogue. */
+/** The optimization flow: select products, review the proposals, apply them. */
 export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
   const { candidates, categories, storeId, onComplete } = options
   // What the dialog opened with: the catalogue is read again after an apply, and the choice stands.

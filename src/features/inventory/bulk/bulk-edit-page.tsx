@@ -122,7 +122,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const visible = useMemo(() => {
     if (!sought && category === 'all') return state.groups
     return state.groups.filter((group) => {
-      // Held against what is stored: a line must not vanish while its name is being typed.
+      // Filters by the stored values: a row must not vanish while its name is being typed.
       const stored = state.stored.get(group.product_id) ?? group
       return (category === 'all' || stored.category_id === category) && isSought(stored, sought)
     })

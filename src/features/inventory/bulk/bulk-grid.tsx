@@ -57,7 +57,7 @@ export interface BulkGridProps {
   choices: BulkChoices
 }
 
-/** Every product as a line of fields; only the lines in sight are drawn. */
+/** Every product as a row of fields; only the visible rows are rendered. */
 export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGridProps) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())

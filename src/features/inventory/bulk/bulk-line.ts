@@ -29,7 +29,7 @@ export interface LineProps {
   index: number
 }
 
-/** Who is meant stays in sight while the grid scrolls sideways; a phone is too narrow for that. */
+/** The name column is sticky while the grid scrolls sideways; a phone is too narrow for that. */
 export const PICTURE_COLUMN = 'md:sticky md:left-0 md:z-1 bg-inherit'
 export const NAME_COLUMN = 'md:sticky md:left-[60px] md:z-1 bg-inherit'
 

@@ -86,13 +86,13 @@ export function groupRowsIntoProducts(items: readonly InventoryItem[]): BulkProd
   return [...groups.values()].sort((one, other) => compare(one.name, other.name))
 }
 
-/** Sold in one form, so that its only variant is edited on the product's own line. */
+/** A simple product: its only variant is edited on the product's row. */
 export const isSingle = ({ has_variants, variants }: BulkProductGroup) => !has_variants && variants.length < 2
 
-/** A typed number, an empty one being 0; null for what is none. */
+/** Parses a numeric input: 0 if empty, null if invalid. */
 const readNumber = (typed: string) => (typed.trim() === '' ? 0 : parseMoney(typed, 6))
 
-/** The texts of a variant that have to be something, each with what is wrong with them. */
+/** A variant's required fields, each with its validation error. */
 const RULES = {
   sku: (sku: string) => (sku.trim() ? null : 'The SKU is missing'),
   price: (price: string) => {
@@ -128,7 +128,7 @@ function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVar
   })
 }
 
-/** Why a change can't be saved. What the merchant left alone is not looked at. */
+/** Validates a change; untouched fields are skipped. */
 export function problemOf(change: Change<BulkProductGroup>): string | null {
   if (!change.now.name.trim()) return 'The name is missing'
   for (const { now, stored } of variantPairs(change)) {
@@ -149,13 +149,13 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
-    // Counted from what the grid showed, so that pieces sold since then stay sold.
+    // Relative to what the grid showed, so that units sold since then stay sold.
     ...(differs('stock') && { stock_change: wholeCount(now.stock) - wholeCount(stored.stock) }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
   }
 }
 
-/** What the merchant has changed of a product, and nothing else. */
+/** Only the product's changed fields. */
 export function changesOf(change: Change<BulkProductGroup>): {
   product: ProductChanges
   variants: VariantChanges[]
@@ -189,7 +189,7 @@ export function isSought({ name, brand, variants }: BulkProductGroup, search: st
 
 export interface SubcategoryOption {
   id: string
-  /** Its name after the names of those that it stands in. */
+  /** Its name, preceded by those of its ancestors. */
   path: string
   active: boolean
 }

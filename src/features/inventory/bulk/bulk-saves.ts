@@ -21,7 +21,7 @@ function editsOf(state: BulkState): Edit[] {
   })
 }
 
-/** The saves of one open grid: many products a request, each whole or not at all, and none of them twice. */
+/** Saves the grid in batches; each product's write is atomic and idempotent. */
 export function createBulkSaves() {
   const tracker = createSaveTracker<Edit[]>()
 

@@ -26,7 +26,7 @@ export function openBulkState(items: readonly InventoryItem[]): BulkState {
   return { groups: groupRowsIntoProducts(items), stored: new Map(), refusals: new Map() }
 }
 
-/** Holds products against how they are stored: what was typed and typed back is no change. */
+/** Compares products with their stored values: an edit that was undone is no change. */
 function withStored(state: BulkState, products: readonly BulkProductGroup[]): BulkState {
   const byId = new Map(products.map((group) => [group.product_id, group]))
   const changed = new Map(state.stored)
@@ -42,7 +42,7 @@ function withStored(state: BulkState, products: readonly BulkProductGroup[]): Bu
 }
 
 export function bulkReducer(state: BulkState, action: BulkAction): BulkState {
-  // What was typed while they were on their way is not saved yet.
+  // What was typed during the request is not saved yet.
   if (action.type === 'saved') return withStored(state, action.sent)
   const { productId } = action
   if (action.type === 'refused') {

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { showErrorToast } from '@/foundation/backend/error-toast'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Category } from '@/services/taxonomy/category-service'
 import { createSubcategory, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
@@ -9,7 +9,6 @@ import { SubcategoryFormModal, type SubcategoryValues } from '@/shared/taxonomy/
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { SearchableSelect } from '@/ui/searchable-select'
-import { toast } from '@/ui/toast'
 
 interface Filed {
   category: string
@@ -32,7 +31,7 @@ const optionsOf = (entries: readonly { id: string; name: string; active: boolean
     label: active === false ? `${name} (disabled)` : name,
   }))
 
-/** Where a product stands in the catalogue. */
+/** A product's category and subcategory. */
 export function CategoryFields({
   storeId,
   categories,
@@ -53,10 +52,9 @@ export function CategoryFields({
   )
   const chosen = categories.filter(({ id }) => id === category)
 
-  async function add(values: SubcategoryValues) {
-    if (!storeId) return
-    try {
-      const created = await createSubcategory(values, storeId)
+  const add = useStoreMutation({
+    mutationFn: (store, values: SubcategoryValues) => createSubcategory(values, store),
+    onSuccess: (created) => {
       queryClient.setQueryData<(typeof created)[]>([storeId, ...key], (now = []) => [
         ...now.filter(({ id }) => id !== created.id),
         created,
@@ -64,15 +62,13 @@ export function CategoryFields({
       void queryClient.invalidateQueries({ queryKey: [storeId, 'subcategories'], refetchType: 'none' })
       onChange({ category, subcategory: created.id })
       setIsAdding(false)
-      toast({ title: 'Success', description: `Subcategory "${created.name}" has been created.` })
-    } catch (failure) {
-      showErrorToast(failure, {
-        title: 'Error',
-        description: 'Failed to create subcategory. Please try again.',
-      })
-      throw failure
-    }
-  }
+    },
+    successToast: ({ name }) => ({
+      title: 'Success',
+      description: `Subcategory "${name}" has been created.`,
+    }),
+    errorToast: { title: 'Error', description: 'Failed to create subcategory. Please try again.' },
+  })
 
   return (
     <>
@@ -121,7 +117,7 @@ export function CategoryFields({
       {isAdding && (
         <SubcategoryFormModal
           onClose={() => setIsAdding(false)}
-          onSubmit={add}
+          onSubmit={add.mutateAsync}
           categories={chosen}
           selectedCategory={category}
         />

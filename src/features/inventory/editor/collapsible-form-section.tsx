@@ -13,7 +13,7 @@ export interface CollapsibleFormSectionProps {
   children: ReactNode
 }
 
-/** One part of a long form; while it is closed its controls don't exist. */
+/** A collapsible form section; its controls are unmounted while it is closed. */
 export function CollapsibleFormSection({
   sectionKey,
   title,

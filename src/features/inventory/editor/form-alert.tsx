@@ -3,18 +3,18 @@ import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 
 export interface FormAlertProps {
-  /** How many fields have to be mended. */
+  /** How many fields are invalid. */
   count: number
   /** Opens what hides them. */
   onShow: () => void
 }
 
-/** Puts the cursor into the first field of the open dialog that has to be mended; there may be none in sight. */
+/** Focuses the first invalid field of the open dialog; there may be none visible. */
 export function focusFirstError(): void {
   document.querySelector<HTMLElement>('[role=dialog] [aria-invalid=true]')?.focus()
 }
 
-/** Says beside the save button that it did nothing, and leads to the reason. */
+/** Shows beside the save button that validation failed, and links to the error. */
 export function FormAlert({ count, onShow }: FormAlertProps) {
   if (count === 0) return null
   return (

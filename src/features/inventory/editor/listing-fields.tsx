@@ -4,7 +4,7 @@ import { Input } from '@/ui/input'
 interface Listing {
   google_product_category: string
   meta_product_category: string
-  /** As typed, parted by commas. */
+  /** Comma-separated, as typed. */
   tags: string
 }
 

@@ -1,6 +1,6 @@
 import type { ProductDraft, ProductErrors } from './product-form'
 
-/** What every section of the product editor works on. */
+/** The state shared by the product editor's sections. */
 export interface ProductFieldsProps {
   draft: ProductDraft
   errors: ProductErrors

@@ -45,17 +45,17 @@ import { useScannerEnter } from './use-scanner-enter'
 export interface ProductFormModalProps {
   isOpen: boolean
   onClose: () => void
-  /** Saves and says how that went. While it fails the editor stays open with everything typed. */
+  /** Saves and reports the result. On failure the editor stays open with its input. */
   onSubmit: (form: ProductFormSubmission) => Promise<void>
   /** The catalogue row of the product to change; without one a product is added. */
   product?: InventoryItem | null
-  /** All of the store's, those that are switched off too. */
+  /** All of the store's, including inactive ones. */
   categories: readonly Pick<Category, 'id' | 'name' | 'active'>[]
   submitting?: boolean
   customFieldProps?: CustomFieldsPanelProps
 }
 
-/** Adds a product that is sold in one form, or changes one. */
+/** Creates or edits a simple product. */
 export function ProductFormModal(props: ProductFormModalProps) {
   if (!props.isOpen) return null
   return <ProductForm key={props.product?.variant_id} {...props} />
@@ -139,7 +139,7 @@ function ProductForm({
     const found = validateProductForm(now.draft, now.loaded, unitCount)
     flushSync(() => setErrors(found))
     if (Object.keys(found).length > 0) return focusFirstError()
-    // They have a button of their own, but whoever saves the product means them too.
+    // They have their own button, but saving the product saves them too.
     if (ownFields.current && !(await ownFields.current.save())) {
       flushSync(showAllFields)
       return focusFirstError()
@@ -157,7 +157,7 @@ function ProductForm({
     try {
       await onSubmit(submission)
     } catch (failure) {
-      // The page has said why; a SKU that is taken is also marked.
+      // The page has shown the error; a duplicate SKU is also marked on its field.
       flushSync(() => setErrors(failure instanceof DuplicateSkuError ? { sku: failure.message } : {}))
       return focusFirstError()
     }

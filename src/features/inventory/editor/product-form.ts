@@ -138,7 +138,7 @@ function costError(cost: string): string | undefined {
   return 'Cost price must be greater than 0 — it drives cost of goods sold, margin and inventory valuation'
 }
 
-/** `units` is how many available pieces with codes of their own there are. */
+/** `units` counts the available units with their own codes. */
 export function validateProductForm(draft: ProductDraft, loaded: ProductDraft, units: number): ProductErrors {
   const { stock, barcode } = draft
   const isCounted = draft.tracking_mode === 'quantity'
@@ -203,12 +203,12 @@ interface Submitted {
   /** Only where the merchant has changed it. */
   described: Pick<ProductFormValues, Described>
   unitCodes: string[]
-  /** How many pieces with codes of their own can be sold. */
+  /** How many individually coded units can be sold. */
   unitCount: number
   formatPrice: (amount: number | null) => string
 }
 
-/** What the page is given to save. */
+/** The payload passed to the page's save handler. */
 export function productSubmission(form: Submitted): ProductFormSubmission {
   const { draft, product, described, unitCodes } = form
   const values = valuesOf(draft, product?.tags)

@@ -6,7 +6,7 @@ import { ListingFields } from './listing-fields'
 import { OnlineSwitch } from './online-switch'
 import type { ProductFieldsProps } from './product-fields'
 
-/** What the storefront and other sales channels are told of a product. */
+/** A product's details for the storefront and other sales channels. */
 export function ProductOnlineFields({ draft, onChange }: Omit<ProductFieldsProps, 'errors'>) {
   return (
     <div className="flex flex-col gap-4">

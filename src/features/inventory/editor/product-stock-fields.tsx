@@ -23,7 +23,7 @@ const WORDS: UnitWords = {
 const FORMAT = { label: 'Barcode Format', hint: 'Select the barcode format type' }
 
 export interface ProductStockFieldsProps extends ProductFieldsProps, Omit<UnitReceiverProps, 'words'> {
-  /** How many pieces with codes of their own can be sold. */
+  /** How many individually coded units can be sold. */
   unitCount: number
 }
 

@@ -38,11 +38,11 @@ import { VariantsProductBlock } from './variants/variants-product-block'
 export interface ProductVariantsModalProps {
   isOpen: boolean
   onClose: () => void
-  /** Saves and says how that went. While it fails the editor stays open with everything typed. */
+  /** Saves and reports the result. On failure the editor stays open with its input. */
   onSubmit: (details: ProductDetailsDraft, variants: VariantDraft[]) => Promise<void>
   /** As `getProductById` reads it; without one a product is added. */
   product?: ProductDetail | null
-  /** All of the store's, those that are switched off too. */
+  /** All of the store's, including inactive ones. */
   categories: readonly Pick<Category, 'id' | 'name' | 'active'>[]
   submitting?: boolean
 }
@@ -106,7 +106,7 @@ function VariantsForm({
 
   function addVariant() {
     flushSync(actions.add)
-    // Below sixty others it would come unseen.
+    // At the end of a long list it would be out of view.
     variantsSection.current?.querySelector<HTMLElement>('tbody > tr:last-child [data-sku]')?.focus()
   }
 
@@ -127,7 +127,7 @@ function VariantsForm({
     try {
       await onSubmit({ ...submission.details, ...described }, submission.variants)
     } catch (failure) {
-      // The page has said why; a SKU that is taken is also marked.
+      // The page has shown the error; a duplicate SKU is also marked on its field.
       if (!(failure instanceof DuplicateSkuError)) return
       const taken = rows.find(({ sku }) => sku === failure.sku)
       if (taken) flushSync(() => setErrors({ rows: new Map([[taken.key, { sku: failure.message }]]) }))

@@ -1,4 +1,4 @@
-/** The pieces of a text that lists them with commas. */
+/** The items of a comma-separated text. */
 export function splitAtCommas(text: string): string[] {
   return text
     .split(',')

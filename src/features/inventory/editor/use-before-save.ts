@@ -2,10 +2,10 @@ import { createContext, use, useCallback, useEffect, useRef, useState } from 're
 
 type Work = () => Promise<unknown>
 
-/** Work that a form waits for before it is handed over: an upload, a text that is still being read. */
+/** Async work that a form awaits before submitting, such as an upload. */
 export const BeforeSaveContext = createContext<Set<Work>>(new Set())
 
-/** Has the form around it wait for `work` each time it is saved. */
+/** Makes the enclosing form await `work` on every submit. */
 export function useBeforeSave(work: Work): void {
   const waiting = use(BeforeSaveContext)
   useEffect(() => {
@@ -16,7 +16,7 @@ export function useBeforeSave(work: Work): void {
   }, [waiting, work])
 }
 
-/** Has the form around it wait for what is running now. */
+/** Makes the enclosing form await the work in progress. */
 export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Result> {
   const waiting = use(BeforeSaveContext)
   return useCallback(

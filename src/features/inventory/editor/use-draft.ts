@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 
-/** A draft whose newest state can be read at once, also by work that began before the last change. */
+/** A draft whose latest state can be read synchronously, also from stale closures. */
 export function useDraft<Draft>(initial: () => Draft) {
   const [draft, setDraft] = useState(initial)
   const latest = useRef(draft)

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react'
 
-/** Nobody presses Enter that soon after a letter, in milliseconds. */
+/** The delay in milliseconds below which an Enter after a letter is a scanner's. */
 const TOO_FAST = 30
 
 /** A scanner ends its codes with Enter, which would send the form around any field that it types into. */

@@ -12,7 +12,7 @@ export interface ExportRow extends InventoryItem {
 export type ExportCell = string | number | boolean
 
 export interface ExportColumn {
-  /** The key in JSON files, and what tells the column from the others. */
+  /** The key in JSON files, and the column's identity. */
   key: string
   label: string
   description: string

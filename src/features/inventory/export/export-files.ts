@@ -23,7 +23,7 @@ export function buildExportXlsx(
   return writeWorkbook([{ name: 'Inventory', lines }])
 }
 
-/** The least room of a column, in points. */
+/** A column's minimum width, in points. */
 const ROOM = { number: 48, text: 60 }
 const MORE_ROOM: Record<string, number> = {
   name: 90,

@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { saveFile } from '@/foundation/files/save-file'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -53,7 +54,7 @@ export interface InventoryExportModalProps {
 
 /** Writes the catalogue into a file: which columns, which products and in which format. */
 export function InventoryExportModal({ storeId, onClose, products, categories }: InventoryExportModalProps) {
-  const { notifyError, notifyWarning } = useNotify()
+  const { notifyWarning } = useNotify()
   const timeZone = useStoreTimezone()
   const { data: customFields = [] } = useStoreQuery(
     ['custom-fields', 'products', 'export'],
@@ -66,25 +67,22 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
   const choose = (chosen: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...chosen }))
   const filter = (chosen: Partial<ExportFilters>) => choose({ filters: { ...filters, ...chosen } })
   const [allFields, setAllFields] = useState(false)
-  const [isExporting, setIsExporting] = useState(false)
   const items = filterExportRows(products, filters)
 
-  const run = async () => {
-    setIsExporting(true)
-    try {
-      const file = await runInventoryExport({
+  const { mutate: run, isPending: isExporting } = useAppMutation({
+    mutationFn: () =>
+      runInventoryExport({
         ...{ storeId, items, format, timeZone },
         columns: columns.filter(({ key }) => fields[key]),
         onGap: notifyWarning,
-      })
+      }),
+    onSuccess: (file) => {
       saveFile(file)
       onClose()
-    } catch (error) {
-      console.error('Error exporting the inventory:', error)
-      notifyError('Failed to export inventory. Please try again.')
-    }
-    setIsExporting(false)
-  }
+    },
+    onError: (error) => console.error('Error exporting the inventory:', error),
+    errorToast: { title: 'Failed to export inventory. Please try again.' },
+  })
 
   return (
     <Dialog
@@ -104,7 +102,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
             icon={<Download />}
             busy={isExporting}
             disabled={items.length === 0}
-            onClick={run}
+            onClick={() => run()}
           >
             {isExporting ? 'Exporting...' : `Export ${items.length} Products`}
           </Button>

@@ -43,7 +43,7 @@ export interface CleanupStructure {
 const listed = (heading: string, names: readonly string[]) =>
   `${heading} (${names.length}):\n${names.join(', ') || '(none)'}`
 
-/** What the model is told of a few rows that failed. */
+/** The prompt's description of a few rows that failed. */
 export function buildCleanupPrompt(
   batch: readonly { row: number; data: RowTexts }[],
   issuesByRow: ReadonlyMap<number, readonly CleanupIssue[]>,

@@ -79,7 +79,7 @@ test('says why the assistant gave no answer, and to how many rows', async () => 
   expect((await runImportCleanup(request(upTo(60)))).warning).toBe('The assistant is not connected.')
   expect(asked).toHaveLength(1)
   vi.restoreAllMocks()
-  // Cut off half way, it must not pass for "nothing to fix".
+  // A truncated reply must not be read as "nothing to fix".
   standInForAssistant(() => '[{"row":1,"field":"bra')
   expect((await runImportCleanup(request([1]))).warning).toContain('could not be read')
   vi.restoreAllMocks()

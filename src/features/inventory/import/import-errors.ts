@@ -21,7 +21,7 @@ export const failureOf = ({ number, record }: PlannedRow, reason: string): Impor
   reason,
 })
 
-/** A refusal of the backend in words for the merchant. */
+/** A user-facing message for a backend rejection. */
 export function explainImportError(error: unknown, sku: string): string {
   const { message, details, hint, code } = normalizeBackendError(error)
   const text = [message, details, hint, code].filter(Boolean).join(' — ')
@@ -45,7 +45,7 @@ const csvFile = (name: string, rows: string[][]) =>
 const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
   headers.map((_, column) => rows[row - 1]?.[column] ?? '')
 
-/** The failed rows, each with its reason at the end: mended, the file can be imported as it is. */
+/** The failed rows, each with its reason at the end: once corrected, the file can be imported as it is. */
 export const errorCsvFile = (file: ImportFile, failures: readonly ImportFailure[]) =>
   csvFile('import-errors', [
     [...file.headers, 'error_reason'],

@@ -88,7 +88,7 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
-/** Holds the rows of a file against the catalogue: what each would create or change, and what is wrong with it. */
+/** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
 export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
@@ -116,7 +116,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
 }
 
 /**
- * A row as far as the merchant has agreed to it. What others changed after the preview stays changed, a piece sold for
+ * A row as far as the merchant has agreed to it. What others changed after the preview stays changed, a unit sold for
  * one, and no product is written over that the preview did not show.
  */
 export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowFixes): PlannedRow {

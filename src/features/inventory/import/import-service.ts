@@ -62,7 +62,7 @@ function namedSubcategory({ record, existing, changedFields }: PlannedRow): Name
   return record.subcategory_id && category_id && counts ? [{ name: record.subcategory_id, category_id }] : []
 }
 
-/** Makes ready the categories and subcategories that the rows name; answers what is written for each of them. */
+/** Creates the categories and subcategories that the rows name; returns what is written for each of them. */
 async function prepareRows(
   rows: readonly PlannedRow[],
   details: KnownDetails,

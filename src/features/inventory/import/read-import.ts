@@ -21,7 +21,7 @@ export interface Import {
   fixes?: ReadonlyMap<number, RowFixes>
 }
 
-/** The store's catalogue, as a file is held against it. */
+/** The store's catalogue, in the form that a file is compared with. */
 export interface StoreCatalogue {
   items: InventoryItem[]
   categories: Category[]
@@ -108,7 +108,7 @@ interface ReadImport {
   details: KnownDetails
 }
 
-/** Reads every row of the file and holds it against the catalogue. */
+/** Reads every row of the file and compares it with the catalogue. */
 export async function readImport(wanted: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
   const { file, mappings, customFields, fixes } = wanted
   const read = rowReader(file, mappings, categoryFinder(catalogue.categories))

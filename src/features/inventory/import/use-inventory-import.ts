@@ -35,10 +35,10 @@ export interface ImportState {
   customFields: CustomFieldDefinition[]
   mappings: ColumnMapping[]
   issues: ImportIssue[]
-  /** Each row of the file, held against the catalogue. */
+  /** Each row of the file, compared with the catalogue. */
   rows: PlannedRow[]
   details: KnownDetails
-  /** The store's, as they were when the rows were held against them. */
+  /** The store's, as they were when the rows were compared with them. */
   categories: StoreCatalogue['categories']
   actions: ReadonlyMap<number, ConflictAction>
   /** The numbers of the rows to import. */
@@ -88,7 +88,7 @@ const fresh = (): ImportState => ({
 
 const everyRow = (file: ImportFile | null) => new Set(file?.rows.map((_, index) => index + 1))
 
-/** Said only of a run that has changed the store's categories on its way. */
+/** Only reported for a run that has changed the store's categories. */
 function summaryOf(outcome: ImportOutcome): string | null {
   const {
     imported,
@@ -121,7 +121,7 @@ export interface InventoryImportOptions {
   onImportComplete: (count: number) => void
 }
 
-/** The way of a file from the merchant's disk into the catalogue. */
+/** The import flow, from choosing a file to writing the catalogue. */
 export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const [state, setState] = useState(fresh)
@@ -170,7 +170,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     }
   }
 
-  /** Checks the mapping and holds every row against the catalogue. */
+  /** Validates the mapping and compares every row with the catalogue. */
   async function detectSkuConflicts() {
     if (!file) return
     change({ busy: true })
@@ -204,7 +204,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     }
   }
 
-  /** Answers whether the run got through its rows. */
+  /** Returns whether the run got through its rows. */
   async function run(secondPass?: SecondPass): Promise<boolean> {
     if (!file) return false
     const wanted = secondPass?.rows ?? selection
@@ -232,7 +232,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         previewed: rows,
         actions,
         fixes: secondPass?.fixes,
-        // Whoever mends a row wants it written.
+        // Correcting a row selects it for import.
         undecided: secondPass?.fixes ? 'overwrite' : 'skip',
         groups: made,
         saves,

@@ -47,7 +47,7 @@ const CONTEXT_FIELDS: ImportTarget[] = [
 ]
 const CONTEXT_LENGTH = 40
 
-/** What else a row says, for whoever has to fill in one of its cells. */
+/** A row's other values, as context for filling in one of its cells. */
 export function buildRowContext(texts: Record<string, string>, excluded: string): string {
   return CONTEXT_FIELDS.flatMap((field) => {
     const text = texts[field]

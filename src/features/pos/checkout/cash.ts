@@ -1,7 +1,7 @@
 const STEPS = [0.1, 0.2, 0.5, 1, 2, 5, 10]
 const MOST = 4
 
-/** What a customer is likely to hand over for an amount: the round sums above it. */
+/** Quick cash suggestions: the round amounts above the total. */
 export function likelyCash(total: number): number[] {
   if (!(total > 0)) return []
   const size = 10 ** Math.floor(Math.log10(total))

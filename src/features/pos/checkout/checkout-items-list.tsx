@@ -9,9 +9,9 @@ import { useProducts } from '../use-products'
 interface CheckoutItemsListProps {
   cart: readonly CartItem[]
   freeItems: readonly FreeItem[]
-  /** Lines that cost another price by now than in the cart, by variant. */
+  /** Lines whose price has changed since they were added, by variant. */
   newPrices: Record<string, number>
-  /** These very goods may be off the shelves already. */
+  /** These same goods may be out of stock already. */
   isSold: boolean
 }
 

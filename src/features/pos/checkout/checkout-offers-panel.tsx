@@ -20,7 +20,7 @@ interface OfferChoiceProps {
   onChange: (ids: string[]) => void
 }
 
-/** One kind of offers, each to be taken or left. */
+/** A group of offers, each with its own toggle. */
 function OfferChoice({ title, offers, selected, onChange }: OfferChoiceProps) {
   const titleId = useId()
   if (!offers.length) return null

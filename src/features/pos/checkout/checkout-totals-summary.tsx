@@ -27,7 +27,7 @@ interface CheckoutTotalsSummaryProps {
   taxSettings: TaxSettings | null
 }
 
-/** How the total comes about; the total itself stands beside the button that takes the money. */
+/** The breakdown of the total; the total itself is shown beside the pay button. */
 export function CheckoutTotalsSummary({ totals, chosen, taxSettings }: CheckoutTotalsSummaryProps) {
   const { formatPrice } = useCurrency()
   const { giftCard, automationRule } = chosen

@@ -32,7 +32,7 @@ interface NextStep {
   take: () => void
 }
 
-/** What the one button, and Enter, do now. */
+/** The current action of the primary button and of Enter. */
 function nextStep(checkout: Checkout): NextStep {
   const { selectedPayment: method, paid, isPrinting, isProcessingPayment: busy, canStart } = checkout
   if (!paid && checkout.usesOwnButton) {

@@ -5,13 +5,13 @@ const POLL_MS = 3000
 const PUSH_TIMEOUT_MS = 180_000
 const LINK_POLLS = 200
 
-/** After so many questions an open payment is given up. A Stripe session ends by itself. */
+/** The number of polls before a pending payment is abandoned. A Stripe session expires by itself. */
 function maxPollsFor(method: string): number {
   if (method === 'mpesa') return PUSH_TIMEOUT_MS / POLL_MS
   return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
-/** What has become of a push or a link; null where the question fails, which says nothing of the payment. */
+/** The status of a push or a link; null if the request fails, which says nothing about the payment. */
 export function askAfter(
   storeId: string,
   asked: AskedPayment,
@@ -25,8 +25,8 @@ export function askAfter(
 export type PaymentEnd = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out' }
 
 /**
- * Asks after a payment until it is paid or refused, one question at a time. Once the returned function is called,
- * no answer counts any more, not even one that is under way.
+ * Polls a payment until it is paid or declined, one request at a time. After the returned function is called,
+ * responses are ignored, including one in flight.
  */
 export function watchPayment(
   storeId: string,

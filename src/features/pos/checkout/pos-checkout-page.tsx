@@ -26,7 +26,7 @@ const LONGEST_CODE = 48
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
-/** One thing more that is scanned here goes into the cart, unless a payment is on its way already. */
+/** A further scan here goes into the cart, unless a payment is already in progress. */
 function useLateScan(isFixed: boolean) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
@@ -51,7 +51,7 @@ function useLateScan(isFixed: boolean) {
   })
 }
 
-/** Asks before the page is closed over a payment. */
+/** Warns before unload during a payment. */
 function useClosingGuard(isFixed: boolean) {
   useEffect(() => {
     if (!isFixed) return

@@ -23,7 +23,7 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
   const { cashAmount, setCashAmount, isCashExact, totals } = checkout
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    // What stands there by itself makes way for the first figure that is typed.
+    // The prefilled value is replaced by the first digit typed.
     if (isCashExact && cashAmount && document.activeElement === field.current) field.current?.select()
   }, [isCashExact, cashAmount])
   return (
@@ -156,7 +156,7 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
   )
 }
 
-/** What the chosen way of paying asks of the cashier. */
+/** The inputs of the selected payment method. */
 export function TenderDetails({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, customProviderName } = checkout
   if (method === 'cash') return <CashDetails checkout={checkout} />

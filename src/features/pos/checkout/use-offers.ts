@@ -14,7 +14,7 @@ import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
 import { useNotify } from '@/ui/use-notify'
 
-/** A choice that the cashier has not made yet is the till's: all offers, the first card, the first reward. */
+/** Defaults until the cashier chooses: all offers, the first card, the first reward. */
 interface Choice {
   promotions?: string[]
   campaigns?: string[]
@@ -68,7 +68,7 @@ export function useOffers(
   )
   const chosen: ChosenOffers = { ...applied, automationRule, giftCard }
 
-  /** Looks up what a typed code names; the warning is for one that names nothing. */
+  /** Looks up a typed code; the warning is for an unknown one. */
   async function lookUp<Found>(
     code: string,
     read: (code: string, storeId: string) => Promise<Found | null>,
@@ -129,11 +129,11 @@ export function useOffers(
     eligibleOffers,
     chosen,
     freeItems,
-    /** The offers of the present customer are known, or can't be. */
+    /** The current customer's offers have loaded, or failed to. */
     isSettled: !found.isPlaceholderData && !found.isPending,
     offersFailed: found.isLoadingError,
     retryOffers: () => void found.refetch(),
-    /** Another customer has other cards; a selection that was emptied begins anew. */
+    /** Another customer has other cards; a selection that was emptied starts over. */
     forgetCustomer() {
       setGiftCode('')
       setChoice(({ promotions, campaigns, rule }) => ({

@@ -34,7 +34,7 @@ interface PaymentInput {
   onComplete: (sale: TenderedSale) => Promise<void>
 }
 
-/** The money of one sale, from asking for it to the commit. None that was asked for is lost sight of. */
+/** The payment of one sale, from the request to the commit. Every requested payment is tracked to its end. */
 export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { storeId } = useCurrentStore()
   const { formatPrice } = useCurrency()
@@ -46,11 +46,11 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (paid) return { step: 'paid', sale: paid }
     return awaited ? { step: 'awaited', payment: awaited } : OPEN
   })
-  /** What the cashier has to pay back. */
+  /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
   const [isPrinting, setIsPrinting] = useState(false)
   const isCommitting = useRef(false)
-  /** Counts up whenever answers that are under way stop counting. */
+  /** Incremented to discard responses in flight. */
   const attempt = useRef(0)
   useEffect(
     () => () => {
@@ -107,7 +107,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     return watchPayment(storeId, awaited.asked, (end) => onEnd(awaited, end))
   }, [awaited, storeId])
 
-  /** The first of the payments that were given up and have come in all the same. */
+  /** The first abandoned payment that was paid anyway. */
   async function findEarlier(store: string) {
     const payments = givenUp()
     const outcomes = await Promise.all(payments.map(({ asked }) => askAfter(store, asked, false)))
@@ -133,7 +133,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }
 
   /**
-   * Takes a step towards the money unless it is there already; `ask` answers the stage that it leads to. The offers
+   * Advances the payment unless it is complete; `ask` returns the stage that it leads to. The offers
    * of `awaiting`, a sale whose money takes a while to come, are held first.
    */
   async function begin(

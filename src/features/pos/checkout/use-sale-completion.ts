@@ -13,15 +13,15 @@ import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
-/** A printer that doesn't answer may not keep the next customer waiting. */
+/** An unresponsive printer must not block the next sale. */
 const PRINT_TIMEOUT_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
-/** The code of what a procedure refuses in its own words. */
+/** The error code of an exception raised by a procedure. */
 const REFUSED = 'P0001'
 
-/** Commits the sale, hands out its receipts and makes room for the next customer. */
+/** Commits the sale, issues its receipts and resets the till. */
 export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const navigate = useNavigate()
   const { user, getUserRoleInStore } = useAuth()
@@ -80,7 +80,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         isUnanswered: !code,
       })
       if (isShortage) void catalogue.readStock(cart)
-      // Prices or offers may have changed. Without an answer the sale may stand, and has to be sent again as it was.
+      // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.
       else if (code === REFUSED) void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })
       throw failure
     }

@@ -3,7 +3,7 @@ import { getCustomPaymentProviders, hasCustomTaxProvider } from '@/services/chec
 import { getIntegrationSettings, getPaymentSettings } from '@/services/settings/store-settings-service'
 import { getTaxSettings } from '@/services/settings/tax-settings-service'
 
-/** What the checkout has to know of the store, each read by itself: a failed one leaves the others. */
+/** The checkout's store settings, loaded separately so that one failure doesn't affect the rest. */
 export function useStoreFacts() {
   const payments = useStoreQuery(['payment-settings'], getPaymentSettings)
   const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
@@ -12,7 +12,7 @@ export function useStoreFacts() {
   const customTax = useStoreQuery(['custom-tax-provider'], hasCustomTaxProvider)
   return {
     paymentSettings: payments.data ?? null,
-    /** Which methods there are is known, or can't be. */
+    /** The payment methods have loaded, or failed to. */
     arePaymentsKnown: !payments.isPending && !providers.isPending,
     paymentsFailed: payments.isLoadingError,
     retryPayments: () => void payments.refetch(),

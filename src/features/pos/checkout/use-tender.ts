@@ -25,7 +25,7 @@ const CENTS = 2
 interface TenderInput {
   cart: CartItem[]
   figures: SaleFigures
-  /** The figures are those of the present choice. */
+  /** The totals match the current selection. */
   isCurrent: boolean
   methods: PaymentMethodOption[]
   customProviders: CustomPaymentProvider[]
@@ -36,7 +36,7 @@ interface TenderInput {
   onComplete: (sale: TenderedSale) => Promise<void>
 }
 
-/** The one way in which this sale is paid: what the cashier chooses, types and presses for it. */
+/** The sale's tender: the selected method, its inputs and its actions. */
 export function useTender(input: TenderInput) {
   const { cart, figures, isCurrent, methods, paymentSettings, customerId, email, onComplete } = input
   const { currency } = useCurrency()
@@ -55,7 +55,7 @@ export function useTender(input: TenderInput) {
 
   const total = held?.details.total ?? figures.totals.total
   const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
-  // No provider takes a payment of nothing.
+  // Providers reject a zero amount.
   const isCovered = hasTotal && total === 0 && methods.length > 0
   const usual = methods.find(({ id }) => id === paymentSettings?.default_payment_method) ?? methods[0]
   const method = held?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
@@ -144,12 +144,12 @@ export function useTender(input: TenderInput) {
     setPhoneNumber,
     cashAmount: cashText,
     setCashAmount: setTypedCash,
-    /** Nobody has typed the amount: it is the total. */
+    /** No amount was typed: it is the total. */
     isCashExact: typedCash === null,
     change: cashChange(cashAmount, total),
     isPrinting: payment.isPrinting,
     isProcessingPayment: isWaiting,
-    /** While a payment is on its way, and once it is there, cart and offers stay as they are. */
+    /** While a payment is in progress or complete, cart and offers are locked. */
     isFixed: stage.step !== 'open' || payment.isPrinting,
     /** It is the customer's turn. */
     isAwaited: stage.step === 'awaited' || stage.step === 'till',

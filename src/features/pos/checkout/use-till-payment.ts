@@ -3,7 +3,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getRecentConfirmedC2bPayments, watchPendingC2bPayment } from '@/services/checkout/mpesa'
 import type { PendingC2bPayment } from '@/services/checkout/tenders'
 
-/** Should the message of a confirmation get lost, the list of payments has it soon after. */
+/** Fallback for a lost confirmation event: the payment shows up in the list soon after. */
 const LOOK_AGAIN_MS = 5000
 
 /** The wait for a payment that the customer makes to the store's own number, from their phone and in their time. */

@@ -15,11 +15,11 @@ interface TotalsInput {
   customer: StoreCustomer | null
   /** The automatic tax service works out this store's tax. */
   isTaxAutomatic: boolean
-  /** What the sums depend on is known. */
+  /** The inputs of the totals have loaded. */
   enabled: boolean
 }
 
-/** What the sale comes to, always by the backend's reckoning. */
+/** The sale's totals, always computed by the backend. */
 export function useTotals({
   store,
   checkoutKey,
@@ -58,7 +58,7 @@ export function useTotals({
   return {
     totals: answer.data?.totals ?? EMPTY_CHECKOUT_TOTALS,
     tax: answer.data?.tax ?? null,
-    /** The sums are those of the present choice. */
+    /** The totals match the current selection. */
     isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
     /** Why there are none. */
     totalsFailure: answer.isError ? getErrorMessage(answer.error, '') : null,

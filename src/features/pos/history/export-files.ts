@@ -5,7 +5,7 @@ import { writeWorkbook } from '@/foundation/files/write-workbook'
 
 type Cell = string | number
 
-/** A named column of a file, and what stands in it. */
+/** A named column of a file, with its values. */
 export type ExportColumn<T> = readonly [name: string, value: (row: T) => Cell]
 
 export const money = (amount: number | null | undefined) => (amount ?? 0).toFixed(2)

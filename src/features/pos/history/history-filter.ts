@@ -35,7 +35,7 @@ export const INITIAL_FILTER: HistoryFilter = {
   windowEnd: '23:59',
 }
 
-/** What the backend narrows the sales by; an absent part does not. */
+/** The server-side filter; absent fields are ignored. */
 export type SalesFilter = {
   from?: string
   until?: string
@@ -68,7 +68,7 @@ export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = ne
   }
 }
 
-/** What tells the files of this page apart. */
+/** Distinguishes this page's files. */
 export function historyFileLabel(filter: HistoryFilter): string {
   const clock = (time: string) => time.replace(':', '')
   const period = periodFileLabel(filter)

@@ -16,7 +16,7 @@ export interface HistoryToolbarProps {
   onChange: (changes: Partial<HistoryFilter>) => void
 }
 
-/** What narrows the history, and its files. */
+/** The history's filters and export buttons. */
 export function HistoryToolbar({ filter, view, sellers = [], onChange }: HistoryToolbarProps) {
   const { report, workbook } = useHistoryExports(filter, view)
   const read = Math.max(report.read, workbook.read)

@@ -1,7 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { FailedState } from '@/ui/failed-state'
 
-/** Stands in for a view of which a read has failed: a part of it would pass for the whole. */
+/** Replaces a view when one of its queries has failed: partial data would look complete. */
 export function LoadFailure({ reads }: { reads: UseQueryResult[] }) {
   return (
     <FailedState

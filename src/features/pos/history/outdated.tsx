@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** Pales what was read for the filter before, until the answer to the new one is there. */
+/** Dims the previous filter's results until the new ones have loaded. */
 export function Outdated({ when, children }: { when: boolean; children: ReactNode }) {
   return (
     <div aria-busy={when} className={when ? 'opacity-60' : undefined}>

@@ -17,7 +17,7 @@ export interface PeriodChoice {
 
 const DAYS = { '7days': 7, '30days': 30, '90days': 90 }
 
-/** The moments between which a period lies, by the device's clock; an open end is absent. */
+/** A period's start and end, by the device's clock; an open end is absent. */
 export function periodBounds(
   { period, customStart, customEnd }: PeriodChoice,
   now = new Date(),

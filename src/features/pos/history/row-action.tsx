@@ -1,6 +1,6 @@
 import { Button, type ButtonProps } from '@/ui/button'
 
-/** A small button of a row; where a table is narrow its icon stands alone. */
+/** A small row button; in a narrow table only its icon shows. */
 export function RowAction({ label, ...rest }: { label: string } & ButtonProps) {
   return (
     <Button size="sm" variant="ghost" title={label} {...rest}>

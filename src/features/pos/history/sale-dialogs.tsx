@@ -20,7 +20,7 @@ interface Figure {
   amount: number
   /** Taken off. */
   isDiscount?: boolean
-  /** A discount that is told also where it is nothing. */
+  /** A discount that is shown even when it is zero. */
   isAlwaysTold?: boolean
   isTotal?: boolean
 }

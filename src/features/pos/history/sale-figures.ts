@@ -28,14 +28,14 @@ export function countMarketing(sale: Offers): MarketingCounts {
 /** Older sales keep their tax in another column. */
 export const taxOf = (sale: Pick<ListedSale, 'tax_amount' | 'tax'>) => sale.tax_amount ?? sale.tax ?? 0
 
-/** What the goods came to without their tax. Older sales don't say. */
+/** The subtotal before tax, which older sales don't record. */
 export function subtotalBeforeTax(
   sale: Pick<ListedSale, 'subtotal_before_tax' | 'discount_breakdown' | 'tax_amount' | 'tax'>,
 ): number {
   return sale.subtotal_before_tax ?? (sale.discount_breakdown?.subtotal ?? 0) - taxOf(sale)
 }
 
-/** And a trace more, for what binary numbers are off. */
+/** Plus an epsilon for floating-point error. */
 const HALF_CENT = 0.005_001
 
 type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'discount_breakdown'>

@@ -20,7 +20,7 @@ export interface SaleListProps {
   emptyText: string
 }
 
-/** One page of the history, with its bar to turn to the others. */
+/** One page of the history, with its pagination. */
 export function SaleList({ history, page, onPageChange, emptyText, ...list }: SaleListProps) {
   const { sales, count } = history
   return (

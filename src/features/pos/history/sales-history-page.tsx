@@ -4,6 +4,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
@@ -11,7 +12,7 @@ import type { DataListColumn } from '@/ui/responsive-data-list'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { BackToSales } from './back-to-sales'
-import { type HistoryFilter, type HistoryView, INITIAL_FILTER } from './history-filter'
+import { type HistoryView, INITIAL_FILTER } from './history-filter'
 import { HistoryToolbar } from './history-toolbar'
 import { LoadFailure } from './load-failure'
 import { MarketingSummaryPanel } from './marketing-summary-panel'
@@ -20,7 +21,7 @@ import { RowAction } from './row-action'
 import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
 import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
 import { SaleList } from './sale-list'
-import type { ListedSale } from './sales-history-service'
+import { type ListedSale, PAGE_SIZE } from './sales-history-service'
 import { useReceiptDownload } from './use-receipt-download'
 import { useSalesHistory } from './use-sales-history'
 import { UserAnalyticsTab } from './user-analytics-tab'
@@ -73,28 +74,24 @@ export default function SalesHistoryPage() {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const [view, setView] = useState<HistoryView>('all')
-  const [filter, setFilter] = useState(INITIAL_FILTER)
-  const [page, setPage] = useState(1)
+  const list = useListState({ filters: INITIAL_FILTER, pageSize: PAGE_SIZE })
+  const { filters: filter, page } = list
   const [itemsOf, setItemsOf] = useState<ListedSale | null>(null)
   const [marketingOf, setMarketingOf] = useState<ListedSale | null>(null)
   const search = useDebouncedValue(filter.search)
   const history = useSalesHistory({ ...filter, search }, view, page)
   const { downloading, downloadSaleReceipt } = useReceiptDownload()
 
-  const change = (changes: Partial<HistoryFilter>) => {
-    setFilter({ ...filter, ...changes })
-    setPage(1)
-  }
   const show = (next: HistoryView) => {
     setView(next)
-    change(next === 'all' ? { userId: 'all' } : {})
+    list.setFilters(next === 'all' ? { userId: 'all' } : {})
   }
 
   const dateTime = (sale: ListedSale) => formatStoreDateTime(sale.created_at, timeZone)
   const total = (sale: ListedSale) => formatPrice(sale.total)
-  // The head of a card says these already.
+  // Already shown in the card's header.
   const inHead = { mobile: 'hidden' } as const
-  // Long numbers and names take a second line rather than push the buttons out of sight.
+  // Long numbers and names wrap rather than push the buttons out of view.
   const number = { className: 'whitespace-normal font-mono text-ink text-xs tracking-tighter', ...inHead }
   const customer = {
     key: 'customer',
@@ -164,7 +161,7 @@ export default function SalesHistoryPage() {
       </>
     )
   }
-  const paging = { history, page, onPageChange: setPage }
+  const paging = { history, page, onPageChange: list.setPage }
   const views: Record<HistoryView, ReactNode> = {
     all: (
       <SaleList
@@ -223,7 +220,12 @@ export default function SalesHistoryPage() {
         <FailedState title="No store selected. Please select a store to continue." />
       ) : (
         <Tabs label="Views" items={VIEWS} value={view} onValueChange={show}>
-          <HistoryToolbar filter={filter} view={view} sellers={history.sellers.data} onChange={change} />
+          <HistoryToolbar
+            filter={filter}
+            view={view}
+            sellers={history.sellers.data}
+            onChange={list.setFilters}
+          />
           <TabPanel value={view} className="flex flex-col gap-4">
             {history.failed.length > 0 ? <LoadFailure reads={history.failed} /> : views[view]}
           </TabPanel>

@@ -3,7 +3,7 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import type { SalesFilter } from './history-filter'
 
 export const PAGE_SIZE = 25
-/** How many sales a file asks for at a time: on the embedded database the tills wait for each batch. */
+/** The export batch size: on the embedded database each batch blocks the tills. */
 const BATCH_SIZE = 2000
 
 async function findSales(storeId: string, filter: SalesFilter, offset: number, limit: number) {
@@ -22,7 +22,7 @@ async function findSales(storeId: string, filter: SalesFilter, offset: number, l
 /** A sale as this page lists it. */
 export type ListedSale = Awaited<ReturnType<typeof findSales>>[number]
 
-/** One page of the sales that fit, the newest first. */
+/** One page of the matching sales, newest first. */
 export function getSalesPage(storeId: string, filter: SalesFilter, page: number): Promise<ListedSale[]> {
   return findSales(storeId, filter, (page - 1) * PAGE_SIZE, PAGE_SIZE)
 }
@@ -35,7 +35,7 @@ export async function countSales(storeId: string, filter: SalesFilter): Promise<
   )
 }
 
-/** All sales that fit, the newest first. Each batch goes on from the last sale read, so new sales shift nothing. */
+/** All matching sales, newest first. Keyset pagination keeps new sales from shifting the batches. */
 export async function getAllSales(
   storeId: string,
   filter: SalesFilter,
@@ -52,7 +52,7 @@ export async function getAllSales(
   }
 }
 
-/** What one person sold. */
+/** One seller's totals. */
 export interface UserSalesStats {
   userId: string
   name: string
@@ -62,7 +62,7 @@ export interface UserSalesStats {
   avgTransaction: number
 }
 
-/** Everyone who sold something among the sales that fit, those who sold most first. */
+/** The sellers of the matching sales, top sellers first. */
 export async function computeUserStats(storeId: string, filter: SalesFilter): Promise<UserSalesStats[]> {
   await setStoreContext(storeId)
   const people = unwrap(

@@ -1,15 +1,15 @@
 import { keepPreviousData } from '@tanstack/react-query'
 import { Download, FileSpreadsheet, PackageSearch } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
-import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -32,18 +32,21 @@ import {
 import { useExport } from './use-export'
 
 const PAGE_SIZE = 25
+const INITIAL_FILTERS: { period: PeriodChoice; search: string; sort: SoldItemsSort } = {
+  period: { period: '30days', customStart: '', customEnd: '' },
+  search: '',
+  sort: 'quantity',
+}
 
 const sumOf = (items: readonly SoldItemSummary[], figure: 'total_quantity_sold' | 'total_revenue') =>
   items.reduce((sum, item) => sum + item[figure], 0)
 
-/** What a period sold, product by product. */
+/** Items sold in a period, by product. */
 export default function SoldItemsPage() {
   const { hasStore, isInitialized } = useCurrentStore()
   const { formatPrice } = useCurrency()
-  const [period, setPeriod] = useState<PeriodChoice>({ period: '30days', customStart: '', customEnd: '' })
-  const [search, setSearch] = useState('')
-  const [sort, setSort] = useState<SoldItemsSort>('quantity')
-  const [page, setPage] = useState(1)
+  const list = useListState({ filters: INITIAL_FILTERS, pageSize: PAGE_SIZE })
+  const { period, search, sort } = list.filters
   const { data, isLoading, isError, isFetching, isPlaceholderData, refetch } = useStoreQuery(
     ['sold-items', period],
     (storeId) => loadSoldItems(storeId, period),
@@ -174,28 +177,18 @@ export default function SoldItemsPage() {
             placeholder="Search by product name, SKU, or category..."
             className="sm:w-96"
             value={search}
-            onValueChange={(text) => {
-              setSearch(text)
-              setPage(1)
-            }}
+            onValueChange={(text) => list.setFilters({ search: text })}
           />
         </Toolbar>
         <Toolbar>
-          <PeriodFilter
-            value={period}
-            onChange={(choice) => {
-              setPeriod(choice)
-              setPage(1)
-            }}
-          />
+          <PeriodFilter value={period} onChange={(choice) => list.setFilters({ period: choice })} />
           <Select
             aria-label="Sort"
             className="sm:w-auto"
             value={sort}
-            onValueChange={(chosen) => {
-              setSort(chosen === 'revenue' ? 'revenue' : 'quantity')
-              setPage(1)
-            }}
+            onValueChange={(chosen) =>
+              list.setFilters({ sort: chosen === 'revenue' ? 'revenue' : 'quantity' })
+            }
             options={[
               { value: 'quantity', label: 'Sort by Quantity' },
               { value: 'revenue', label: 'Sort by Revenue' },
@@ -219,7 +212,7 @@ export default function SoldItemsPage() {
           )}
           <ResponsiveDataList
             label="Sold items"
-            items={pageRows(items, page, PAGE_SIZE)}
+            items={list.pageOf(items)}
             columns={columns}
             rowKey={(item) => item.product_id}
             primary={(item) => item.product_name}
@@ -230,13 +223,7 @@ export default function SoldItemsPage() {
               <EmptyState icon={<PackageSearch />} title="No sold items found for the selected period." />
             }
           />
-          <PaginationFooter
-            label="items"
-            currentPage={page}
-            totalItems={items.length}
-            itemsPerPage={PAGE_SIZE}
-            onPageChange={setPage}
-          />
+          <PaginationFooter label="items" {...list.pagination(items.length)} />
         </Outdated>
       )}
     </div>

@@ -4,7 +4,7 @@ import { roundToCents } from '@/foundation/money/money'
 import { type ExportColumn, money } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 
-/** What a period sold of one variant. */
+/** One variant's sales in a period. */
 export interface SoldItemSummary {
   /** The variant's; empty for those that are gone for good. */
   product_id: string
@@ -52,7 +52,7 @@ export function shownSoldItems(
     .sort((one, other) => other[figure] - one[figure])
 }
 
-/** In a workbook amounts are numbers that it can go on with. */
+/** Workbook amounts are numeric cells, so that formulas can use them. */
 function soldItemColumns(amount: (value: number) => string | number): ExportColumn<SoldItemSummary>[] {
   return [
     ['Product Name', (item) => item.product_name],

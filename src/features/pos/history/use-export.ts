@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { toast } from '@/ui/toast'
 
-/** Writes a file and answers what the toast says of it. It may tell how many sales it has read so far. */
+/** Writes a file and returns the toast's text. It may report progress as a count of sales. */
 export type WriteFile = (storeId: string, onProgress: (read: number) => void) => Promise<string>
 
-/** What stands behind one download button. */
+/** The target of one download button. */
 export function useExport(write: WriteFile) {
   const { storeId } = useCurrentStore()
   const [read, setRead] = useState<number | null>(null)

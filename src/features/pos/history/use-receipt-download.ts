@@ -10,7 +10,7 @@ import { sellerOf, subtotalBeforeTax, taxOf, taxTerms } from './sale-figures'
 import { toReceiptItem } from './sale-lines'
 import type { ListedSale } from './sales-history-service'
 
-/** Downloads receipts of past sales again; several may be on their way at once. */
+/** Downloads receipts of past sales again; several may be in flight at once. */
 export function useReceiptDownload() {
   const { store, storeId } = useCurrentStore()
   const { currency } = useCurrency()

@@ -9,10 +9,10 @@ import {
   getSellers,
 } from './sales-history-service'
 
-/** Read again on arrival, since the tills go on selling; what was shown stays until the answer is there. */
+/** Refetched on mount, since the tills go on selling; the cached data stays until then. */
 const LIVE = { staleTime: 0, placeholderData: keepPreviousData }
 
-/** What the chosen view shows of the sales that fit the filter. */
+/** The selected view's data for the sales that match the filter. */
 export function useSalesHistory(filter: HistoryFilter, view: HistoryView, page: number) {
   const isList = view !== 'analytics'
   const sought = { ...filter, marketingType: view === 'marketing' ? filter.marketingType : null }

@@ -5,7 +5,7 @@ import { explainLookupFailure, SLOW_LOOKUP } from './lookup-failures'
 
 const TIMEOUT_MS = 10_000
 
-/** Looks the sale up that the address names, or another that the visitor asks for. */
+/** Looks up the sale in the URL, or another that the visitor enters. */
 export function useSaleLookup(linkedId: string | undefined) {
   // Each attempt is a request of its own, so that a retry doesn't wait for one that hangs.
   const [search, setSearch] = useState({ linkedId, id: linkedId, attempt: 0 })

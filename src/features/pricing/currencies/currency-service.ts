@@ -61,7 +61,7 @@ export async function refreshRates(storeId: string) {
   return { automatic: automatic.length, updated: writes.length }
 }
 
-/** Returns whether a market rate was found; without one the rate stands at 1. */
+/** Returns whether a market rate was found; without one the rate is 1. */
 export async function addCurrency(storeId: string, { entry, base }: { entry: ListedCurrency; base: string }) {
   const rate = (await service.getLatestExchangeRates(base))[entry.code]
   await service.createStoreCurrency(storeId, currencyRow(entry, rate || 1, base))

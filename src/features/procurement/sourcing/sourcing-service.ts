@@ -61,7 +61,7 @@ export const submitSourcingRfq = (
 export const acceptSourcingQuote = (storeId: string, quoteId: string) =>
   act('accept_quote', storeId, { quote_id: quoteId })
 
-/** Answers the processor's payment page until the hold is in place. */
+/** Returns the processor's payment page until the hold is in place. */
 export const paySourcingEscrow = (storeId: string, escrowId: string) =>
   act<{ checkout_url?: string }>('pay', storeId, { escrow_id: escrowId })
 

@@ -152,7 +152,7 @@ async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, mone
   out.down(40)
 }
 
-/** The terms stand at the foot of the last page; longer ones begin higher up, or on a page of their own. */
+/** The terms go at the foot of the last page; longer ones begin higher up, or on a page of their own. */
 async function drawClosing(out: DocumentWriter, terms: string, footer: string): Promise<void> {
   const footerStyle = { size: 8, align: 'centre' } as const
   const termsStyle = { size: 8, color: grey(0.4) }

@@ -11,7 +11,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
-import { failureToast } from '../failure-toast'
+import { refusalToast } from '../refusal-toast'
 import { type CollectionForm, collectionSchema, toFormValues } from './collection-form'
 import { CollectionTypeFormModal } from './collection-type-form-modal'
 import { CustomerPicker } from './customer-picker'
@@ -28,7 +28,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
   const save = useStoreMutation({
     mutationFn: saveCollection,
     invalidates: [['collections'], ['invoice-settings']],
-    errorToast: failureToast(`Failed to ${collection ? 'update' : 'add'} collection. Please try again.`),
+    errorToast: refusalToast(`Failed to ${collection ? 'update' : 'add'} collection. Please try again.`),
     onSuccess: onClose,
   })
   const form = useZodForm({

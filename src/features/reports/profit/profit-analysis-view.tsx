@@ -16,8 +16,8 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DateInput } from '@/ui/date-input'
 import { Field } from '@/ui/field'
+import { LoadingState } from '@/ui/loading-state'
 import { Notice } from '@/ui/notice'
-import { Spinner } from '@/ui/spinner'
 import { ProductProfit } from './product-profit'
 import { buildProfitAnalysisCsv, buildProfitAnalysisPdf } from './profit-report'
 import { BottomLine, ProfitSummary } from './profit-summary'
@@ -110,11 +110,7 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
       {isError && !isFetching && (
         <Notice tone="danger">Failed to load profit analysis data. Please try again.</Notice>
       )}
-      {isFetching && (
-        <p role="status" className="flex items-center justify-center gap-2 py-4 text-ink-soft text-sm">
-          <Spinner /> Loading profit analysis...
-        </p>
-      )}
+      {isFetching && <LoadingState className="py-4">Loading profit analysis...</LoadingState>}
       {data && (
         <>
           {data.bottomLine && <BottomLine books={data.bottomLine} />}

@@ -1,8 +1,8 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
+import { capitalizeWords } from '@/foundation/text/words'
 import type { ReturnAnalysis } from '@/services/reports/profit-service'
 import { percentOf } from '@/services/reports/reports-service'
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -10,7 +10,7 @@ import { percentText } from '../figure-texts'
 import { FigureRow, FigureRows } from '../report-parts'
 
 /** A reason is a code such as "wrong_size", or somebody's own words. */
-const reasonText = (reason: string) => (/^[a-z_]+$/.test(reason) ? capitaliseWords(reason) : reason)
+const reasonText = (reason: string) => (/^[a-z_]+$/.test(reason) ? capitalizeWords(reason) : reason)
 
 export function ReturnsAnalysis({ returns, revenue }: { returns: ReturnAnalysis; revenue: number }) {
   const { formatPrice } = useCurrency()

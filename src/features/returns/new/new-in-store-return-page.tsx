@@ -55,7 +55,7 @@ export default function NewInStoreReturnPage() {
   }
 
   return (
-    <div className="mx-auto flex max-w-4xl flex-col gap-4">
+    <div className="flex max-w-4xl flex-col gap-4">
       <PageHeader
         title="New in-store return"
         description={

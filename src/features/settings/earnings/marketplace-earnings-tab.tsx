@@ -41,7 +41,7 @@ export function MarketplaceEarningsTab() {
             <StatCard label="Commission paid" value={money(month.commission_paid, currency)} />
             <StatCard
               label="Net payout"
-              value={<span className="text-success">{money(month.net_payout, currency)}</span>}
+              value={<span className="text-success-ink">{money(month.net_payout, currency)}</span>}
             />
             <StatCard label="Next payout" value={next ? day(next) : '—'} />
           </StatGrid>

@@ -40,7 +40,7 @@ const pushManager = async () => (await navigator.serviceWorker.ready).pushManage
 
 /** This browser's push subscription. The browser holds it, so there is no copy here that could go stale. */
 export const webPushService = {
-  /** Registers the service worker, and answers whether push can be used. */
+  /** Registers the service worker, and returns whether push can be used. */
   async initialize(): Promise<boolean> {
     if (!('serviceWorker' in navigator && 'PushManager' in globalThis && settings.vapidPublicKey))
       return false
@@ -55,7 +55,7 @@ export const webPushService = {
 
   getCurrentSubscription: async () => (await pushManager()).getSubscription(),
 
-  /** Makes a fresh subscription. Answers false without the person's permission. */
+  /** Makes a fresh subscription. Returns false without the person's permission. */
   async subscribe(): Promise<boolean> {
     // First, while the click still counts: some browsers show no prompt later.
     if ((await Notification.requestPermission()) !== 'granted') return false

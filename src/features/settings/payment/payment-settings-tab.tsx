@@ -32,8 +32,8 @@ const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
 
 type ProviderForms = Pick<PaymentSettingsForm, 'stripe' | 'paypal' | 'paystack' | 'mpesa'>
 
-/** How a save went stands at the top of the page, screens away from its button. */
-const bringIntoSight = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
+/** The result of a save is shown at the top of the page, far from its button. */
+const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
 
 /** How customers pay, online and at the till. */
 export function PaymentSettingsTab() {
@@ -70,7 +70,7 @@ export function PaymentSettingsTab() {
         description="Enable and configure how customers pay. Everything is off until you turn it on."
       />
       {(settings.error || settings.success) && (
-        <div ref={bringIntoSight} className="flex flex-col gap-4">
+        <div ref={scrollIntoView} className="flex flex-col gap-4">
           {settings.error && <Notice tone="danger">{settings.error}</Notice>}
           {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
         </div>

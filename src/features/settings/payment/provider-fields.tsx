@@ -1,10 +1,11 @@
 import { Check, Copy } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { ProviderCardProps } from '@/shared/providers/provider-card'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { RadioGroup } from '@/ui/radio-group'
+import { useCopy } from '@/ui/use-copy'
 
 /** The two switches that every payment method has. */
 export type MethodSwitches = Required<
@@ -58,16 +59,7 @@ const COPIED_MS = 1500
 
 /** An address that the merchant copies into the provider's own pages. */
 export function AddressToCopy({ label, address }: { label?: string; address: string }) {
-  const [isCopied, setIsCopied] = useState(false)
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(address)
-    } catch {
-      return
-    }
-    setIsCopied(true)
-    setTimeout(() => setIsCopied(false), COPIED_MS)
-  }
+  const { copy, isCopied } = useCopy(address, { resetAfterMs: COPIED_MS })
   return (
     <div className="flex min-w-0 items-center gap-2">
       {label && <span className="w-24 shrink-0 text-ink-soft capitalize">{label}</span>}

@@ -8,7 +8,7 @@ const PAYSTACK_PREFIX = { live: 'pk_live_', test: 'pk_test_' }
 
 const reasonOf = (error: unknown) => getEdgeErrorMessage(error, 'Unknown error')
 
-/** Opens Paystack's window with the stored public key; `onResult` is told how that went, now or once it closes. */
+/** Opens Paystack's window with the stored public key; `onResult` gets the outcome, now or once it closes. */
 export async function testPaystack(storeId: string, onResult: (result: string) => void): Promise<void> {
   const answer = await invokeEdgeFunction<{ publicKey?: string; environment?: string }>(
     'get-paystack-public-key',

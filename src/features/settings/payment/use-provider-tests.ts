@@ -18,7 +18,7 @@ export function useProviderTests(storeId: string | null, mpesa: PaymentSettingsF
   const tell = (provider: TestedProvider, result: string | null) =>
     setTestResults((before) => ({ ...before, [provider]: result }))
 
-  /** Answers whether the test is over: a code to scan stays until it is put away. */
+  /** Returns whether the test is over: a code to scan stays until it is put away. */
   const tryStripe = async (id: string): Promise<boolean> => {
     const answer = await createStripeTest(id)
     if ('result' in answer) tell('stripe', answer.result)

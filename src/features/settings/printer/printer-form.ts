@@ -1,19 +1,22 @@
+import * as z from 'zod'
 import type { RowChanges } from '@/foundation/backend/records'
 import type { PrinterSettings } from '@/services/settings/store-settings-service'
 
-/** Numbers are texts while they are typed. */
-export interface PrinterSettingsForm {
-  defaultPrinter: string
-  paperSize: string
-  copies: string
-  printLogo: boolean
-  printQRCode: boolean
-  printBarcode: boolean
-  footer: string
-  autoprint: boolean
-  printerAddress: string
-  margins: { top: string; bottom: string; left: string; right: string }
-}
+/** Numbers are held as typed; the inputs' own limits validate them. */
+export const printerSchema = z.object({
+  defaultPrinter: z.string(),
+  paperSize: z.string(),
+  copies: z.string(),
+  printLogo: z.boolean(),
+  printQRCode: z.boolean(),
+  printBarcode: z.boolean(),
+  footer: z.string(),
+  autoprint: z.boolean(),
+  printerAddress: z.string(),
+  margins: z.object({ top: z.string(), bottom: z.string(), left: z.string(), right: z.string() }),
+})
+
+export type PrinterSettingsForm = z.infer<typeof printerSchema>
 
 /** Also what a store has that never saved any. */
 export function toPrinterForm(row?: PrinterSettings): PrinterSettingsForm {

@@ -1,5 +1,6 @@
 import { Printer, Search } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
+import { useController } from 'react-hook-form'
 import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
@@ -8,26 +9,25 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
+import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
-import { Checkbox } from '@/ui/checkbox'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
-import { Textarea } from '@/ui/textarea'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
-import { type PrinterSettingsForm, toPrinterForm, toPrinterRow } from './printer-form'
+import { type PrinterSettingsForm, printerSchema, toPrinterForm, toPrinterRow } from './printer-form'
 import { usePrinters } from './use-printers'
 
 const PAPER_SIZES = [
@@ -50,25 +50,32 @@ const CHOICES = [
   ['autoprint', 'Automatically print receipt after sale'],
 ] as const
 
+const SAVE_FAILED = 'Failed to save settings'
 const NO_PRINTERS = 'No printers detected – click "Detect Printers"'
 
 /** Which printer the tills of the store print on, and what they print. */
 export function PrinterSettingsTab() {
-  const { storeId, hasStore, isLoading } = useCurrentStore()
+  const { hasStore, isLoading } = useCurrentStore()
   const { hasPermission, loading } = usePermissions()
   // The others may still try a printer.
   const maySave = hasPermission(PERMISSIONS.MANAGE_SETTINGS)
   const platformName = usePlatformDisplayName()
   const stored = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
-  const [draft, setDraft] = useState<PrinterSettingsForm | null>(null)
-  const [saving, setSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const { printers, detecting, testing, detect, testPrint } = usePrinters()
   const { confirm, dialog } = useConfirmDialog()
-  const { notifyError, notifySuccess } = useNotify()
-  const saved = toPrinterForm(stored.data?.[0])
-  const form = draft ?? saved
-  const isDirty = JSON.stringify(form) !== JSON.stringify(saved)
+  const save = useStoreMutation({
+    mutationFn: (store, sent: PrinterSettingsForm) => updatePrinterSettings(store, toPrinterRow(sent)),
+    onSuccess: () => stored.refetch(),
+    successToast: 'Printer settings saved successfully',
+    errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),
+  })
+  const form = useZodForm({
+    schema: printerSchema,
+    values: toPrinterForm(stored.data?.[0]),
+    onSubmit: save.mutateAsync,
+  })
+  const { field: defaultPrinter } = useController({ control: form.control, name: 'defaultPrinter' })
+  const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
 
   if (isLoading) return <SectionSkeleton cards={2} label="Loading store information..." />
@@ -93,55 +100,40 @@ export function PrinterSettingsTab() {
     )
   }
 
-  const change = (changes: Partial<PrinterSettingsForm>) => setDraft({ ...form, ...changes })
-  const save = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault()
-    const isMeant = await confirm({
+    const confirmed = await confirm({
       title: 'Save changes to printer settings?',
       message: 'Your receipt printer settings and preferences will be updated.',
       confirmLabel: 'Save',
     })
-    if (!isMeant) return
-    if (!storeId) {
-      notifyError('No store selected', 'Please select a store first')
-      return
+    if (!confirmed) return
+    // A blank margin is stored as 0, which would otherwise come back as an unsaved change.
+    for (const [side] of MARGINS) {
+      if (!form.getValues(`margins.${side}`)) form.setValue(`margins.${side}`, '0', { shouldDirty: true })
     }
-    setSaving(true)
-    setError(null)
-    try {
-      await updatePrinterSettings(storeId, toPrinterRow(form))
-      const { isSuccess } = await stored.refetch()
-      // The form never falls back to what was stored before, nor loses what was typed meanwhile.
-      if (isSuccess) setDraft((now) => (now === form ? null : now))
-      notifySuccess('Printer settings saved successfully')
-    } catch (failure) {
-      // What was typed stays, to be saved again.
-      const message = getErrorMessage(failure, 'Failed to save settings')
-      setError(message)
-      notifyError('Failed to save settings', message)
-    }
-    setSaving(false)
+    await form.submit()
   }
 
   const hasPrinting = isPrintingAvailable()
-  const isUnlisted = form.defaultPrinter !== '' && printers.length === 0
+  const isUnlisted = defaultPrinter.value !== '' && printers.length === 0
   return (
-    <form onSubmit={save} className="flex flex-col gap-4">
+    <form onSubmit={submit} className="flex flex-col gap-4">
       <SectionHeading
         title="Printer Settings"
         description="Configure receipt printer settings and preferences."
         actions={
           <>
-            <Button disabled={saving} onClick={() => setDraft(null)}>
+            <Button disabled={save.isPending} onClick={form.discard}>
               Reset
             </Button>
-            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={saving}>
+            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={save.isPending}>
               Save Changes
             </Button>
           </>
         }
       />
-      {error && <Notice tone="danger">{error}</Notice>}
+      {save.isError && <Notice tone="danger">{getErrorMessage(save.error, SAVE_FAILED)}</Notice>}
       {!maySave && !loading && <ReadOnlyNotice />}
       {isDirty && maySave && <Notice tone="warning">You have unsaved changes</Notice>}
       {!hasPrinting && (
@@ -185,7 +177,7 @@ export function PrinterSettingsTab() {
               label="Default Printer"
               hint={
                 isUnlisted
-                  ? `Saved default printer: ${form.defaultPrinter}. Detect printers to validate or change.`
+                  ? `Saved default printer: ${defaultPrinter.value}. Detect printers to validate or change.`
                   : undefined
               }
             >
@@ -193,73 +185,51 @@ export function PrinterSettingsTab() {
                 <Select
                   aria-label="Default Printer"
                   disabled={!hasPrinting || printers.length === 0}
-                  value={printers.length === 0 ? '' : form.defaultPrinter}
-                  onValueChange={(defaultPrinter) => change({ defaultPrinter })}
+                  value={printers.length === 0 ? '' : defaultPrinter.value}
+                  onValueChange={defaultPrinter.onChange}
                   options={[
                     { value: '', label: printers.length === 0 ? NO_PRINTERS : 'Select Printer' },
                     ...printers.map(({ id, name }) => ({ value: id, label: name })),
                   ]}
                 />
                 <Button
-                  disabled={form.defaultPrinter === ''}
+                  disabled={defaultPrinter.value === ''}
                   busy={testing}
-                  onClick={() => testPrint(form.defaultPrinter)}
+                  onClick={() => testPrint(defaultPrinter.value)}
                 >
                   {testing ? 'Printing...' : 'Test Print'}
                 </Button>
               </div>
             </Field>
-            <Field label="Printer Address">
-              <Input
-                placeholder="IP address or printer name"
-                value={form.printerAddress}
-                onValueChange={(printerAddress) => change({ printerAddress })}
-              />
-            </Field>
-            <Field label="Paper Size">
-              <Select
-                options={PAPER_SIZES}
-                value={form.paperSize}
-                onValueChange={(paperSize) => change({ paperSize })}
-              />
-            </Field>
-            <Field label="Number of Copies">
-              <Input
-                type="number"
-                min={1}
-                max={5}
-                value={form.copies}
-                onValueChange={(copies) => change({ copies })}
-              />
-            </Field>
-            <Field label="Receipt Footer">
-              <Textarea rows={2} value={form.footer} onValueChange={(footer) => change({ footer })} />
-            </Field>
+            <TextField
+              form={form}
+              name="printerAddress"
+              label="Printer Address"
+              placeholder="IP address or printer name"
+            />
+            <SelectField form={form} name="paperSize" label="Paper Size" options={PAPER_SIZES} />
+            <TextField form={form} name="copies" label="Number of Copies" type="number" min={1} max={5} />
+            <TextareaField form={form} name="footer" label="Receipt Footer" rows={2} />
             <fieldset>
               <legend className="mb-1.5 font-medium text-ink text-sm">Margins (mm)</legend>
               <div className="grid grid-cols-4 gap-2">
                 {MARGINS.map(([side, label]) => (
-                  <Field key={side} label={<span className="font-normal text-ink-soft">{label}</span>}>
-                    <Input
-                      type="number"
-                      min={0}
-                      step="any"
-                      value={form.margins[side]}
-                      onValueChange={(margin) => change({ margins: { ...form.margins, [side]: margin } })}
-                    />
-                  </Field>
+                  <TextField
+                    key={side}
+                    form={form}
+                    name={`margins.${side}`}
+                    label={<span className="font-normal text-ink-soft">{label}</span>}
+                    type="number"
+                    min={0}
+                    step="any"
+                  />
                 ))}
               </div>
             </fieldset>
           </div>
           <div className="grid gap-2 md:grid-cols-2">
             {CHOICES.map(([choice, label]) => (
-              <Checkbox
-                key={choice}
-                label={label}
-                checked={form[choice]}
-                onCheckedChange={(isOn) => change({ [choice]: isOn })}
-              />
+              <CheckboxField key={choice} form={form} name={choice} label={label} />
             ))}
           </div>
         </div>

@@ -1,50 +1,52 @@
 import { useState } from 'react'
 import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { detectPrinters, printTestReceipt } from '@/devices/receipt-printing'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
-import { useNotify } from '@/ui/use-notify'
+import { toastError } from '@/ui/toast'
 
 const getErrorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
-/** The printers that this device reaches, and a page to try one with. */
+/** Detects this device's printers and prints a test receipt. */
 export function usePrinters() {
   const [printers, setPrinters] = useState<ReceiptPrinter[]>([])
-  const [detecting, setDetecting] = useState(false)
-  const [testing, setTesting] = useState(false)
-  const { notifyError, notifySuccess, notifyWarning } = useNotify()
 
-  const detect = async () => {
-    setDetecting(true)
-    try {
-      const found = await detectPrinters()
-      setPrinters(found)
-      if (found.length === 0) {
-        notifyWarning('No printers found', 'Check your printer is switched on and connected to this device.')
-      } else {
-        const names = found.map(({ name }) => name).join(', ')
-        notifySuccess(`Found ${formatCount(found.length, 'printer')}`, names)
-      }
-    } catch (error) {
-      notifyError('Failed to detect printers', getErrorMessage(error))
-    }
-    setDetecting(false)
-  }
-
-  const testPrint = async (defaultPrinter: string) => {
-    const printerId = defaultPrinter || printers[0]?.id
-    if (!printerId) {
-      notifyError('No printer selected', 'Please detect printers and select a default printer')
-      return
-    }
-    setTesting(true)
-    try {
+  const detection = useAppMutation({
+    mutationFn: () => detectPrinters(),
+    onSuccess: setPrinters,
+    successToast: (found) =>
+      found.length === 0
+        ? {
+            title: 'No printers found',
+            description: 'Check your printer is switched on and connected to this device.',
+            variant: 'warning',
+          }
+        : {
+            title: `Found ${formatCount(found.length, 'printer')}`,
+            description: found.map(({ name }) => name).join(', '),
+            variant: 'success',
+          },
+    errorToast: (error) => ({ title: 'Failed to detect printers', description: getErrorMessage(error) }),
+  })
+  const test = useAppMutation({
+    mutationFn: async (printerId: string) => {
       const result = await printTestReceipt(printerId)
-      if (result.success) notifySuccess('Test receipt sent to printer')
-      else notifyError('Test print failed', result.error)
-    } catch (error) {
-      notifyError('Test print failed', getErrorMessage(error))
-    }
-    setTesting(false)
+      if (!result.success) throw new Error(result.error)
+    },
+    successToast: 'Test receipt sent to printer',
+    errorToast: (error) => ({ title: 'Test print failed', description: getErrorMessage(error) }),
+  })
+
+  function testPrint(defaultPrinter: string) {
+    const printerId = defaultPrinter || printers[0]?.id
+    if (printerId) test.mutate(printerId)
+    else toastError('No printer selected', 'Please detect printers and select a default printer')
   }
-  return { printers, detecting, testing, detect, testPrint }
+  return {
+    printers,
+    detecting: detection.isPending,
+    testing: test.isPending,
+    detect: () => detection.mutate(),
+    testPrint,
+  }
 }

@@ -5,33 +5,20 @@ import { Checkbox } from '@/ui/checkbox'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { toastError } from '@/ui/toast'
+import { useCopy } from '@/ui/use-copy'
 
-const COPIED_MS = 2000
 const BANNER_MS = 30_000
 
-function useRevealableSecret(secret: string) {
-  const [visible, setVisible] = useState(true)
-  const [copied, setCopied] = useState(false)
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(secret)
-    } catch {
-      return toastError('Could not copy', 'Select the secret and copy it by hand.')
-    }
-    setCopied(true)
-    setTimeout(() => setCopied(false), COPIED_MS)
-  }
-  return { visible, setVisible, copied, copy }
-}
-
 function Secret({ secret, hideAfterMs }: { secret: string; hideAfterMs?: number }) {
-  const { visible, setVisible, copied, copy } = useRevealableSecret(secret)
+  const [visible, setVisible] = useState(true)
+  const { copy, isCopied } = useCopy(secret, {
+    failure: ['Could not copy', 'Select the secret and copy it by hand.'],
+  })
   useEffect(() => {
     if (!hideAfterMs) return
     const timer = setTimeout(() => setVisible(false), hideAfterMs)
     return () => clearTimeout(timer)
-  }, [hideAfterMs, setVisible])
+  }, [hideAfterMs])
   return (
     <div className="mt-1.5">
       <div className="flex items-center gap-1">
@@ -43,10 +30,10 @@ function Secret({ secret, hideAfterMs }: { secret: string; hideAfterMs?: number 
           icon={visible ? <EyeOff /> : <Eye />}
           onClick={() => setVisible(!visible)}
         />
-        <IconButton label="Copy to clipboard" icon={copied ? <Check /> : <Copy />} onClick={copy} />
+        <IconButton label="Copy to clipboard" icon={isCopied ? <Check /> : <Copy />} onClick={copy} />
       </div>
       <p role="status" className="text-success-ink text-xs">
-        {copied && 'Copied to clipboard'}
+        {isCopied && 'Copied to clipboard'}
       </p>
     </div>
   )

@@ -11,7 +11,6 @@ import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Skeleton } from '@/ui/skeleton'
-import { failureToast } from './failure-toast'
 import { autonomyQuery } from './workflows-service'
 
 export function AutonomyCard({ storeId, canManage }: { storeId: string; canManage: boolean }) {
@@ -29,7 +28,7 @@ export function AutonomyCard({ storeId, canManage }: { storeId: string; canManag
             description: 'Anything that costs money will still wait for your approval.',
           }
         : { title: 'Turned off', description: 'Your existing workflows keep running as they were.' },
-    errorToast: (error, on) => failureToast(on ? 'Could not turn this on' : 'Could not change this')(error),
+    errorToast: (_, on) => (on ? 'Could not turn this on' : 'Could not change this'),
   })
   const close = () => !turn.isPending && setIsExplaining(false)
 

@@ -14,7 +14,6 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
-import { failureToast } from './failure-toast'
 import { type AutomationWorkflow, updateWorkflowByMerchant, WORKFLOW_KEYS } from './workflows-service'
 
 const CUSTOM = 'custom'
@@ -39,7 +38,7 @@ export function WorkflowEditDialog({
     invalidates: WORKFLOW_KEYS,
     onSuccess: onClose,
     successToast: 'Workflow updated',
-    errorToast: failureToast('Could not save'),
+    errorToast: 'Could not save',
   })
   const form = useZodForm({
     schema,

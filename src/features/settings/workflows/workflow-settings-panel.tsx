@@ -13,7 +13,6 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Skeleton } from '@/ui/skeleton'
 import { ReadOnlyWithout } from '../read-only'
-import { failureToast } from './failure-toast'
 import { saveWorkflowSettings, type WorkflowSettings, workflowSettingsQuery } from './workflows-service'
 
 const DEFAULT = 'default'
@@ -47,7 +46,7 @@ function SettingsForm({ maxWorkflows, isOverride, runRetentionDays, breakerThres
     mutationFn: saveWorkflowSettings,
     invalidates: [['workflow-settings']],
     successToast: 'Saved',
-    errorToast: failureToast('Could not save'),
+    errorToast: 'Could not save',
   })
   const form = useZodForm({
     schema,

@@ -1,4 +1,4 @@
-import { Mail, User } from 'lucide-react'
+import { Mail, ShoppingCart, User } from 'lucide-react'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -65,7 +65,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
         secondary={contactOf}
         actionsHeader="Actions"
         columns={[{ key: 'customer', header: 'Customer', mobile: 'hidden', cell: customer }, ...columns]}
-        empty={<EmptyState title={empty} />}
+        empty={<EmptyState icon={<ShoppingCart />} title={empty} />}
       />
       <PaginationFooter label={rest.label.toLowerCase()} {...list.pagination(found.length)} />
     </div>

@@ -32,7 +32,7 @@ export default function ShoppingManagementPage() {
       errorTitle="Failed to load shopping data"
     >
       {(summary) => (
-        <div className="mx-auto flex max-w-6xl flex-col gap-4">
+        <div className="flex flex-col gap-4">
           <PageHeader
             title="Shopping Management"
             actions={

@@ -19,7 +19,7 @@ const TABS = [
 export default function RecommendationsPage() {
   const [tab, setTab] = useTabParam(TABS)
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Recommendation Engine"
         description="Preview AI-powered product recommendations for your store"

@@ -6,12 +6,12 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
+import { LoadingState } from '@/ui/loading-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Toolbar } from '@/ui/toolbar'
 import { ALL_CATEGORIES, filterCatalogue, pictureOf, useCatalogueRows } from '../catalogue'
 import { CategoryFilter } from '../category-filter'
-import { Loading } from '../loading'
 
 interface CopySpecificationsDialogProps {
   target: InventoryItem
@@ -65,7 +65,7 @@ export function CopySpecificationsDialog({ target, onSelect, onClose }: CopySpec
         </Toolbar>
         <QueryState
           query={catalogue}
-          loading={<Loading>Loading products...</Loading>}
+          loading={<LoadingState>Loading products...</LoadingState>}
           isEmpty={matches.length === 0}
           empty={
             <EmptyState

@@ -72,7 +72,7 @@ function SpecMultiSelectInput({ field, value, onValueChange, readOnly }: SpecInp
   const chosen = Array.isArray(value) ? value.map(valueText) : []
   const toggle = (option: string) =>
     onValueChange(chosen.includes(option) ? chosen.filter((other) => other !== option) : [...chosen, option])
-  // The chips lie over the button that opens the list, because buttons can't be nested.
+  // The chips overlay the button that opens the list, because buttons can't be nested.
   return (
     <div className="relative">
       <Menu

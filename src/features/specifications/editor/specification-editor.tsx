@@ -16,9 +16,9 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
+import { LoadingState } from '@/ui/loading-state'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { pictureOf } from '../catalogue'
-import { Loading } from '../loading'
 import { SpecTemplateEditor } from '../templates/spec-template-editor'
 import { CopySpecificationsDialog } from './copy-specifications-dialog'
 import { editorQuery } from './editor-service'
@@ -136,7 +136,7 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
 
       <QueryState
         query={query}
-        loading={<Loading>Loading specifications…</Loading>}
+        loading={<LoadingState>Loading specifications…</LoadingState>}
         errorTitle="Failed to load specification templates"
       >
         {() =>

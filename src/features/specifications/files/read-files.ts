@@ -57,7 +57,7 @@ export function proposeMapping(columns: string[], fields: Field[]): SpecColumnMa
   return { match, fields: fields.map((field, at) => exact[at] ?? similar(plain(field.field_name)) ?? '') }
 }
 
-/** What stands in the way of importing. Required values are looked for in the first rows only. */
+/** The errors that block the import. Required values are looked for in the first rows only. */
 export function mappingIssues({ rows }: ValuesFile, fields: Field[], mapping: SpecColumnMapping): string[] {
   const required = fields.flatMap((field, at) =>
     field.is_required ? [{ label: field.field_label, column: mapping.fields[at] }] : [],

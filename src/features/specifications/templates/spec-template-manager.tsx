@@ -19,13 +19,13 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
+import { LoadingState } from '@/ui/loading-state'
 import { SearchField } from '@/ui/search-field'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { ALL_CATEGORIES } from '../catalogue'
 import { CategoryFilter } from '../category-filter'
-import { Loading } from '../loading'
 import { SpecTemplateEditor } from './spec-template-editor'
 import { parseTemplateCsv, templateImportToast } from './template-csv'
 import { displayName, groupTemplates } from './template-groups'
@@ -129,7 +129,7 @@ export function SpecTemplateManager({
       </Toolbar>
       <QueryState
         query={query}
-        loading={<Loading>Loading templates…</Loading>}
+        loading={<LoadingState>Loading templates…</LoadingState>}
         errorTitle="Failed to load templates"
         isEmpty={groups.length === 0}
         empty={

@@ -67,7 +67,7 @@ export const templateFormOf = (template?: SpecificationTemplate): TemplateForm =
   fields: template?.fields.map((field) => fieldEntryOf(field)) ?? [],
 })
 
-/** The fields to save, numbered as they stand in the form. */
+/** The fields to save, numbered in the form's order. */
 export const fieldInputsOf = (entries: TemplateForm['fields'], stored: SpecificationField[] = []) =>
   entries.map(({ storedId, ...entry }, display_order) => ({
     ...stored.find(({ id }) => id === storedId),

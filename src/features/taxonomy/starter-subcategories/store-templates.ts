@@ -4,7 +4,7 @@ import { getStarterSubcategories, STARTER_SUBCATEGORY_TEMPLATES } from './templa
 
 type AgencyCategory = Database['public']['Functions']['store_starter_subcategories']['Returns'][number]
 
-/** The agency's suggestions first, then the standard ones. A row whose parent isn't offered stands at the top. */
+/** The agency's suggestions first, then the standard ones. A row whose parent isn't offered goes to the top level. */
 function suggestionsFor({ template_name, subcategories }: AgencyCategory): StarterSubcategory[] {
   const names = new Set(subcategories.map(({ name }) => name.toLowerCase()))
   const branch = ({ name, description }: AgencyCategory['subcategories'][number]): StarterSubcategory => {

@@ -1,4 +1,5 @@
 import { History } from 'lucide-react'
+import { titleCaseWords } from '@/foundation/text/words'
 import type { AuditLogEntry } from '@/foundation/users/audit-log-service'
 import { useListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
@@ -7,7 +8,6 @@ import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { ActivityEntry } from './activity-entry'
-import { titleCaseWords } from './audit-labels'
 
 const ACTORS = [
   { value: '', label: 'Anyone' },

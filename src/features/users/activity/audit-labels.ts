@@ -13,9 +13,6 @@ const SOURCES = new Map(
   }),
 )
 
-export const titleCaseWords = (text: string) =>
-  humanizeSnakeCase(text).replace(/\b\w/g, (letter) => letter.toUpperCase())
-
 export const capitalizeFieldName = (text: string) => capitalize(humanizeSnakeCase(text))
 
 export const describeAuditSource = (source: string) => SOURCES.get(source) ?? source

@@ -47,7 +47,7 @@ const schema = z
   }))
 type BuyerAccountInput = z.output<typeof schema>
 
-/** Saves the other fields first, and answers what to say of the credit limit. */
+/** Saves the other fields first, and returns what to say of the credit limit. */
 async function editAccount(
   storeId: string,
   account: B2BBuyerAccount,

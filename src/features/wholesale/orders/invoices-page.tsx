@@ -177,7 +177,7 @@ export default function B2BInvoicesPage() {
                           {voiding.pendingInput === row.id ? 'Voiding…' : 'Void'}
                         </Button>
                       )}
-                      <Button size="sm" variant="primary" onClick={() => setPaying(row)}>
+                      <Button size="sm" onClick={() => setPaying(row)}>
                         Record payment
                       </Button>
                     </div>

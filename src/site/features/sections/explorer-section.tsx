@@ -56,7 +56,10 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
         title: 'Smart discovery',
         text: 'Search, filters, and recommendations drawn from what sells together.',
       },
-      { title: 'Marketing that connects', text: 'Segments stay in sync with your email and SMS tools.' },
+      {
+        title: 'Marketing that connects',
+        text: 'Customers and orders stay in sync with your email and SMS tools.',
+      },
       { title: 'Content', text: 'Write blog posts and lookbooks around your products.' },
       {
         title: 'Marketplace',

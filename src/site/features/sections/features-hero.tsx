@@ -9,7 +9,7 @@ import { HeroProof } from '../../showcase/hero-proof'
 const FEATURE_PILLARS = [
   ['Catalog & checkout', 'Products, variants, stock and a fast checkout.'],
   ['Payments & pricing', 'Cards, wallets, gift cards and pricing rules per customer.'],
-  ['Customers & marketing', 'Profiles and segments that reach your email and SMS tools.'],
+  ['Customers & marketing', 'Segments, and profiles that reach your email and SMS tools.'],
   ['Books & analytics', 'Double-entry accounting and first-party analytics.'],
 ] as const
 

@@ -39,8 +39,8 @@ const FEATURE_TOUR_CHAPTERS: TourChapter[] = [
     title: 'Get paid, however they want to pay.',
     text: (
       <>
-        Cards through Stripe are the built-in default, beside PayPal, gift cards, split payments and
-        promotions, in every currency you sell in. <ComingSoonNote />
+        At the counter, cards through Stripe stand beside PayPal, gift cards, split payments and promotions,
+        in your store’s currency. <ComingSoonNote />
       </>
     ),
     visual: <CheckoutMock lines={{ 'VIP tier price': '−$12.00', 'Gift card applied': '−$25.00' }} />,
@@ -48,7 +48,7 @@ const FEATURE_TOUR_CHAPTERS: TourChapter[] = [
   {
     label: 'Know your customers',
     title: 'See who buys what — and market to them.',
-    text: 'Profiles, purchase history and segments find your best customers and the ones about to lapse, and sync to your email and SMS tools.',
+    text: 'Profiles, purchase history and segments find your best customers and the ones about to lapse. Profiles and orders sync to your email and SMS tools.',
     visual: <SegmentsMock />,
   },
   {

@@ -12,7 +12,7 @@ export function RoomToGrowSection() {
           lift
           eyebrow="Marketplaces"
           title="One store today, many sellers tomorrow."
-          text="One storefront, many sellers, and a single checkout that pays each merchant automatically."
+          text="One storefront, many sellers, and a single checkout that works out each merchant’s share."
           ticks={[
             'One cart & checkout',
             'Per-seller payouts',

@@ -30,7 +30,7 @@ export function YourWaySection() {
         <FeatureCard
           eyebrow="Extensions"
           title="Bring your own provider for any capability."
-          text="Automate with no-code recipes, and choose your own provider for email, SMS, marketing, tax, shipping rates, sales channels, payments or shopper sign-in. The built-in one stays the default until you switch."
+          text="Automate with no-code recipes, and choose your own provider for email, SMS, marketing, sales channels, or tax and payments at the counter. The built-in one stays the default until you switch."
           footer="Test it before you rely on it, then watch a live run log."
         >
           <p className="lp-mono mb-2 text-(--lp-ink-2) text-[12.5px] leading-6">
@@ -40,7 +40,7 @@ export function YourWaySection() {
         <FeatureCard
           eyebrow="Bring your own compute"
           title="Or run it entirely yourself."
-          text="A service of your own, running outside the platform, can drive Merovant too. The outcome is the same as with Extensions; the difference is only how much the platform does for you."
+          text="A service of your own, running outside the platform, can hear of every event through webhooks and keep your catalog current through the import API."
           footer={<ArrowLink to="/integrations">See integrations</ArrowLink>}
         />
       </div>

@@ -123,13 +123,13 @@ const HOME_TOUR_CHAPTERS: TourChapter[] = [
   {
     label: 'Sell & get paid',
     title: 'Get paid, however they want to pay.',
-    text: 'Take cards through Stripe by default, plus PayPal, gift cards and split payments. Checkout stays short in every currency you sell in.',
+    text: 'At the counter, take cards through Stripe, plus PayPal, gift cards and split payments. The online checkout takes cards and M-Pesa, in Kenyan shillings.',
     visual: <CheckoutMock lines={{ 'Shipping (live rate)': '$8.40', 'Sales tax (auto)': '$11.36' }} />,
   },
   {
     label: 'Know your customers',
     title: 'See who buys what — and market to them.',
-    text: 'Profiles, purchase history and segments build themselves as you sell, and sync to your email and SMS tools.',
+    text: 'Profiles, purchase history and segments build themselves as you sell. Profiles and orders sync to your email and SMS tools.',
     visual: <SegmentsMock />,
   },
   {

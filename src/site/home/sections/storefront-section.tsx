@@ -6,7 +6,7 @@ import { ProductTiles } from '../../showcase/product-tiles'
 import { PitchColumn } from './pitch-column'
 
 const POINTS = [
-  { title: 'Any front end', text: 'A website, an app or a kiosk reads the same catalog through one API.' },
+  { title: 'Any front end', text: 'A website, an app or a kiosk reads the same catalog from one feed.' },
   {
     title: 'No template prison',
     text: 'Design it the way your brand looks, and redesign it without moving your data.',

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeftRight, RefreshCw } from 'lucide-react'
-import { useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -19,7 +19,7 @@ function Change({ delta }: { delta: number }) {
 export function InventorySyncTab({ storeId }: { storeId: string }) {
   const platform = usePlatformDisplayName()
   const timeZone = useStoreTimezone()
-  const [page, setPage] = useState(1)
+  const { page, pageSize, setPage } = useListState({ filters: {}, pageSize: INVENTORY_LOG_PAGE_SIZE })
   const log = useQuery(inventorySyncLogQuery(storeId, page))
   const origins: Record<string, string> = {
     mv_sale: `${platform} sale`,
@@ -124,7 +124,7 @@ export function InventorySyncTab({ storeId }: { storeId: string }) {
             <Pager
               page={page}
               total={total}
-              pageSize={INVENTORY_LOG_PAGE_SIZE}
+              pageSize={pageSize}
               suffix={` · ${total} events`}
               onPageChange={setPage}
             />

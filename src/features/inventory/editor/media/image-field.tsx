@@ -1,12 +1,12 @@
 import { Upload, X } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useRunningWork } from '../use-before-save'
 
@@ -16,9 +16,9 @@ export interface ImageFieldProps {
   /** A file is in use: its address can't be typed over. */
   isUploaded: boolean
   onChange: (image: string, isUploaded: boolean) => void
-  /** Stores the file and gives its address. */
+  /** Uploads the file and returns its URL. */
   upload: (file: File) => Promise<string>
-  /** What is in the picture, for whoever can't see it. */
+  /** The image's alternative text. */
   alt: string
   error?: string
   hint: string
@@ -31,7 +31,7 @@ export interface ImageFieldProps {
   showsSource?: boolean
 }
 
-/** One picture, by its address or as a file. */
+/** An image field: a URL or an upload. */
 export function ImageField({
   label,
   image,
@@ -47,21 +47,24 @@ export function ImageField({
   search,
   showsSource = false,
 }: ImageFieldProps) {
-  const [isUploading, setIsUploading] = useState(false)
   const running = useRunningWork()
   const isFile = image !== '' && isUploaded
 
-  async function store(file: File) {
-    setIsUploading(true)
-    try {
+  const { mutateAsync: store, isPending: isUploading } = useAppMutation({
+    // Not in `onSuccess`, which sees the latest props: the field may show another variant by then.
+    mutationFn: async (file: File) => {
       onChange(await upload(file), true)
       onUploaded?.()
-    } catch (failure) {
-      toastError('Image upload failed', getErrorMessage(failure, 'Unable to upload image'))
-    }
-    setIsUploading(false)
-  }
-  const { choose, chooser } = useFileChooser<void>(IMAGE_ACCEPT, (file) => void running(store(file)))
+    },
+    errorToast: (error) => ({
+      title: 'Image upload failed',
+      description: getErrorMessage(error, 'Unable to upload image'),
+    }),
+  })
+  const { choose, chooser } = useFileChooser<void>(
+    IMAGE_ACCEPT,
+    (file) => void running(Promise.allSettled([store(file)])),
+  )
 
   return (
     <div className="flex gap-4 max-sm:flex-col sm:items-start">

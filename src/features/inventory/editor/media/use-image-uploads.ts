@@ -5,7 +5,7 @@ import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { markListsOutdated } from '../outdated-lists'
 
-/** Stores the pictures of an editor and gives their addresses. Those that no save has taken go when it closes. */
+/** Uploads an editor's images and returns their URLs. Unsaved ones are deleted when it closes. */
 export function useImageUploads(
   storeId: string | null,
   productId: string | undefined,

@@ -26,7 +26,7 @@ export interface SharedBarcodeFieldProps {
   error?: string
 }
 
-/** The one code that is printed on every piece. */
+/** The one code that is printed on every unit. */
 export function SharedBarcodeField({
   label,
   placeholder,

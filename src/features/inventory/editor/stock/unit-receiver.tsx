@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { CameraScanButton } from '@/shared/camera-scan-button'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -22,7 +23,7 @@ const TONES = new Map<string, Tone>([
   ['damaged', 'danger'],
 ])
 
-/** The two editors speak a little differently. */
+/** The two editors' wording differs slightly. */
 export interface UnitWords {
   heading: string
   scannerOn: string
@@ -41,7 +42,7 @@ export interface UnitReceiverProps {
   words: UnitWords
 }
 
-/** Takes pieces into stock by their own codes: typed, scanned or read by the phone's camera. */
+/** Takes units into stock by their own codes: typed, scanned or read by the phone's camera. */
 export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
@@ -51,12 +52,12 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const scanner = useScannerSwitch((code) => void receive(code))
 
   async function receive(code: string) {
-    // Emptied at once: the next code may be on its way.
+    // Cleared at once: the next scan may already be arriving.
     setText('')
     scanner.switchOff()
     const field = scanner.fieldProps.ref.current
     if ((await addScannedUnit(code)) || field?.value) return
-    // It stays to be mended, but the next scan takes its place instead of joining it.
+    // It stays for correction, but the next scan replaces it instead of being appended.
     flushSync(() => setText(code))
     field?.setSelectionRange(0, code.length)
   }
@@ -124,9 +125,9 @@ interface UnitTableProps {
 }
 
 function UnitTable({ units, onRemove }: UnitTableProps) {
-  const [wanted, setPage] = useState(1)
+  const list = useListState({ filters: {}, pageSize: BARCODES_PER_PAGE })
   const pages = Math.ceil(units.length / BARCODES_PER_PAGE)
-  const page = Math.min(wanted, pages)
+  const page = Math.min(list.page, pages)
   const start = (page - 1) * BARCODES_PER_PAGE
   return (
     <>
@@ -141,7 +142,7 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
             </tr>
           </thead>
           <tbody>
-            {units.slice(start, start + BARCODES_PER_PAGE).map((unit, at) => (
+            {list.pageOf(units).map((unit, at) => (
               <tr key={unit.id}>
                 <TableCell className="text-ink-faint tabular-nums">{start + at + 1}</TableCell>
                 <TableCell className="break-all font-mono">{unit.barcode}</TableCell>
@@ -168,10 +169,10 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
           <p className="mr-auto text-ink-soft text-sm tabular-nums">
             {`Showing ${start + 1} to ${Math.min(start + BARCODES_PER_PAGE, units.length)} of ${units.length}`}
           </p>
-          <Button size="sm" disabled={page === 1} onClick={() => setPage(page - 1)}>
+          <Button size="sm" disabled={page === 1} onClick={() => list.setPage(page - 1)}>
             Previous
           </Button>
-          <Button size="sm" disabled={page === pages} onClick={() => setPage(page + 1)}>
+          <Button size="sm" disabled={page === pages} onClick={() => list.setPage(page + 1)}>
             Next
           </Button>
         </div>

@@ -23,7 +23,7 @@ export function useScannerSwitch(applyScannedCode: (code: string) => void) {
     toggle: () => {
       setIsOn(!isOn)
       if (isOn) return
-      // Serial numbers with a dash, or longer ones, are not told from typing: they go into the field.
+      // Serial numbers with a dash, or longer ones, can't be distinguished from typing: they go into the field.
       field.current?.focus()
       field.current?.select()
     },

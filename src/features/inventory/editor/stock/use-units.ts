@@ -9,7 +9,7 @@ import {
 import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
 
-/** A piece with a code of its own, stored or still in the form. */
+/** A unit with its own code, stored or still in the form. */
 export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
 
 const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
@@ -17,14 +17,14 @@ const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
     queryKey: [storeId, 'variant-units', variantId],
     queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
     staleTime: 0,
-    // The next editor must not count pieces that have been sold since.
+    // The next editor must not count units that have been sold since.
     gcTime: 0,
   })
 
 const countAvailable = (units: readonly ListedUnit[]) =>
   units.filter(({ status }) => status === 'available').length
 
-/** How many pieces of a saved variant can be sold; null until its units have been read here. */
+/** How many units of a saved variant can be sold; null until they have been loaded here. */
 export function knownUnitCount(
   client: QueryClient,
   storeId: string | null,
@@ -67,7 +67,7 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (!queryClient.setQueryData(queryKey, (now) => now && change(now))) await refetch()
   }
 
-  /** Answers whether the unit was taken. */
+  /** Returns whether the unit was taken. */
   async function addScannedUnit(text: string): Promise<boolean> {
     const code = text.trim()
     if (!code) {

@@ -4,7 +4,7 @@ import { blankVariant, type VariantRow } from './variant-rows'
 export interface OptionAxisRow {
   id: string
   name: string
-  /** As typed, parted by commas. */
+  /** Comma-separated, as typed. */
   values: string
 }
 
@@ -34,7 +34,7 @@ export function countCombinations(axes: readonly OptionAxis[]): number {
   return axes.length === 0 ? 0 : axes.reduce((product, { values }) => product * values.length, 1)
 }
 
-/** Every choice of one value from each axis; the last axis changes fastest. */
+/** The Cartesian product of the axes; the last axis varies fastest. */
 export function combineAxes(axes: readonly OptionAxis[]): Combination[] {
   if (axes.length === 0) return []
   return axes.reduce<Combination[]>(
@@ -72,7 +72,7 @@ export interface Generation {
   dropped: VariantRow[]
 }
 
-/** A row for every combination; rows that stand for one already keep all they hold. */
+/** A row for every combination; existing rows keep their values. */
 export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
   const names = axes.map(({ name }) => name)
   const filed = new Map<string, VariantRow>()

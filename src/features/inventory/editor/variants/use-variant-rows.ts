@@ -13,7 +13,7 @@ export interface RowActions {
   replace: (rows: VariantRow[]) => void
 }
 
-/** What can be done to the rows; the same functions for ever, so that only a changed row is drawn again. */
+/** The row actions, with stable identities so that only a changed row re-renders. */
 export function useRowActions(changeRows: ChangeRows): RowActions {
   return useMemo(
     () => ({

@@ -58,7 +58,7 @@ function Part({ title, children }: { title: string; children: ReactNode }) {
   )
 }
 
-/** How one variant's stock is counted, its pictures and what tells it from the others. */
+/** One variant's stock tracking, images and attributes. */
 export function VariantDetailPanel({
   row,
   errors,

@@ -18,7 +18,7 @@ export interface VariantRow extends Omit<VariantDraft, Numbers>, Record<Numbers,
 }
 
 export interface VariantDetailsDraft extends Omit<ProductDetailsDraft, 'tags' | 'has_variants'> {
-  /** As typed, parted by commas. */
+  /** Comma-separated, as typed. */
   tags: string
   hasUploadedImage: boolean
 }
@@ -158,7 +158,7 @@ export function countErrors({ rows, ...product }: VariantsErrors): number {
   return [product, ...rows.values()].flatMap(Object.values).filter(Boolean).length
 }
 
-/** What the page is given to save. */
+/** The payload passed to the page's save handler. */
 export function variantsSubmission(
   opened: ProductDetail | null | undefined,
   details: VariantDetailsDraft,

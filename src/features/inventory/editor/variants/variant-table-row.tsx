@@ -14,7 +14,7 @@ import { type RowErrors, type VariantRow, variantMargin } from './variant-rows'
 
 const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
 const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
-/** Small controls that stand in one line with the inputs beside them. */
+/** Small controls that line up with the inputs beside them. */
 const SMALL = 'max-lg:order-1 lg:[&>*]:mt-1.5'
 
 interface CellProps {
@@ -80,7 +80,7 @@ export interface VariantTableRowProps {
   actions: RowActions
 }
 
-/** Drawn again only when something of its own has changed: sixty of them stand under each other. */
+/** Memoized: a list renders sixty of them. */
 export const VariantTableRow = memo(function VariantTableRow({
   row,
   position,

@@ -1,4 +1,4 @@
-/** What people call the platform's categories. Where two could be meant, the earlier one is. */
+/** Synonyms of the platform's categories. On a tie the earlier one wins. */
 export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: readonly string[]])[] = [
   [
     'Electronics',

@@ -54,7 +54,7 @@ const words = (text: string) =>
     .replace(/ies\b/g, 'y')
     .replace(/(?<=[^s])s\b/g, '')} `
 
-/** Headers that name one field exactly; a likeness never gives them to another. */
+/** Headers that match one field exactly; fuzzy matching never assigns them to another. */
 const EXACT_NAMES = new Map<string, Set<ImportField>>()
 for (const { key, label } of IMPORT_TARGET_FIELDS) {
   for (const name of [label, ...HEADER_SYNONYMS[key]].map(words)) {
@@ -76,7 +76,7 @@ function mayTake(field: ImportField, header: string): boolean {
   return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
 }
 
-/** The column that seems to hold a field. */
+/** The best matching column for a field. */
 export function findMatchingHeader(field: ImportField, headers: readonly string[]): string | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms = HEADER_SYNONYMS[field]

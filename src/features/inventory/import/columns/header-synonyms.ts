@@ -1,6 +1,6 @@
 import type { ImportField } from './target-fields'
 
-/** What columns are called, in the order in which they are looked for. */
+/** Header aliases, in matching order. */
 export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
   name: ['name', 'product name', 'item name', 'title', 'product title', 'item', 'product'],
   sku: ['sku', 'product code', 'item code', 'product id'],

@@ -1,4 +1,4 @@
-/** A money or quantity cell as a number, whatever currency or unit stands around it; NaN where it can't be told. */
+/** Parses a money or quantity cell, ignoring any currency or unit; NaN if it can't be parsed. */
 export function parseLooseNumber(value: unknown): number {
   const text = String(value ?? '')
     .trim()

@@ -9,7 +9,7 @@ export interface KnownDetails {
   /** By product. */
   descriptions: ReadonlyMap<string, string>
   customValues: ReadonlyMap<string, ReadonlyMap<string, Json>>
-  /** Codes of single pieces, and pictures, by variant. */
+  /** Unit codes and images, by variant. */
   units: ReadonlyMap<string, ReadonlySet<string>>
   variantImages: ReadonlyMap<string, string>
   /** A description as it is stored. */
@@ -71,7 +71,7 @@ export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | u
   return codes.filter((code) => !known?.has(code))
 }
 
-/** Finds out what a row would change of the variant that has its SKU. Only cells that say something count. */
+/** Diffs a row against the variant with its SKU. Empty cells are ignored. */
 export function differs(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
   existing: InventoryItem,

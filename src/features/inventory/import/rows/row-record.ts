@@ -54,9 +54,9 @@ export interface ImportRow {
   /** Counted from 1, the first row below the headers. */
   number: number
   record: ImportRowRecord
-  /** The fields whose cells say something: all that an update may touch. */
+  /** The fields with non-empty cells, the only ones that an update may touch. */
   given: ReadonlySet<ImportTarget>
-  /** What is wrong with cells that can't be read, in words for a list. */
+  /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
 }
 
@@ -68,7 +68,7 @@ const YES = new Set(['true', '1', 'yes', 'y'])
 
 const isYes = (text: string) => YES.has(text.trim().toLowerCase())
 
-/** The parts between commas, each once whatever its case. */
+/** The comma-separated values, deduplicated case-insensitively. */
 function splitList(text: string): string[] {
   const parts = new Map<string, string>()
   for (const part of text.split(',').map((one) => one.trim())) {
@@ -110,7 +110,7 @@ function readCode(cell: string): Code {
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
 
-/** One code is shared by all pieces; several are a code for each piece. */
+/** One code is shared by all units; several are a code for each unit. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
   if (!text.includes(',')) {
     const { code, shortened } = readCode(text)

@@ -14,23 +14,23 @@ export interface ValueWords {
   details: KnownDetails
 }
 
-const inWords = (value: unknown): string => {
+const formatValue = (value: unknown): string => {
   if (Array.isArray(value)) return value.join(', ')
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   return value === null || value === undefined ? '' : String(value)
 }
 
-/** What a row says of a field, as the merchant reads it; empty where it says nothing. */
+/** A row's display value for a field; empty if it has none. */
 export function newValue({ record }: PlannedRow, target: ImportTarget, { categories }: ValueWords): string {
   if (isCustomTarget(target)) return record.custom[customFieldName(target)] ?? ''
   if (target === 'category_id') {
     return categories.find(({ id }) => id === record.category_id)?.name ?? record.category_id ?? ''
   }
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
-  return inWords(record[target])
+  return formatValue(record[target])
 }
 
-/** What the catalogue says of it now. */
+/** The field's current value in the catalogue. */
 export function currentValue(
   { existing, leads }: PlannedRow,
   target: ImportTarget,
@@ -38,7 +38,7 @@ export function currentValue(
 ): string {
   if (!existing || target === 'product_group') return ''
   if (isCustomTarget(target)) {
-    return inWords(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
+    return formatValue(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
   }
   if (target === 'description') return details.descriptions.get(existing.product_id) ?? ''
   if (target === 'category_id') return existing.category_name ?? ''
@@ -47,7 +47,7 @@ export function currentValue(
   if (target === 'barcode' && existing.tracking_mode === 'barcode') {
     return [...(details.units.get(existing.variant_id) ?? [])].join(', ')
   }
-  return inWords(existing[target])
+  return formatValue(existing[target])
 }
 
 export function targetLabel(target: ImportTarget, { customFields }: ValueWords): string {

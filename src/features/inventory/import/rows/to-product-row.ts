@@ -59,7 +59,7 @@ export interface RowGround {
   groupProductId?: string
 }
 
-/** What is written for a row: a new product or variant, or what changes of the variant that has its SKU. */
+/** A row's write: a new product or variant, or changes to the variant with its SKU. */
 export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
   const { record, existing, changedFields, group, leads } = row
   const { details, subcategoryId, groupProductId } = ground

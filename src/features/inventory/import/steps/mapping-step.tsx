@@ -8,12 +8,12 @@ import type { InventoryImport } from '../use-inventory-import'
 const ISSUES_SHOWN = 5
 
 /** The button that finds them is also pressed at the far end of the fields. */
-const bringIntoSight = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
+const scrollIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
 
 function Issues({ issues }: { issues: InventoryImport['state']['issues'] }) {
   if (issues.length === 0) return null
   return (
-    <div ref={bringIntoSight}>
+    <div ref={scrollIntoView}>
       <Notice tone={issues.some(isBlocking) ? 'danger' : 'warning'} title="Validation Issues:">
         {!issues.every(isBlocking) && (
           <p className="mb-1">

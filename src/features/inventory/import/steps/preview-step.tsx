@@ -1,10 +1,10 @@
 import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
-import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -178,18 +178,15 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const { file, rows, selection, actions } = importing.state
   const { conflicts } = importing
   const [rowsToShow, setRowsToShow] = useState(5)
-  const [shown, setShown] = useState<Shown>('all')
-  const [currentPage, setCurrentPage] = useState(1)
+  const list = useListState<{ shown: Shown }>({ filters: { shown: 'all' }, pageSize: rowsToShow })
+  const { shown } = list.filters
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const listed = { all: rows, changed: conflicts, failing }[shown]
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wanted: string) =>
     conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
-  const show = (next: Shown) => (on: boolean) => {
-    setShown(on ? next : 'all')
-    setCurrentPage(1)
-  }
+  const show = (next: Shown) => (on: boolean) => list.setFilters({ shown: on ? next : 'all' })
   const asides = [
     ...(summary.willFail > 0 ? [`(${summary.willFail} will fail — fixable with AI after)`] : []),
     ...(conflicts.length > 0
@@ -244,19 +241,13 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
             options={ROWS_TO_SHOW.map((count) => ({ value: String(count), label: `${count} rows` }))}
             onValueChange={(count) => {
               setRowsToShow(Number(count))
-              setCurrentPage(1)
+              list.setPage(1)
             }}
           />
         </div>
       </div>
-      <PreviewTable rows={pageRows(listed, currentPage, rowsToShow)} words={words} importing={importing} />
-      <PaginationFooter
-        label="rows"
-        currentPage={currentPage}
-        totalItems={listed.length}
-        itemsPerPage={rowsToShow}
-        onPageChange={setCurrentPage}
-      />
+      <PreviewTable rows={list.pageOf(listed)} words={words} importing={importing} />
+      <PaginationFooter label="rows" {...list.pagination(listed.length)} />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
           <span className="font-medium">{`Ready to import ${formatCount(summary.willImport, 'product')}`}</span>{' '}

@@ -6,7 +6,7 @@ import { keepKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { readSettings, StartError } from './settings.ts'
 
-async function start(): Promise<void> {
+async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const wanted = readSettings(process.env)
   await mkdir(wanted.dataDir, { recursive: true, mode: 0o700 })
     .then(() => access(wanted.dataDir, constants.W_OK))
@@ -25,14 +25,17 @@ async function start(): Promise<void> {
   const { database, fresh } = await openDatabase(settings, console.log)
   try {
     const [{ serve }, { createMailer }] = await rest
-    await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock)
+    await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
   } catch (error) {
     await database.close()
     throw error
   }
 }
 
-start().catch((error) => {
-  console.error(error instanceof StartError ? error.message : error)
-  process.exit(1)
-})
+/** The database is opened, and on a first start made and filled, while the client is still being built. */
+export function start(clientBuilt?: Promise<void>): void {
+  run(clientBuilt).catch((error) => {
+    console.error(error instanceof StartError ? error.message : error)
+    process.exit(1)
+  })
+}

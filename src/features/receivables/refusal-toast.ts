@@ -5,7 +5,7 @@ import type { ToastRequest } from '@/ui/toast'
 const REFUSALS = ['P0001', '22023', '42501']
 
 /** An error toast that also gives the backend's reason for a refusal, where trying again wouldn't help. */
-export const failureToast =
+export const refusalToast =
   (title: string) =>
   (error: Error): ToastRequest => {
     const { code, message } = normalizeBackendError(error)

@@ -1,0 +1,76 @@
+import { readFileSync, statSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import type { Rollup } from 'vite'
+
+const SRC = resolve(import.meta.dirname, '../src').replaceAll('\\', '/')
+const ICONS = /\/lucide-react\/dist\/esm\/lucide-react\.m?js$/
+const SHARED = /^\/(?:ui|foundation)\/.*\.tsx?$/
+const SMALL_BYTES = 4000
+
+/** The chunks, and the first screens whose small modules each takes unless an earlier one has them. */
+const CHUNKS = {
+  basics: [
+    'shell/main-router.tsx',
+    'shell/sign-in/login-page.tsx',
+    'storefront/shop-routes.tsx',
+    'storefront/home/shop-home-page.tsx',
+  ],
+  'more-basics': [
+    'shell/surface-routes.tsx',
+    'shell/frame/app-frame.tsx',
+    'features/pos/new-sale-page.tsx',
+    'storefront/catalogue/list/shop-products-page.tsx',
+    'storefront/catalogue/product/shop-product-page.tsx',
+  ],
+}
+
+type Graph = Pick<Rollup.PluginContext, 'getModuleInfo'>
+
+/** The icon library's index imports every icon, so the ones in use are found by their names. */
+function iconsOf(importer: string, index: string, files: Map<string, string>): string[] {
+  if (files.size === 0)
+    for (const [, names = '', file = ''] of readFileSync(index, 'utf8').matchAll(/\{(.*?)\} from '(.*?)'/g))
+      for (const [, name = ''] of names.matchAll(/default as (\w+)/g))
+        if (file.startsWith('./icons/')) files.set(name, `${dirname(index)}${file.slice(1)}`)
+  const [, names = ''] = /\{([^}]*)\} from 'lucide-react'/.exec(readFileSync(importer, 'utf8')) ?? []
+  return names.split(',').flatMap((name) => files.get(name.trim().split(' ')[0] ?? '') ?? [])
+}
+
+function chunkNames(graph: Graph): Map<string, string> {
+  const iconFiles = new Map<string, string>()
+  const importsOf = (id: string) =>
+    (id.startsWith(SRC) ? (graph.getModuleInfo(id)?.importedIds ?? []) : []).flatMap((next) =>
+      ICONS.test(next) ? iconsOf(id, next, iconFiles) : [next],
+    )
+  function reach(modules: string[]): Set<string> {
+    const found = new Set(modules.map((module) => `${SRC}/${module}`))
+    for (const id of found) for (const next of importsOf(id)) found.add(next)
+    return found
+  }
+  const entry = reach(['shell/main.tsx'])
+  /** Brings nothing along that a page could do without, and so closes no cycle of chunks either. */
+  const isLight = (id: string): boolean =>
+    id.includes('/lucide-react/') ||
+    (SHARED.test(id.slice(SRC.length)) &&
+      id.startsWith(SRC) &&
+      statSync(id).size < SMALL_BYTES &&
+      importsOf(id).every((next) => entry.has(next) || isLight(next)))
+
+  const names = new Map<string, string>()
+  for (const [name, screens] of Object.entries(CHUNKS))
+    for (const id of reach(screens)) if (!entry.has(id) && !names.has(id) && isLight(id)) names.set(id, name)
+  return names
+}
+
+/** Joins the icons and small helpers of the first screens. Left to the bundler, the till is 120 scripts. */
+export function firstScreenChunks() {
+  let names: Map<string, string> | undefined
+  return {
+    debugName: 'first-screens',
+    includeDependenciesRecursively: false,
+    name(id: string, graph: Graph) {
+      names ??= chunkNames(graph)
+      return names.get(id)
+    },
+  }
+}

@@ -1,0 +1,125 @@
+import { join } from 'node:path'
+import type { Page, Request } from '@playwright/test'
+import { accessibilityViolations, expect } from '../support/fixtures.ts'
+
+export const DESKTOP = { width: 1280, height: 800 }
+export const PHONE = { width: 360, height: 780 }
+
+/** Left out of the accessibility check. The preview's mock button shows shade 500 of whatever colour the agency chose. */
+const EXEMPT: Record<string, string[]> = { '/agency/appearance': ['span.bg-brand-500.text-white'] }
+
+/** Runs in the page: its text once it has been painted with a heading and no placeholder, else null. */
+async function finishedText(): Promise<string | null> {
+  await new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))
+  const placeholders =
+    '[role=status][aria-label=Loading], [aria-busy=true], .animate-spin, .animate-pulse:empty'
+  const isLoading = [...document.querySelectorAll(placeholders)].some((one) => one.checkVisibility())
+  const isFading = document
+    .getAnimations()
+    .some((one) => one.playState === 'running' && one.effect?.getComputedTiming().endTime !== Infinity)
+  return isLoading || isFading || !document.querySelector('h1') ? null : document.body.textContent
+}
+
+/** Runs in the page: the window or the frame's scrolling area, if its content is wider than it. */
+function overflows(): string[] {
+  const boxes: Element[] = [document.documentElement]
+  for (let box = document.querySelector('h1')?.parentElement; box; box = box.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(box).overflowY)) boxes.push(box)
+  }
+  return boxes
+    .filter((box) => box.scrollWidth > box.clientWidth + 1)
+    .map((box) => `${box.localName} is ${box.scrollWidth} px wide`)
+}
+
+/** The address to open for a route, or the clicks that lead to a page that can't be opened by its address. */
+export type Examples = Record<string, string | ((page: Page) => Promise<void>)>
+
+/** Returns a function that opens pages one after the other and reports all faults of each. */
+export function startTour(page: Page, name: string) {
+  const pending = new Set<Request>()
+  let started = 0
+  let faults: string[] = []
+  let shown: string | null = null
+  page.on('request', (request) => {
+    pending.add(request)
+    started += 1
+  })
+  page.on('requestfinished', (request) => pending.delete(request))
+  page.on('requestfailed', (request) => {
+    pending.delete(request)
+    const reason = request.failure()?.errorText
+    // The page itself cancels what it no longer needs.
+    if (reason !== 'net::ERR_ABORTED') faults.push(`${reason}: ${request.url()}`)
+  })
+  page.on('response', (response) => {
+    if (response.status() >= 400) faults.push(`HTTP ${response.status()}: ${response.url()}`)
+  })
+  page.on('pageerror', (error) => faults.push(`uncaught: ${error.message}`))
+  // Requests of a document that has been replaced may never report their end.
+  page.on('domcontentloaded', () => pending.clear())
+
+  /** Waits until a page with another text than this is complete and has nothing left to ask for; returns its text. */
+  async function settle(before: string | null): Promise<string | null> {
+    let text: string | null = null
+    async function state() {
+      const count = started
+      if (pending.size > 0) return `waiting for ${[...pending].map((one) => one.url()).join(', ')}`
+      text = await page.evaluate(finishedText)
+      return text === null || text === before || started > count ? 'loading' : 'complete'
+    }
+    await expect.poll(state, { message: page.url(), intervals: [25], timeout: 60_000 }).toBe('complete')
+    return text
+  }
+
+  async function open(address: string) {
+    if (shown === null) {
+      await page.goto(new URL(address, page.url()).href)
+      return
+    }
+    // As a link does: starting the client anew for each page would triple the time.
+    await page.evaluate((address) => {
+      history.pushState(null, '', address)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }, address)
+  }
+
+  async function photograph(route: string) {
+    if (!process.env.SCREENSHOTS) return
+    const file = `${page.viewportSize()?.width} ${name} ${route}`.replace(/\W+/g, '-')
+    await page.screenshot({ path: join(process.env.SCREENSHOTS, `${file}.png`) })
+  }
+
+  async function inspect(route: string) {
+    const size = page.viewportSize() ?? DESKTOP
+    const failure =
+      /Access denied|hit a problem|could not be loaded|Failed to load|Page Not Found|Something went wrong/
+    faults.push(...((await page.locator('body').innerText()).match(failure) ?? []))
+    faults.push(...(await accessibilityViolations(page, EXEMPT[route])))
+    await photograph(route)
+    if (size.width > PHONE.width) {
+      await page.setViewportSize(PHONE)
+      await settle(null)
+      await photograph(route)
+    }
+    faults.push(...(await page.evaluate(overflows)))
+    await page.setViewportSize(size)
+    shown = await settle(null)
+  }
+
+  return async function visit(routes: string[], examples: Examples) {
+    expect(routes).not.toEqual([])
+    shown = null
+    for (const route of routes) {
+      const example = examples[route] ?? route
+      const path = typeof example === 'string' ? example.replace(/\?.+/, '') : route
+      expect(path, 'a route with a parameter needs an example').not.toMatch(/[:*]/)
+      faults = []
+      await (typeof example === 'string' ? open(example) : example(page))
+      await settle(shown)
+      const { pathname } = new URL(page.url())
+      if (pathname !== path) faults.push(`led to ${pathname}`)
+      await inspect(route)
+      expect.soft(faults, route).toEqual([])
+    }
+  }
+}
