@@ -239,12 +239,12 @@ begin
         select jsonb_build_object('variant_id', inventory_id, 'quantity', quantity, 'price', price)
         from sale_items where sale_id = new.id)));
   end if;
-  if new.applied_promotions <> '[]' then
+  if new.applied_promotions <> '[]' and jsonb_typeof(new.applied_promotions) = 'array' then
     perform app.emit(new.store_id, 'promotion.applied',
       jsonb_build_object('channel', 'pos', 'sale_id', new.id, 'id', applied -> 'id', 'name', applied -> 'name'))
     from jsonb_array_elements(new.applied_promotions) applied;
   end if;
-  if new.gift_card_amount > 0 then
+  if new.gift_card_amount > 0 and jsonb_typeof(new.used_gift_cards) = 'array' then
     perform app.emit(new.store_id, 'gift_card.redeemed', jsonb_build_object(
       'channel', 'pos', 'sale_id', new.id, 'id', card.id, 'amount', used.amount_used, 'balance', card.balance))
     from jsonb_to_recordset(new.used_gift_cards) used (id uuid, amount_used numeric)

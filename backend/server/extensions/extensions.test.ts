@@ -140,7 +140,9 @@ test.each([
   ['returns too much', `return 'x'.repeat(1e6)`, /512 KB/],
 ])('code that %s is stopped while the till sells', async (_name, code, error) => {
   const store = await openStore()
-  const id = await store.create({ kind: 'order_validate', timeout_ms: 1500, code: handler(code) })
+  // Only code that is meant to time out gets a short timeout: on a busy machine it would overtake other limits.
+  const timeout_ms = error.test('too long') ? 1500 : 30_000
+  const id = await store.create({ kind: 'order_validate', timeout_ms, code: handler(code) })
   const [result] = await Promise.all([store.tryOut(id), store.sell()])
   expect(result.error).toMatch(error)
 })
