@@ -3,11 +3,12 @@ import { onHost } from '../support/servers.ts'
 
 test('a shopper picks a town and finds only the store near it', async ({ page }) => {
   await page.goto(onHost('shop', '/stores'))
-  await expect(page.getByRole('heading', { name: 'Kettle & Crane' })).toBeVisible()
+  // Other tests' stores are in the directory too, so which ones come first is open.
+  const cards = page.getByRole('main').getByRole('link')
+  await expect(cards.nth(3)).toBeVisible()
   await page.getByRole('button', { name: 'Set Location' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Kisumu' }).click()
   await page.getByRole('button', { name: 'Apply Location Filter' }).click()
-  const cards = page.getByRole('main').getByRole('link')
   await expect(cards).toHaveText([/3\.5km away.*Dunga Pantry/])
 
   await page.goto(onHost('shop'))

@@ -180,8 +180,22 @@ export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   return found
 }
 
+/** A menu or dialog that is still fading in doesn't have its colours yet. */
+async function waitForTransitions(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const brief = document
+      .getAnimations()
+      .filter(
+        ({ playState, effect }) =>
+          playState === 'running' && Number(effect?.getComputedTiming().endTime) <= 1000,
+      )
+    await Promise.allSettled(brief.map(({ finished }) => finished))
+  })
+}
+
 /** The WCAG 2.1 AA rules that the open page breaks, each with its elements. */
 export async function accessibilityViolations(page: Page, except: string[] = []): Promise<string[]> {
+  await waitForTransitions(page)
   const hasFrames = page.frames().length > 1
   // Evaluating axe's source costs as much as running it, so a document gets it once.
   const isInjected = !hasFrames && (await page.evaluate(() => 'axe' in window))
