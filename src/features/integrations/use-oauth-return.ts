@@ -14,6 +14,10 @@ export interface OAuthProgress {
   onConsumedJustConnected: () => void
 }
 
+/** The callback may finish before the settings have loaded; the provider's card then unfolds all the same. */
+export const isReturningFrom = (provider: OAuthReturn['provider'], oauth: OAuthProgress) =>
+  oauth.finishing === provider || oauth.justConnected === provider
+
 const SECTION_OF = { klaviyo: 'marketing', quickbooks: 'accounting' }
 
 /** Completes a return from Klaviyo or QuickBooks. Whoever it is from, its code and state leave the URL. */

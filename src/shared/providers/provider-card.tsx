@@ -16,6 +16,8 @@ export interface ProviderCardProps {
   /** With it the card has a second switch, for the till. */
   onToggleInStore?: (inStore: boolean) => void
   badge?: string
+  /** For a card that was turned on just before its first render. */
+  startsOpen?: boolean
   /** The settings, while it is on. */
   children?: ReactNode
 }
@@ -29,7 +31,7 @@ function statusOf({ enabled, inStore, onToggleInStore }: ProviderCardProps): str
 export function ProviderCard(props: ProviderCardProps) {
   const { title, description, icon, enabled, onToggle, inStore = false, onToggleInStore } = props
   const isOn = enabled || (onToggleInStore !== undefined && inStore)
-  const [isOpen, setIsOpen] = useState(false)
+  const [isOpen, setIsOpen] = useState(props.startsOpen ?? false)
   const [wasOn, setWasOn] = useState(isOn)
   const id = useId()
   if (wasOn !== isOn) {

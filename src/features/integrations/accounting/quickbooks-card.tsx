@@ -22,7 +22,13 @@ import {
   testQuickBooks,
 } from './quickbooks-service'
 
-export function QuickBooksCard({ storeId, status }: { storeId: string; status: QuickBooksStatus }) {
+interface QuickBooksCardProps {
+  storeId: string
+  status: QuickBooksStatus
+  startsOpen: boolean
+}
+
+export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardProps) {
   const platform = usePlatformDisplayName()
   const { confirm, dialog } = useConfirmDialog()
   const [isSwitchedOn, setIsSwitchedOn] = useState(status.connected)
@@ -81,6 +87,7 @@ export function QuickBooksCard({ storeId, status }: { storeId: string; status: Q
         icon={BookOpen}
         enabled={isSwitchedOn || status.connected}
         onToggle={toggle}
+        startsOpen={startsOpen}
         badge={status.connected ? 'Connected' : undefined}
       >
         {status.connected ? (

@@ -23,11 +23,18 @@ const METHODS = [
 interface KlaviyoCardProps {
   storeId: string
   status: KlaviyoStatus
+  startsOpen: boolean
   justConnected: boolean
   onConsumedJustConnected: () => void
 }
 
-export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConnected }: KlaviyoCardProps) {
+export function KlaviyoCard({
+  storeId,
+  status,
+  startsOpen,
+  justConnected,
+  onConsumedJustConnected,
+}: KlaviyoCardProps) {
   const platform = usePlatformDisplayName()
   const [isSwitchedOn, setIsSwitchedOn] = useState(false)
   const [method, setMethod] = useState(status.authMode ?? 'oauth')
@@ -88,6 +95,7 @@ export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConn
   return (
     <>
       <ProviderCard
+        startsOpen={startsOpen}
         title="Klaviyo"
         description="Sync customers and orders into Klaviyo to power your email & SMS flows."
         icon={Megaphone}

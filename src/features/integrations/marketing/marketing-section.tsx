@@ -3,6 +3,7 @@ import { FinishingBanner } from '../finishing-banner'
 import { SECTION_VIEWS, type SectionProps } from '../section-props'
 import { SubTabBar } from '../sub-tab-bar'
 import { useIntegrationSettings } from '../use-integration-settings'
+import { isReturningFrom } from '../use-oauth-return'
 import { KlaviyoCard } from './klaviyo-card'
 import { KlaviyoSyncActivity } from './klaviyo-sync-activity'
 
@@ -20,6 +21,7 @@ export default function MarketingSection({ storeId, view, onViewChange, oauth }:
           <KlaviyoCard
             storeId={storeId}
             status={klaviyo}
+            startsOpen={isReturningFrom('klaviyo', oauth)}
             justConnected={oauth.justConnected === 'klaviyo'}
             onConsumedJustConnected={oauth.onConsumedJustConnected}
           />
