@@ -165,8 +165,8 @@ export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   await expect
     .poll(async () => {
       // The program makes the folder for its first mail.
-      const files = existsSync(folder) ? readdirSync(folder).sort().reverse() : []
-      for (const file of files) {
+      const files = existsSync(folder) ? readdirSync(folder).filter((file) => file.endsWith('.eml')) : []
+      for (const file of files.sort().reverse()) {
         const mail = await PostalMime.parse(readFileSync(join(folder, file)))
         if (!mail.to?.some((one) => one.address === recipient)) continue
         if (!(mail.subject ?? '').includes(subject)) continue

@@ -72,6 +72,18 @@ test('a mail becomes a file for its owner only, and shows on the page for this m
   expect((await ask('http://localhost/outbox', '127.0.0.1')).status).toBe(404)
 })
 
+test('a mail with large attachments is in the outbox whole or not at all', async () => {
+  const settings = await settingsFor()
+  const content = { filename: 'card.pdf', contentType: 'application/pdf', base64: 'A'.repeat(20_000_000) }
+  const sent = createMailer(settings)({ ...letter, attachments: [content] })
+  const folder = join(settings.dataDir, 'outbox')
+  let [file] = [] as string[]
+  while (!file) [file] = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.eml'))
+  const { size } = await stat(join(folder, file))
+  await sent
+  expect(size).toBe((await stat(join(folder, file))).size)
+})
+
 test('a configured mail server gets the same mail, and its refusal is an error', async () => {
   const received: string[] = []
   const server = createServer((socket) => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import type { Backend } from '../backend.ts'
@@ -32,7 +32,10 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
       messageId: `<${name}@${new URL(settings.publicUrl).hostname}>`,
     })
     await mkdir(folder, { recursive: true, mode: 0o700 })
-    await writeFile(join(folder, `${name}.eml`), raw, { mode: 0o600 })
+    // Readers of the folder never see half a mail.
+    const part = join(folder, `${name}.part`)
+    await writeFile(part, raw, { mode: 0o600 })
+    await rename(part, join(folder, `${name}.eml`))
     await server?.sendMail({ envelope, raw })
   }
 }
