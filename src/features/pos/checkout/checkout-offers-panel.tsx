@@ -61,13 +61,13 @@ interface CodeRowProps {
   label: string
   code: string
   onChange: (code: string) => void
-  onApply: () => Promise<void>
+  onApply: () => void
 }
 
 function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
   function apply(event: FormEvent) {
     event.preventDefault()
-    void onApply()
+    onApply()
   }
   return (
     <form onSubmit={apply} className="flex gap-2">
