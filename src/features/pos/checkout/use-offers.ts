@@ -33,11 +33,12 @@ interface CodeLookup<Found> {
   failure: string
 }
 
-/** Looks up a typed offer code, and says so if there is none. */
+/** The state of a field for an offer's code: applying it looks it up, and says so if there is none. */
 function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: CodeLookup<Found>) {
+  const [code, setCode] = useState('')
   const { notifyWarning } = useNotify()
   const lookup = useStoreMutation({
-    mutationFn: (storeId, code: string) => find(code, storeId),
+    mutationFn: (storeId) => find(code.trim(), storeId),
     onSuccess(found) {
       if (found) return onFound(found)
       notifyWarning(notFound)
@@ -46,18 +47,13 @@ function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: C
     errorToast: { title: failure },
     onError: onMissing,
   })
-  return (code: string) => {
-    if (code.trim()) lookup.mutate(code.trim())
-  }
+  return { code, onChange: setCode, onApply: () => code.trim() && lookup.mutate() }
 }
 
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */
 export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustomer: string) {
   const { notifyWarning } = useNotify()
   const [choice, setChoice] = useState<Choice>({})
-  const [giftCode, setGiftCode] = useState('')
-  const [promotionCode, setPromotionCode] = useState('')
-  const [campaignCode, setCampaignCode] = useState('')
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
 
@@ -130,7 +126,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     retryOffers: () => void found.refetch(),
     /** Another customer has other cards; a selection that was emptied starts over. */
     forgetCustomer() {
-      setGiftCode('')
+      giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length ? promotions : undefined,
         campaigns: campaigns?.length ? campaigns : undefined,
@@ -143,17 +139,11 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     setSelectedCampaigns: (campaigns: string[]) => choose({ campaigns }),
     setGiftCard: (card: GiftCard | null) => choose({ giftCard: card }),
     setAutomationRule: (rule: GiftCardAutomationRule | null) => choose({ rule }),
-    giftCode,
-    setGiftCode,
-    promotionCode,
-    setPromotionCode,
-    campaignCode,
-    setCampaignCode,
+    giftCardLookup,
+    promotionLookup,
+    campaignLookup,
     showManualEntry,
     setShowManualEntry,
-    applyGiftCard: () => giftCardLookup(giftCode),
-    applyPromotion: () => promotionLookup(promotionCode),
-    applyCampaign: () => campaignLookup(campaignCode),
   }
 }
 
