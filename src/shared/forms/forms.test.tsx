@@ -210,22 +210,24 @@ test.each<[z.ZodType, unknown, unknown]>([
   expect(error ? `error: ${error.issues[0]?.message}` : data).toBe(expected)
 })
 
+const textSchema = z.object({ text: requiredText('Required') })
+
+function ProductForm({ save }: { save: (values: { text: string }) => void }) {
+  const product = useZodForm({ schema: textSchema, defaultValues: { text: '' }, onSubmit: save })
+  const unit = useZodForm({ schema: textSchema, defaultValues: { text: '' }, onSubmit: save })
+  return (
+    <Form form={product}>
+      <TextField form={product} name="text" label="Product" />
+      <InnerForm form={unit}>
+        <TextField form={unit} name="text" label="Unit" />
+      </InnerForm>
+    </Form>
+  )
+}
+
 test('Enter in an inner form submits only that one, and focuses its own invalid field', async () => {
   const save = vi.fn()
-  const schema = z.object({ text: requiredText('Required') })
-  function Product() {
-    const product = useZodForm({ schema, defaultValues: { text: '' }, onSubmit: save })
-    const unit = useZodForm({ schema, defaultValues: { text: '' }, onSubmit: save })
-    return (
-      <Form form={product}>
-        <TextField form={product} name="text" label="Product" />
-        <InnerForm form={unit}>
-          <TextField form={unit} name="text" label="Unit" />
-        </InnerForm>
-      </Form>
-    )
-  }
-  await render(<Product />)
+  await render(<ProductForm save={save} />)
   await submit()
   expect(document.activeElement).toBe(input('Product'))
   await act(async () => input('Unit').focus())

@@ -1,14 +1,13 @@
 import { ArrowLeft, Check, MailCheck } from 'lucide-react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { CODE_LENGTH, CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
-import { Input } from '@/ui/input'
-import { type Account, CODE_LENGTH } from './registration'
+import type { Account } from './registration'
 import { isAccountTaken, sendSignupCode, verifySignupCode } from './signup-code'
 
 const schema = z.object({
@@ -66,21 +65,13 @@ export function ConfirmStep({ account, isCreating, onVerified, onTaken, onBack }
           )}
         </div>
       </div>
-      <ControlField form={form} name="code" label="Verification Code" required>
-        {({ value, onValueChange }) => (
-          <Input
-            size="lg"
-            name="code"
-            inputMode="numeric"
-            autoComplete="one-time-code"
-            placeholder="••••••"
-            className="h-14 text-center font-mono text-2xl tracking-[0.4em]"
-            autoFocus
-            value={value}
-            onValueChange={(text) => onValueChange(text.replace(/\D/g, '').slice(0, CODE_LENGTH))}
-          />
-        )}
-      </ControlField>
+      <CodeField
+        form={form}
+        label="Verification Code"
+        required
+        placeholder="••••••"
+        inputClassName="h-14 text-center text-2xl"
+      />
       <AuthButton
         loading={form.isSubmitting}
         disabled={form.watch('code').length !== CODE_LENGTH}

@@ -68,9 +68,6 @@ export const BLANK_STORE: StoreDetails = {
   business_description: '',
 }
 
-/** The digits of the mailed code. */
-export const CODE_LENGTH = 6
-
 /** How far both forms are filled, in percent. The last tenth is the mailed code. */
 export function registrationProgress(account: Account, store: StoreDetails): number {
   const texts = [
