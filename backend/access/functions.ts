@@ -5,8 +5,8 @@ const actions = (name: string, names: string) =>
     .map((action) => `${name}:${action}`)
     .join(' ')
 
-const AD_ACTIONS = `accept_aup authorize_url delete_rule disconnect exchange get_autonomous getPerformance list_rules
-  listCampaigns save_autonomous save_rule toggle_rule`
+const AD_ACTIONS = `accept_aup authorize_url decide_held_change delete_rule disconnect exchange get_autonomous
+  getPerformance list_held_changes list_rules listCampaigns save_autonomous save_rule toggle_rule`
 
 /** Every edge function, as `name` or for each of its actions as `name:action`, by whom it is for. */
 export const FUNCTIONS: Entries = {

@@ -225,6 +225,36 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
+test('a merchant approves or turns down what was held, within the cap', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', {
+    config: { enabled: true, max_monthly_spend_usd: 1000, approval_threshold_usd: 10 },
+  })
+  const held = async () => (await call('list_held_changes')).changes
+  await later('1 hour')
+  const [first] = await held()
+  expect(first).toMatchObject({ summary: 'Spring, from 10 to 11 USD a day' })
+  account.spent = 990
+  expect(await call('decide_held_change', { id: first.id, approve: true })).toMatchObject({
+    error: { message: 'This would now go beyond your monthly cap or a hard limit.' },
+  })
+  account.spent = 5
+  expect(account.budget).toBe(10)
+  expect(await call('decide_held_change', { id: first.id, approve: true })).toEqual({ ok: true })
+  expect(account.budget).toBe(11)
+  expect(await held()).toEqual([])
+
+  await later('25 hours')
+  const [second] = await held()
+  expect(await call('decide_held_change', { id: second.id, approve: false })).toEqual({ ok: true })
+  await later('25 hours')
+  expect([account.budget, await held()]).toEqual([11, []])
+  expect(await call('decide_held_change', { id: second.id, approve: true })).toMatchObject({
+    error: { code: 'not_found' },
+  })
+})
+
 test('limits in USD hold for an account in another currency', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()
