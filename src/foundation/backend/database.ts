@@ -462,9 +462,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_item_status: {
-        Row: { channel_id: string; environment: string; id: string; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
-        Insert: { channel_id: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
-        Update: { channel_id?: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
+        Row: { channel_id: string; environment: string; id: string; is_disapproved: boolean; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
+        Insert: { channel_id: string; environment?: string; id?: string; is_disapproved?: boolean; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
+        Update: { channel_id?: string; environment?: string; id?: string; is_disapproved?: boolean; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["store_id","channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
