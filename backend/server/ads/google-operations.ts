@@ -10,7 +10,6 @@ import { concludeExperiment, listExperiments, saveExperiment } from './experimen
 import {
   askGoogleAds,
   describeCustomer,
-  googleAccount,
   googleCampaigns,
   googleCustomerOf,
   googlePerformance,
@@ -92,8 +91,7 @@ export const googleReads: Operations = {
 
 export const googleWrites: Operations = {
   ...ruleWrites('google'),
-  decide_held_change: (store, call) =>
-    decideHeldChange(store, 'google', call, async () => googleAccount(await googleCustomerOf(store))),
+  decide_held_change: (store, call) => decideHeldChange(store, 'google', call),
   accept_aup: (store) => saveAdSettings(store, 'google', { terms_accepted_at: new Date().toISOString() }),
   authorize_url: (store, call) => startSignIn(store, call, signInOf(call)),
   async exchange(store, call) {

@@ -4,6 +4,7 @@ import { usdPerUnit } from './account-changes.ts'
 import type { AdAccount, AdProvider, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { judgeBid, judgeBudget } from './guardrails.ts'
+import { openAdAccount } from './open-account.ts'
 import { reviewOf } from './review.ts'
 
 interface HeldChange {
@@ -52,16 +53,11 @@ async function makeChange(account: AdAccount, { kind, target, amount }: HeldChan
 }
 
 /** Approving twice sets the same amount twice. */
-export async function decideHeldChange(
-  store: AdStore,
-  provider: AdProvider,
-  call: EdgeCall,
-  openAccount: () => Promise<AdAccount>,
-) {
+export async function decideHeldChange(store: AdStore, provider: AdProvider, call: EdgeCall) {
   const { id, approve } = parseBody(call, z.object({ id: z.guid(), approve: z.boolean() }))
   const change = (await listHeldChanges(store, provider)).find((one) => one.id === id)
   if (!change) throw new HttpError('not_found', 'This change no longer waits for approval.', 404)
-  if (approve) await makeChange(await openAccount(), change)
+  if (approve) await makeChange(await openAdAccount(store, provider), change)
   await store.backend.database.query(
     `update ads_write_log set status = $2, created_at = app.now() where id = $1 and status = 'held'`,
     [id, approve ? 'made' : 'declined'],

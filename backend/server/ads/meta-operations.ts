@@ -66,8 +66,7 @@ export const metaReads: Operations = {
 
 export const metaWrites: Operations = {
   ...ruleWrites('meta'),
-  decide_held_change: (store, call) =>
-    decideHeldChange(store, 'meta', call, async () => metaAccount(await metaCustomerOf(store))),
+  decide_held_change: (store, call) => decideHeldChange(store, 'meta', call),
   accept_aup: (store) => saveAdSettings(store, 'meta', { terms_accepted_at: new Date().toISOString() }),
   authorize_url: (store, call) => startSignIn(store, call, SIGN_IN),
   /** Meta has no refresh tokens: the short-lived token is traded for one that lasts about two months. */
