@@ -238,6 +238,14 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   await runJobs(backend)
   expect(await seller.stock()).toBe(3)
   expect(await silent.mails()).toHaveLength(1)
+  const merchant = backend.client(seller.token)
+  const { data: abandoned } = await merchant.rpc('list_abandoned_checkouts', { p_store_id: seller.id })
+  expect(abandoned).toMatchObject([{ variant_id: seller.item.variant_id, quantity: 1 }])
+  const { data: conversion } = await merchant.rpc('get_shopping_conversion', { p_store_id: seller.id })
+  expect(conversion).toMatchObject({
+    funnel: { checkoutsReserved: 3, paidOrders: 2 },
+    checkoutAbandonmentRate: 33.3,
+  })
   expect((await late.pay(lapsed)).code).toBe('payment_returned')
   expect(await late.mails()).toEqual([])
   expect(refunded).toContainEqual({ transaction: lapsed.reference })

@@ -346,6 +346,10 @@ begin
   from jsonb_to_recordset(quote -> 'lines') l (product_id uuid, variant_id uuid, product_name text, sku text,
     category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric);
   perform app.set_order_stock(placed, true);
+  -- What merchants see of an unpaid checkout; the order's stock is taken already.
+  insert into stock_reservations (store_id, variant_id, customer_id, quantity, session_id, expires_at, status)
+  select store, l.variant_id, checkout.shopper_id, l.quantity, checkout.id, app.now() + interval '30 minutes', 'active'
+  from jsonb_to_recordset(quote -> 'lines') l (variant_id uuid, quantity integer);
   return placed;
 end $$;
 
@@ -394,11 +398,17 @@ begin
   end if;
 end $$;
 
-/** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */
-create function app.release_checkout(checkout uuid) returns void language plpgsql set search_path = public as $$
+/**
+ * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
+ * another attempt replaces it, the checkout counts as abandoned.
+ */
+create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
+language plpgsql set search_path = public as $$
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
+  update stock_reservations set status = case when is_replaced then 'released' else 'expired' end, updated_at = app.now()
+  where session_id = checkout::text and status = 'active';
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
@@ -456,7 +466,7 @@ begin
       select (i ->> 'variant_id')::uuid
       from jsonb_array_elements((asked -> 'items') || coalesce(checkout.request -> 'items', '[]')) i)
     order by variant_id for update;
-    perform app.release_checkout(id) from app.shop_checkouts
+    perform app.release_checkout(id, true) from app.shop_checkouts
     where status = 'open' and (id = checkout.id or held_for = shopper);
     perform app.limit_held_stock(address, asked -> 'items');
 
@@ -480,6 +490,7 @@ begin
 
   insert into app.checkout_payments (reference, checkout_id, created_at)
   values (payment_reference, checkout.id, app.now());
+  update stock_reservations set expires_at = app.now() + interval '30 minutes' where session_id = checkout.id::text;
   perform app.enqueue('storefront.expire-checkout', jsonb_build_object('checkoutId', checkout.id),
     app.now() + interval '30 minutes', checkout.id::text);
   perform app.apply_checkout_payment(payment_reference, 0, checkout.currency) where checkout.amount = 0;
@@ -537,6 +548,7 @@ begin
 
   update app.checkout_payments set status = 'applied' where reference = paid_under;
   update app.shop_checkouts set status = 'paid' where id = checkout.id;
+  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_under where id = o.id;
