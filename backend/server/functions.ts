@@ -7,7 +7,8 @@ import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database/database.ts'
 import { type EdgeFunction, FlatFailure, HttpError } from './edge-function.ts'
 import { httpErrorOf } from './http-error-of.ts'
-import { bodyLimitOf, type Fields, parseJsonObject, readBodyText } from './json.ts'
+import { asText, bodyLimitOf, type Fields, parseJsonObject, readBodyText } from './json.ts'
+import { requestCounterOf } from './limits/request-counter.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -27,6 +28,9 @@ function refusalOf(name: string, failure: unknown): HttpError {
   logFailure(`function ${name}`, failure)
   return new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
+
+/** Actions, or functions without any, that only read. Every other call is a write to the request limits. */
+const READING = /^(check|count|get|list|my|recent|refresh|status|summary)([_-]|$)/
 
 function bodyOf(request: Request, text: string): Fields {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
@@ -51,10 +55,14 @@ export function functionRoutes(backend: Backend): Hono {
     const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
     const text = await readBodyText(request, bodyLimitOf(caller))
+    const body = bodyOf(request, text)
+    const store = asText(body.storeId ?? body.store_id) || storeContext
+    const isRead = READING.test(asText(body.action ?? body.mode) || name)
+    await requestCounterOf(backend.database).admit(caller, store, isRead ? 'read' : 'write')
     const sender = senderOf(context)
     return module.default({
       request,
-      body: bodyOf(request, text),
+      body,
       text,
       caller,
       sender,
