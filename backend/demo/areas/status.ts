@@ -1,7 +1,7 @@
 import { checkStatus } from '../../server/status/monitor.ts'
 import type { Demo } from '../demo-context.ts'
 
-/** The monitor's first check, and an incident that the status page looks back on. */
+/** The monitor's first check, and an incident that is over. */
 export default async function checkDemoStatus({ backend }: Demo): Promise<void> {
   await checkStatus(backend.database)
   await backend.database.query(
