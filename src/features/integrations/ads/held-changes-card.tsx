@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { capitalize } from '@/foundation/text/words'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -25,22 +26,24 @@ export function HeldChangesCard({ platform }: { platform: AdPlatform }) {
           <ul className="divide-y divide-line text-sm">
             {changes.map(({ id, summary }) => (
               <li key={id} className="flex flex-wrap items-center gap-2 py-2">
-                <span className="min-w-48 flex-1">{summary}</span>
-                <Button
-                  size="sm"
-                  disabled={decide.isPending}
-                  onClick={() => decide.mutate({ id, approve: true })}
-                >
-                  Approve
-                </Button>
-                <Button
-                  size="sm"
-                  variant="ghost"
-                  disabled={decide.isPending}
-                  onClick={() => decide.mutate({ id, approve: false })}
-                >
-                  Turn down
-                </Button>
+                <span className="min-w-48 flex-1">{capitalize(summary)}</span>
+                <span className="flex gap-2">
+                  <Button
+                    size="sm"
+                    disabled={decide.isPending}
+                    onClick={() => decide.mutate({ id, approve: true })}
+                  >
+                    Approve
+                  </Button>
+                  <Button
+                    size="sm"
+                    variant="ghost"
+                    disabled={decide.isPending}
+                    onClick={() => decide.mutate({ id, approve: false })}
+                  >
+                    Turn down
+                  </Button>
+                </span>
               </li>
             ))}
           </ul>
