@@ -217,7 +217,9 @@ create index on gift_card_automation_rules (store_id, threshold desc);
 create index on store_credits (store_id, created_at desc);
 create index on store_credits (customer_id);
 create index on promotions (store_id, start_date desc);
+create index on promotions (start_date) where status = 'scheduled';
 create index on campaigns (store_id, start_date desc);
+create index on campaigns (start_date) where status = 'scheduled';
 
 select app.members('customers', '{}', '{view_customers,create_sales}', rights := 'insert, update');
 create policy "affiliates read" on customers for select to authenticated using (exists (
