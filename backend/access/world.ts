@@ -44,6 +44,7 @@ export interface World {
   victimIds: Set<string>
 }
 
+const PLATFORM = '00000000-0000-0000-0000-000000000001'
 const storeCoded = ({ code }: { code: string }) => `(select id from stores where store_code = '${code}')`
 const CLIENT = storeCoded(AGENCY_CLIENT_STORE)
 const BUYER_ACCOUNT = `(select id from b2b_buyer_accounts where buyer_store_id = ${storeCoded(DEMO_STORE)} limit 1)`
@@ -141,6 +142,19 @@ async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: stri
     if (isOwned && name !== 'agency_members') ownRows[name] = String((await rows.row(name)).id)
   }
   return ownRows
+}
+
+/** Deletes the rows of all other stores and agencies, but for the platform's own. */
+export async function keepOnly(database: TestBackend['database'], own: World['own']) {
+  const tables = await tablesOf(database)
+  const deletions = tables.flatMap(({ name, columns }) =>
+    (['store', 'agency'] as const)
+      .filter((owner) => columns.some((column) => column.name === `${owner}_id`))
+      .map((owner) => `delete from ${name} where ${owner}_id not in ('${own[owner]}', '${PLATFORM}');`),
+  )
+  await database.script(
+    `set session_replication_role = replica; ${deletions.join('\n')} set session_replication_role = default`,
+  )
 }
 
 /** Switches on and fills in what the demo leaves out, so that each request reaches its guard. */
