@@ -44,12 +44,13 @@ async function send(attempt: Attempt, who: Intruder | Keeper, targets = world.ta
 const changedBy = ({ writes }: Outcome) =>
   writes.filter(({ before }) => victimsIn(before).length).map(({ table }) => table)
 
-/** The same, with new rows that refer to a victim's. One's own audit log may name anything. */
+/** What the caller's own new rows may name: the audit log anything, a sign-in code its agency. */
+const NAMING = ['public.audit_log', 'auth.codes']
+
+/** The same, with new rows that refer to a victim's. */
 const touchedBy = ({ writes }: Outcome) =>
   writes
-    .filter(
-      ({ table, before, after }) => victimsIn(table === 'public.audit_log' ? before : before + after).length,
-    )
+    .filter(({ table, before, after }) => victimsIn(NAMING.includes(table) ? before : before + after).length)
     .map(({ table }) => table)
 
 /** The rival's own store with all rows the victim's and, for a procedure, with each row alone the victim's. */

@@ -25,6 +25,7 @@ export const INTRUDERS = [
   'cashier',
   'rivalAgency',
   'uncheckedOperator',
+  'uncheckedAgent',
 ] as const
 export type Intruder = (typeof INTRUDERS)[number]
 
@@ -126,6 +127,16 @@ async function findTargets({ database }: TestBackend, owner: Row) {
   return { targets, victimIds }
 }
 
+/** An owner of the agency who has not entered the sign-in code. */
+async function addUncheckedAgent(backend: TestBackend, agencyId?: string) {
+  const [member] = await backend.database.query<{ id: string }>(
+    `with person as (insert into users (email, name) values ('unchecked@agency.test', 'Unchecked') returning id)
+     insert into agency_members (agency_id, user_id, role) select $1, id, 'owner' from person returning user_id as id`,
+    [agencyId],
+  )
+  return sessionToken(backend, String(member?.id))
+}
+
 async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: string) {
   const tables = await tablesOf(database)
   const rowOf = async (table: string, id: string) =>
@@ -178,7 +189,7 @@ async function equip(backend: TestBackend, targets: World['targets']) {
   }
 }
 
-/** The demo with a row in every table, and six callers who have no business with most of it. */
+/** The demo with a row in every table, and seven callers who have no business with most of it. */
 export async function openWorld(): Promise<World> {
   const backend = await openTestBackend()
   const { database } = backend
@@ -201,6 +212,7 @@ export async function openWorld(): Promise<World> {
     cashier: await addEmployee(backend, store, 'cashier'),
     rivalAgency: rivalAgency.owner.token,
     uncheckedOperator: (await addOperator(backend, ['all'], { verified: false })).token,
+    uncheckedAgent: await addUncheckedAgent(backend, targets.agency),
     owner: owner.token,
     supplier: (await signedIn('supplier')).token,
     agency: (await signedIn('agency')).token,
