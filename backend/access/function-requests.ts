@@ -105,6 +105,10 @@ const FIELDS: Record<string, object> = {
   'manage-support-tickets:reply_agency': { ticket_id: '@agencyTicket' },
   'manage-support-tickets:restore': { entity_type: 'products', audit_id: '@products' },
   'marketplace-ads:create_campaign': { promoted_product_ids: ['@products'] },
+  'marketplace-merchandising:optin_marketplace_promo': {
+    marketplace_promotion_id: '@marketplace_promotions',
+    merchant_promotion_id: '@promotions',
+  },
   'marketplace-merchandising:withdraw_optin': { id: '@marketplace_promotion_optins' },
   'meta-ads': rule,
   'meta-ads:decide_held_change': { id: '@ads_write_log', approve: false },

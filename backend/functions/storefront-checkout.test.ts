@@ -400,6 +400,31 @@ test('nor more than a thousand units', async () => {
   await sql('select app.release_checkout(id) from app.shop_checkouts')
 })
 
+test('unpaid orders keep the last of an item from others for a few hours a day at most', async () => {
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+  await sql('delete from auth.attempts')
+  const seller = await openSeller(1000, 2)
+  const plenty = await openSeller(1000, 500)
+  const lastOnes = { ...seller.item, quantity: 2 }
+  // Declined twice, then an hour later once more.
+  const checkout = openCheckout()
+  for (const _ of [1, 2, 3]) expect(await checkout.place([lastOnes])).toHaveProperty('reference')
+  let hours = 0
+  while (hours < 24 && (await checkout.place([lastOnes, plenty.item])).reference) {
+    await moveClock(backend, '25 minutes')
+    await runJobs(backend)
+    hours += 25 / 60
+  }
+  expect(hours).toBeGreaterThan(4)
+  expect(hours).toBeLessThan(6)
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect((await openCheckout().place([lastOnes])).message).toMatch(/were not paid for/)
+  expect(await seller.stock()).toBe(2)
+  expect(await openCheckout().place([plenty.item])).toHaveProperty('reference')
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+})
+
 test('a payment that the processor cannot find is not recorded as refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()

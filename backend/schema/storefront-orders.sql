@@ -399,6 +399,43 @@ begin
 end $$;
 
 /**
+ * Counts the seconds for which an unpaid checkout kept its items from other shoppers, against its network address and
+ * its shopper. Half of an item's stock counts half.
+ */
+create function app.count_unpaid_time(checkout uuid) returns void language sql set search_path = public as $$
+  insert into auth.attempts as a (what, count, ends_at)
+  select format('unpaid %s %s', i.variant_id, holder),
+    ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / (greatest(max(t.stock), 0) + sum(i.quantity))),
+    now() + interval '1 day'
+  from app.shop_checkouts c
+  cross join lateral (select min(created_at) as since from app.checkout_payments where checkout_id = c.id) p
+  cross join lateral unnest(array[c.sender, c.held_for::text]) holder
+  join app.checkout_orders l on l.checkout_id = c.id
+  join online_orders o on o.id = l.order_id and o.stock_taken
+  join online_order_items i on i.order_id = o.id
+  join inventory_tracking t on t.variant_id = i.variant_id
+  where c.id = checkout and holder is not null and p.since < app.now()
+  group by i.variant_id, holder, p.since order by 1
+  on conflict (what) do update set count = a.count + excluded.count
+$$;
+
+/** Refuses what a network address or a shopper has kept from others for four hours of a day without paying. */
+create function app.require_paying(address text, shopper uuid, items jsonb) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  kept text;
+begin
+  select p.name into kept from jsonb_array_elements(items) item
+  join product_variants v on v.id = (item ->> 'variant_id')::uuid join products p on p.id = v.product_id
+  join auth.attempts a on a.count > 4 * 3600 and a.ends_at > now()
+    and a.what in (format('unpaid %s %s', v.id, address), format('unpaid %s %s', v.id, shopper))
+  limit 1;
+  if found then
+    raise exception 'Too many orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
+  end if;
+end $$;
+
+/**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
  * another attempt replaces it, the checkout counts as abandoned.
  */
@@ -409,6 +446,7 @@ begin
   if not found then return; end if;
   update stock_reservations set status = case when is_replaced then 'released' else 'expired' end, updated_at = app.now()
   where session_id = checkout::text and status = 'active';
+  perform app.count_unpaid_time(checkout);
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
@@ -457,7 +495,8 @@ begin
   if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric
     -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
-    and (select count(*) from app.checkout_payments where checkout_id = checkout.id) < 10 then
+    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
+      from app.checkout_payments where checkout_id = checkout.id) then
     update online_orders set payment_method = asked ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
@@ -469,6 +508,7 @@ begin
     perform app.release_checkout(id, true) from app.shop_checkouts
     where status = 'open' and (id = checkout.id or held_for = shopper);
     perform app.limit_held_stock(address, asked -> 'items');
+    perform app.require_paying(address, shopper, asked -> 'items');
 
     insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
     select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'

@@ -7,8 +7,7 @@ import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database/database.ts'
 import { type EdgeFunction, FlatFailure, HttpError } from './edge-function.ts'
 import { httpErrorOf } from './http-error-of.ts'
-import { asText, bodyLimitOf, type Fields, parseJsonObject, readBodyText } from './json.ts'
-import { requestCounterOf } from './limits/request-counter.ts'
+import { bodyLimitOf, type Fields, listsTooMuch, parseJsonObject, readBodyText } from './json.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -18,6 +17,8 @@ interface Module {
   default: EdgeFunction
   /** Also answers GET, with the address's query in place of the body. */
   byLink?: boolean
+  /** Its JSON brings whole files. */
+  takesFiles?: boolean
 }
 
 function refusalOf(name: string, failure: unknown): HttpError {
@@ -29,11 +30,9 @@ function refusalOf(name: string, failure: unknown): HttpError {
   return new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
 
-/** Actions, or functions without any, that only read. Every other call is a write to the request limits. */
-const READING = /^(check|count|get|list|my|recent|refresh|status|summary)([_-]|$)/
-
 function bodyOf(request: Request, text: string): Fields {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
+  if (listsTooMuch(text)) throw new HttpError('too_large', 'The request is larger than allowed', 413)
   return text ? parseJsonObject(text) : {}
 }
 
@@ -54,15 +53,11 @@ export function functionRoutes(backend: Backend): Hono {
       throw new HttpError('method_not_allowed', 'Call this function with POST', 405)
     const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
-    const text = await readBodyText(request, bodyLimitOf(caller))
-    const body = bodyOf(request, text)
-    const store = asText(body.storeId ?? body.store_id) || storeContext
-    const isRead = READING.test(asText(body.action ?? body.mode) || name)
-    await requestCounterOf(backend.database).admit(caller, store, isRead ? 'read' : 'write')
+    const text = await readBodyText(request, bodyLimitOf(caller, module.takesFiles))
     const sender = senderOf(context)
     return module.default({
       request,
-      body,
+      body: bodyOf(request, text),
       text,
       caller,
       sender,
