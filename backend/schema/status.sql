@@ -55,8 +55,7 @@ begin
     new.auto_created := false;
     new.created_by := 'super-admin';
   end if;
-  new.resolved_at := case when new.status = 'resolved' then coalesce(old.resolved_at,
-    case when not app.is_direct() then new.resolved_at end, app.now()) end;
+  new.resolved_at := case when new.status = 'resolved' then coalesce(old.resolved_at, app.now()) end;
   return new;
 end $$;
 create trigger stamp before insert or update on status_incidents

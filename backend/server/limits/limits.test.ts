@@ -91,16 +91,3 @@ test("naming another store in the header doesn't use up its limit", async () => 
   await statusesOf(6, () => write({ ...quiet, token: backend.keys.anon }))
   expect((await write(quiet)).status).toBe(201)
 })
-
-test('edge functions and uploads count as writes, unless they only read', async () => {
-  await beginMinute()
-  const tickets = (action: string) =>
-    postAs(backend, busy.token, 'functions/v1/manage-support-tickets', { action, storeId: busy.id })
-  const upload = () =>
-    postAs(backend, busy.token, `storage/v1/object/store-assets/${busy.id}/${randomUUID()}`)
-  await statusesOf(3, upload)
-  await statusesOf(2, () => tickets('create'))
-  expect((await tickets('create')).status).toBe(429)
-  expect((await upload()).status).toBe(429)
-  expect((await tickets('list')).status).toBe(200)
-})

@@ -4,7 +4,6 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller } from '../database/database.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { type Fields, isRecord, readJsonBody } from '../json.ts'
-import { requestCounterOf } from '../limits/request-counter.ts'
 import { logFailure } from '../log.ts'
 import { isUuid } from '../uuid.ts'
 import { bareType } from './file-types.ts'
@@ -89,15 +88,9 @@ export function storageRoutes(backend: Backend): Hono {
     return owner
   }
 
-  /** An upload is a write of its store, which may have used up its limit. */
-  async function countUpload({ store }: Owner): Promise<void> {
-    if (store) await requestCounterOf(backend.database).admitStore(store, 'write')
-  }
-
   app.put('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const allowed = await openUploadLink(backend, c.req.query('token'), bucket, name)
-    await countUpload(allowed.owner)
     const file = await received(c.req.raw)
     if (allowed.contentType && bareType(allowed.contentType) !== bareType(file.type)) {
       throw new StorageRefusal(
@@ -178,7 +171,6 @@ export function storageRoutes(backend: Backend): Hono {
   app.on(['POST', 'PUT'], '/object/*', async (c) => {
     const { bucket, name } = place(c.req.raw, '')
     const owner = await ownPlace(c.req.raw, bucket, name)
-    await countUpload(owner)
     const { type, body, cacheSeconds } = await received(c.req.raw)
     const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
     const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
