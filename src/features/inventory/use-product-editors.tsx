@@ -21,7 +21,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
   const queryClient = useQueryClient()
   const { notifyError } = useNotify()
   const customFields = useCustomFieldsForm('products', storeId)
-  const saves = useProductSaves({ storeId, customFields, refreshAfterSave })
+  const saves = useProductSaves({ customFields, refreshAfterSave })
   const [editor, setEditor] = useState<Editor | null>(null)
 
   function open(next: Editor) {

@@ -7,39 +7,31 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { InventoryItem } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
-import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
 import {
   CustomFieldsPanel,
   type CustomFieldsPanelHandle,
   type CustomFieldsPanelProps,
 } from '@/shared/custom-fields/custom-fields-panel'
+import { TextField } from '@/shared/forms/fields'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import type { ProductFormSubmission } from '../editor-submissions'
 import { CollapsibleFormSection } from './collapsible-form-section'
-import { FormAlert, focusFirstError } from './form-alert'
+import { countErrors, FormAlert } from './form-alert'
 import { ProductMediaTab } from './media/product-media-tab'
 import { useImageUploads } from './media/use-image-uploads'
 import { ProductBasics, ProductPricing } from './product-basics'
-import {
-  openProductDraft,
-  type ProductDraft,
-  type ProductErrors,
-  productSubmission,
-  validateProductForm,
-} from './product-form'
+import { countUnits, openedProduct, productSchema, productSubmission } from './product-form'
 import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
-import { knownUnitCount, useKnownUnitCount } from './stock/use-units'
+import { knownUnitCount } from './stock/use-units'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
-import { BeforeSaveContext, useSending } from './use-before-save'
-import { useDraft } from './use-draft'
+import { BeforeSaveContext, usePendingWork } from './use-before-save'
 import { useScannerEnter } from './use-scanner-enter'
 
 export interface ProductFormModalProps {
@@ -66,24 +58,6 @@ const TABS = [
   { value: 'media', label: 'Media & Assets' },
 ] as const
 
-interface FormState {
-  draft: ProductDraft
-  /** As it is stored. */
-  loaded: ProductDraft
-  /** The units of a new product. */
-  codes: string[]
-  /** The text, once the merchant has changed it. */
-  text: BlockDocument | null
-}
-
-function loadProductForm(product: InventoryItem | null | undefined): FormState {
-  const draft = openProductDraft(product)
-  return { draft, loaded: draft, codes: [], text: null }
-}
-
-const isChanged = ({ draft, loaded, codes, text }: FormState) =>
-  JSON.stringify(draft) !== JSON.stringify(loaded) || text !== null || codes.length > 0
-
 function ProductForm({
   onClose,
   onSubmit,
@@ -97,72 +71,53 @@ function ProductForm({
   const queryClient = useQueryClient()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('details')
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
-  const [errors, setErrors] = useState<ProductErrors>({})
-  const { draft: form, change, latest } = useDraft(() => loadProductForm(product))
-  const { waiting, isSending, send } = useSending(submitProductForm)
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
   const onKeyDown = useScannerEnter()
-  const knownUnits = useKnownUnitCount(storeId, product?.variant_id)
-  const isBusy = submitting || isSending
-  const isUnsaved = isBusy || isChanged(form)
+  const { waiting, settle } = usePendingWork()
+  const [opened] = useState(() => openedProduct(product))
+  const stored = useRef(opened)
+
+  const unitsOf = (scanned: readonly string[]) =>
+    countUnits(product, scanned, product ? knownUnitCount(queryClient, storeId, product.variant_id) : null)
+
+  const form = useZodForm({
+    schema: productSchema({ stored: () => stored.current, countUnits: unitsOf }),
+    defaultValues: opened,
+    beforeSubmit: settle,
+    onSubmit: async (input) => {
+      // They have their own button, but saving the product saves them too.
+      if (ownFields.current && !(await ownFields.current.save())) return flushSync(showAllFields)
+      const submission = productSubmission({
+        input,
+        stored: stored.current,
+        product,
+        unitCount: unitsOf(input.scannedBarcodes),
+        formatPrice,
+      })
+      await onSubmit(submission).catch((error: unknown) => {
+        if (error instanceof DuplicateSkuError) form.setError('sku', { message: error.message })
+        throw error
+      })
+      images.keep([submission])
+      onClose()
+    },
+  })
+  const { isDirty, errors } = form.formState
+  const isUnsaved = isDirty || form.isSubmitting
   useUnsavedChangesGuard(isUnsaved)
 
-  const { draft } = form
-  const fields = {
-    draft,
-    errors,
-    onChange: (changes: Partial<ProductDraft>) =>
-      change((now) => ({ ...now, draft: { ...now.draft, ...changes } })),
+  /** For an image that the product already has, so that a save doesn't write it again. */
+  const takeStoredImage = (url: string) => {
+    const image = { url, isUploaded: url !== '' }
+    stored.current = { ...stored.current, image }
+    form.resetField('image', { defaultValue: image })
   }
-  /** For a picture that is stored already, so that a save doesn't write it again. */
-  const takeStoredImage = (image: string) =>
-    change((now) => {
-      const stored = { image, hasUploadedImage: image !== '' }
-      return { ...now, draft: { ...now.draft, ...stored }, loaded: { ...now.loaded, ...stored } }
-    })
-
   const images = useImageUploads(storeId, product?.product_id, takeStoredImage)
-
-  const countUnits = (codes: readonly string[], known: number | null) =>
-    product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : codes.length
 
   function showAllFields() {
     setTab('details')
     setCollapsed({})
-  }
-
-  async function submitProductForm() {
-    const now = latest.current
-    const known = product ? knownUnitCount(queryClient, storeId, product.variant_id) : null
-    const unitCount = countUnits(now.codes, known)
-    const found = validateProductForm(now.draft, now.loaded, unitCount)
-    flushSync(() => setErrors(found))
-    if (Object.keys(found).length > 0) return focusFirstError()
-    // They have their own button, but saving the product saves them too.
-    if (ownFields.current && !(await ownFields.current.save())) {
-      flushSync(showAllFields)
-      return focusFirstError()
-    }
-    const { text } = now
-    const submission = productSubmission({
-      draft: now.draft,
-      loaded: now.loaded,
-      product,
-      described: text ? { description: blocksToHtml(text), description_blocks: text } : {},
-      unitCodes: now.codes,
-      unitCount,
-      formatPrice,
-    })
-    try {
-      await onSubmit(submission)
-    } catch (failure) {
-      // The page has shown the error; a duplicate SKU is also marked on its field.
-      flushSync(() => setErrors(failure instanceof DuplicateSkuError ? { sku: failure.message } : {}))
-      return focusFirstError()
-    }
-    images.keep([submission])
-    onClose()
   }
 
   const section = (sectionKey: string) => ({
@@ -179,22 +134,22 @@ function ProductForm({
       ignoresEscape
       guarded={isUnsaved}
       onClose={() => !submitting && onClose()}
-      onSubmit={send}
+      onSubmit={form.submit}
       footer={
         <>
-          <FormAlert count={Object.keys(errors).length} onShow={showAllFields} />
+          <FormAlert count={countErrors(errors)} onShow={showAllFields} />
           <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
           <Button
             className="max-sm:hidden"
-            disabled={isBusy}
+            disabled={form.isSubmitting}
             onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
           >
             {tab === 'details' ? 'Continue to media →' : '← Back to details'}
           </Button>
-          <Button type="submit" variant="primary" busy={isBusy}>
-            {isBusy ? saving : save}
+          <Button type="submit" variant="primary" busy={form.isSubmitting}>
+            {form.isSubmitting ? saving : save}
           </Button>
         </>
       }
@@ -211,40 +166,30 @@ function ProductForm({
             {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
             <div className="flex flex-col gap-4" onKeyDown={onKeyDown}>
               <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
-                <ProductBasics {...fields} storeId={storeId} categories={categories} />
+                <ProductBasics form={form} storeId={storeId} categories={categories} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
-                <ProductPricing {...fields} />
+                <ProductPricing form={form} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
-                <ProductOnlineFields {...fields} />
+                <ProductOnlineFields form={form} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
-                <ProductStockFields
-                  {...fields}
-                  storeId={storeId}
-                  variantId={product?.variant_id}
-                  codes={form.codes}
-                  onCodesChange={(next) => change((now) => ({ ...now, codes: next(now.codes) }))}
-                  unitCount={countUnits(form.codes, knownUnits)}
-                />
+                <ProductStockFields form={form} storeId={storeId} product={product} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
-                <ProductImageField {...fields} upload={images.uploadPrimaryImage} />
+                <ProductImageField form={formPart(form)} upload={images.uploadPrimaryImage} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
                 <div className="flex flex-col gap-4">
-                  <DescriptionField
-                    description={form.text ? { ...description, document: form.text } : description}
-                    onChange={(text) => change((now) => ({ ...now, text }))}
+                  <DescriptionField form={formPart(form)} description={description} />
+                  <TextField
+                    form={form}
+                    name="brand"
+                    label="Brand"
+                    hint="Brand name for product feeds (Google Shopping, Meta)"
+                    placeholder="e.g., Apple, Samsung, Nike"
                   />
-                  <Field label="Brand" hint="Brand name for product feeds (Google Shopping, Meta)">
-                    <Input
-                      value={draft.brand}
-                      placeholder="e.g., Apple, Samsung, Nike"
-                      onValueChange={(brand) => fields.onChange({ brand })}
-                    />
-                  </Field>
                 </div>
               </CollapsibleFormSection>
               {customFieldProps && (
@@ -262,8 +207,8 @@ function ProductForm({
           <TabPanel value="media">
             <ProductMediaTab
               productId={product?.product_id}
-              initialPrimaryUrl={form.loaded.image}
-              categoryName={categories.find(({ id }) => id === draft.category)?.name}
+              initialPrimaryUrl={stored.current.image.url}
+              categoryName={categories.find(({ id }) => id === form.getValues('category'))?.name}
               onPrimaryChange={takeStoredImage}
             />
           </TabPanel>

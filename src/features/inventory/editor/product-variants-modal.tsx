@@ -6,33 +6,23 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { ProductDetail } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
-import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
-import { FormAlert, focusFirstError } from './form-alert'
+import { countErrors, FormAlert } from './form-alert'
 import { useImageUploads } from './media/use-image-uploads'
 import { knownUnitCount } from './stock/use-units'
 import { storedDocument } from './text/use-description'
-import { BeforeSaveContext, useSending } from './use-before-save'
-import { useDraft } from './use-draft'
+import { BeforeSaveContext, usePendingWork } from './use-before-save'
 import { useScannerEnter } from './use-scanner-enter'
 import { OptionAxesPanel } from './variants/option-axes-panel'
-import { useRowActions } from './variants/use-variant-rows'
+import { useVariantRows } from './variants/use-variant-rows'
 import { VariantDetailPanel } from './variants/variant-detail-panel'
-import {
-  countErrors,
-  openVariantDetails,
-  openVariantRows,
-  type VariantDetailsDraft,
-  type VariantRow,
-  type VariantsErrors,
-  validateProductVariants,
-  variantsSubmission,
-} from './variants/variant-rows'
 import { VariantTable } from './variants/variant-table'
+import { openedVariants, type VariantRow, variantsSchema, variantsSubmission } from './variants/variants-form'
 import { VariantsProductBlock } from './variants/variants-product-block'
 
 export interface ProductVariantsModalProps {
@@ -53,15 +43,6 @@ export function ProductVariantsModal(props: ProductVariantsModalProps) {
   return <VariantsForm key={props.product?.id} {...props} />
 }
 
-interface FormState {
-  details: VariantDetailsDraft
-  rows: VariantRow[]
-  /** The text, once the merchant has changed it. */
-  text: BlockDocument | null
-}
-
-const NO_ERRORS: VariantsErrors = { rows: new Map() }
-
 function VariantsForm({
   onClose,
   onSubmit,
@@ -71,44 +52,13 @@ function VariantsForm({
 }: ProductVariantsModalProps) {
   const { storeId } = useCurrentStore()
   const queryClient = useQueryClient()
-  const [opened] = useState(
-    (): FormState => ({ details: openVariantDetails(product), rows: openVariantRows(product), text: null }),
-  )
-  const { draft: form, change, latest } = useDraft(() => opened)
-  const [storedText] = useState(() => storedDocument(product))
-  const [errors, setErrors] = useState(NO_ERRORS)
   const [isFolded, setIsFolded] = useState(false)
   const [expanded, setExpanded] = useState<string | null>(null)
-  const { waiting, isSending, send } = useSending(submit)
+  const [description] = useState(() => ({ document: storedDocument(product) }))
   const onKeyDown = useScannerEnter()
-  const isBusy = submitting || isSending
-  const isUnsaved = isBusy || form !== opened
-  useUnsavedChangesGuard(isUnsaved)
-
-  const actions = useRowActions(
-    useCallback((next) => change((now) => ({ ...now, rows: next(now.rows) })), [change]),
-  )
-  const changeDetails = useCallback(
-    (changes: Partial<VariantDetailsDraft>) =>
-      change((now) => ({ ...now, details: { ...now.details, ...changes } })),
-    [change],
-  )
-  const changeText = useCallback((text: BlockDocument) => change((now) => ({ ...now, text })), [change])
-  const fold = useCallback(() => setIsFolded((now) => !now), [])
-  const expand = useCallback((key: string) => setExpanded((now) => (now === key ? null : key)), [])
-  const productId = product?.id
-  const images = useImageUploads(
-    storeId,
-    productId,
-    useCallback((_storedImage: string) => changeDetails({ _storedImage }), [changeDetails]),
-  )
-  const variantsSection = useRef<HTMLElement>(null)
-
-  function addVariant() {
-    flushSync(actions.add)
-    // At the end of a long list it would be out of view.
-    variantsSection.current?.querySelector<HTMLElement>('tbody > tr:last-child [data-sku]')?.focus()
-  }
+  const { waiting, settle } = usePendingWork()
+  const [opened] = useState(() => openedVariants(product))
+  const stored = useRef(opened)
 
   function countStock(row: VariantRow): number {
     if (row.tracking_mode === 'quantity') return row.stock ?? 0
@@ -117,30 +67,44 @@ function VariantsForm({
       : row.scannedBarcodes.length
   }
 
-  async function submit() {
-    const { details, rows, text } = latest.current
-    const found = validateProductVariants(details, rows, countStock, opened)
-    flushSync(() => setErrors(found))
-    if (countErrors(found) > 0) return focusFirstError()
-    const submission = variantsSubmission(product, details, rows)
-    const described = text ? { description: blocksToHtml(text), description_blocks: text } : {}
-    try {
-      await onSubmit({ ...submission.details, ...described }, submission.variants)
-    } catch (failure) {
-      // The page has shown the error; a duplicate SKU is also marked on its field.
-      if (!(failure instanceof DuplicateSkuError)) return
-      const taken = rows.find(({ sku }) => sku === failure.sku)
-      if (taken) flushSync(() => setErrors({ rows: new Map([[taken.key, { sku: failure.message }]]) }))
-      return focusFirstError()
-    }
-    images.keep([details, ...rows])
-    onClose()
-  }
+  const form = useZodForm({
+    schema: variantsSchema({ stored: () => stored.current, countStock }),
+    defaultValues: opened,
+    beforeSubmit: settle,
+    onSubmit: async (input) => {
+      const { details, variants } = variantsSubmission(product, input, stored.current.image.url)
+      await onSubmit(details, variants).catch((error: unknown) => {
+        const taken = error instanceof DuplicateSkuError && variants.findIndex(({ sku }) => sku === error.sku)
+        if (taken !== false && taken >= 0) form.setError(`variants.${taken}.sku`, { message: error.message })
+        throw error
+      })
+      images.keep([details, ...variants])
+      onClose()
+    },
+  })
+  const { isDirty, errors } = form.formState
+  const isUnsaved = isDirty || form.isSubmitting
+  useUnsavedChangesGuard(isUnsaved)
+  const { keys, actions } = useVariantRows(form)
+  const variantsSection = useRef<HTMLElement>(null)
 
-  const showErrors = () => {
+  const productId = product?.id
+  const images = useImageUploads(storeId, productId, (url) => {
+    const image = { url, isUploaded: true }
+    stored.current = { ...stored.current, image }
+    form.resetField('image', { defaultValue: image })
+  })
+
+  const expand = useCallback((key: string) => setExpanded((now) => (now === key ? null : key)), [])
+  function addVariant() {
+    flushSync(actions.add)
+    // At the end of a long list it would be out of view.
+    variantsSection.current?.querySelector<HTMLElement>('tbody > tr:last-child [data-sku]')?.focus()
+  }
+  function showErrors() {
     setIsFolded(false)
-    const hidden = [...errors.rows].find(([, { threshold, image }]) => threshold ?? image)
-    if (hidden) setExpanded(hidden[0])
+    const hidden = keys.find((_, at) => errors.variants?.[at]?.threshold ?? errors.variants?.[at]?.image)
+    if (hidden) setExpanded(hidden)
   }
 
   const title = !product
@@ -159,15 +123,15 @@ function VariantsForm({
       ignoresEscape
       guarded={isUnsaved}
       onClose={() => !submitting && onClose()}
-      onSubmit={send}
+      onSubmit={form.submit}
       footer={
         <>
           <FormAlert count={countErrors(errors)} onShow={showErrors} />
           <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" busy={isBusy}>
-            {isBusy ? saving : save}
+          <Button type="submit" variant="primary" busy={form.isSubmitting}>
+            {form.isSubmitting ? saving : save}
           </Button>
         </>
       }
@@ -176,18 +140,15 @@ function VariantsForm({
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
         <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
           <VariantsProductBlock
-            details={form.details}
-            text={form.text ?? storedText}
-            errors={errors}
+            form={formPart(form)}
+            description={description}
             storeId={storeId}
             categories={categories}
             isFolded={isFolded}
-            onFold={fold}
-            onChange={changeDetails}
-            onTextChange={changeText}
+            onFold={() => setIsFolded(!isFolded)}
             upload={images.uploadPrimaryImage}
           />
-          <OptionAxesPanel variants={form.rows} onGenerate={actions.replace} />
+          <OptionAxesPanel form={form} onGenerate={actions.replace} />
           <section ref={variantsSection} aria-label="Variants" className="flex flex-col gap-3">
             <div className="flex items-center justify-between gap-3">
               <h3 className="font-semibold text-ink text-sm">Variants</h3>
@@ -201,16 +162,16 @@ function VariantsForm({
               </Notice>
             )}
             <VariantTable
-              rows={form.rows}
-              errors={errors.rows}
+              form={form}
+              keys={keys}
               storeId={storeId}
               actions={actions}
               expanded={expanded}
               onExpand={expand}
-              renderDetails={(row) => (
+              renderDetails={(at) => (
                 <VariantDetailPanel
-                  row={row}
-                  errors={errors.rows.get(row.key)}
+                  form={form}
+                  at={at}
                   storeId={storeId}
                   productId={productId}
                   change={actions.change}

@@ -1,4 +1,4 @@
-import { createContext, use, useCallback, useEffect, useRef, useState } from 'react'
+import { createContext, use, useCallback, useEffect, useState } from 'react'
 
 type Work = () => Promise<unknown>
 
@@ -33,33 +33,8 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
   )
 }
 
-/**
- * For the form: `send` waits for what its fields asked it to wait for and then submits, unless the form has been closed
- * by then. One at a time, since a stock change sent twice would count twice.
- */
-export function useSending(submit: () => Promise<void>) {
+/** For the form: `settle` is its `beforeSubmit`, and `waiting` the value of its `BeforeSaveContext`. */
+export function usePendingWork() {
   const [waiting] = useState(() => new Set<Work>())
-  const [isSending, setIsSending] = useState(false)
-  const isRunning = useRef(false)
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
-
-  async function send() {
-    if (isRunning.current) return
-    isRunning.current = true
-    setIsSending(true)
-    try {
-      await Promise.allSettled([...waiting].map((work) => work()))
-      if (isOpen.current) await submit()
-    } finally {
-      isRunning.current = false
-      setIsSending(false)
-    }
-  }
-  return { waiting, isSending, send }
+  return { waiting, settle: () => Promise.allSettled([...waiting].map((work) => work())) }
 }

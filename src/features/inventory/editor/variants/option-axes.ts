@@ -1,12 +1,5 @@
 import { splitAtCommas } from '../tags'
-import { blankVariant, type VariantRow } from './variant-rows'
-
-export interface OptionAxisRow {
-  id: string
-  name: string
-  /** Comma-separated, as typed. */
-  values: string
-}
+import { blankVariant, type OptionRow, type VariantRow } from './variants-form'
 
 export interface OptionAxis {
   name: string
@@ -19,12 +12,8 @@ export type Combination = Record<string, string>
 /** More rows than this nobody fills in, and every further option multiplies them. */
 export const MOST_VARIANTS = 500
 
-let count = 0
-
-export const newAxisId = () => `axis-${Date.now()}-${count++}`
-
 /** Those that have a name and a value. */
-export function usableAxes(rows: readonly OptionAxisRow[]): OptionAxis[] {
+export function usableAxes(rows: readonly OptionRow[]): OptionAxis[] {
   return rows
     .map(({ name, values }) => ({ name: name.trim(), values: splitAtCommas(values) }))
     .filter(({ name, values }) => name && values.length > 0)
@@ -54,8 +43,8 @@ export function isMeaningfulVariant(row: VariantRow): boolean {
   return (
     row.id !== undefined ||
     [price, cost_price, stock, threshold, weight_grams].some((number) => number !== null && number > 0) ||
-    [row.sku, row.barcode, row.image, row.mpn, row.dimensions_cm, row.variant_attributes.gtin].some((text) =>
-      text?.trim(),
+    [row.sku, row.barcode, row.image.url, row.mpn, row.dimensions_cm, row.variant_attributes.gtin].some(
+      (text) => text?.trim(),
     ) ||
     scannedBarcodes.length > 0
   )
