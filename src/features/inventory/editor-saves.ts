@@ -18,7 +18,7 @@ function variantSince(id: string, now: VariantFields, before: VariantFields): Va
   }
 }
 
-/** What the merchant has changed since a save that was written. */
+/** The changes since a save that was written. */
 function changesSince(
   saved: HeldProduct,
   now: HeldProduct,

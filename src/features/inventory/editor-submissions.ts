@@ -84,19 +84,33 @@ export interface VariantDraft {
   scannedBarcodes: string[]
 }
 
-/** The values that the editor of a product with variants opens with. */
-export function detailsDraftOf(product: ProductDetail): ProductDetailsDraft {
+type StoredDetails = Pick<
+  ProductDetail,
+  | 'name'
+  | 'category_id'
+  | 'subcategory_id'
+  | 'image'
+  | 'brand'
+  | 'has_variants'
+  | 'is_online_enabled'
+  | 'google_product_category'
+  | 'meta_product_category'
+  | 'tags'
+>
+
+/** The product-level values that an editor opens with; without a product, those of a new one. */
+export function detailsDraftOf(product: StoredDetails | null | undefined): ProductDetailsDraft {
   return {
-    name: product.name,
-    category: product.category_id ?? '',
-    subcategory: product.subcategory_id ?? '',
-    image: product.image ?? '',
-    brand: product.brand ?? '',
-    has_variants: product.has_variants,
-    is_online_enabled: product.is_online_enabled ?? true,
-    google_product_category: product.google_product_category ?? '',
-    meta_product_category: product.meta_product_category ?? '',
-    tags: product.tags ?? [],
+    name: product?.name ?? '',
+    category: product?.category_id ?? '',
+    subcategory: product?.subcategory_id ?? '',
+    image: product?.image ?? '',
+    brand: product?.brand ?? '',
+    has_variants: product?.has_variants ?? false,
+    is_online_enabled: product?.is_online_enabled ?? true,
+    google_product_category: product?.google_product_category ?? '',
+    meta_product_category: product?.meta_product_category ?? '',
+    tags: product?.tags ?? [],
   }
 }
 
@@ -143,7 +157,7 @@ const productFields = (values: ProductValues) => ({
   description_blocks: values.description_blocks,
 })
 
-/** What belongs to the other way of tracking is left behind: units have codes of their own or share one. */
+/** Clears the fields of the other tracking mode: units have individual barcodes or share one. */
 const tracked = (
   values: Pick<VariantDraft, 'tracking_mode' | 'barcode' | 'barcode_type'>,
   stock: number,
@@ -210,7 +224,7 @@ export function variantChanges(
   const { stock: _, ...changes } = differences(after, before)
   const { stock = shown } = after
   if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
-  // Units may have come and gone in the editor, so a number typed in their place counts from nothing.
+  // After a change of tracking mode the stock is absolute, as units may have been added or removed in the editor.
   if (changes.tracking_mode) return { ...changes, stock, id }
   // Relative to what the editor showed, so that units sold since then stay sold.
   return { ...changes, stock_change: stock - shown, id }
@@ -286,7 +300,7 @@ export function newProductWithVariants(
   return { product: productFields(details), variants: defaultFirst(drafts).map(variantFields) }
 }
 
-/** As above, for the editor of all variants: those that it opened with and that are gone are retired. */
+/** The changes from the variants editor; variants that it loaded and no longer lists are retired. */
 export function productWithVariantsChanges(
   opened: ProductDetail,
   details: ProductDetailsDraft,

@@ -120,7 +120,7 @@ interface Change<Row> {
   stored: Row
 }
 
-/** The variants of a changed product beside themselves as they are stored. */
+/** Pairs the variants of a changed product with their stored values. */
 function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVariantRow>[] {
   return now.variants.flatMap((variant) => {
     const before = stored.variants.find(({ variant_id }) => variant_id === variant.variant_id)

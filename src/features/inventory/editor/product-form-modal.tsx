@@ -15,12 +15,10 @@ import {
 import { TextField } from '@/shared/forms/fields'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import type { ProductFormSubmission } from '../editor-submissions'
 import { CollapsibleFormSection } from './collapsible-form-section'
-import { countErrors, FormAlert } from './form-alert'
+import { EditorDialog } from './editor-dialog'
 import { ProductMediaTab } from './media/product-media-tab'
 import { useImageUploads } from './media/use-image-uploads'
 import { ProductBasics, ProductPricing } from './product-basics'
@@ -31,8 +29,7 @@ import { ProductStockFields } from './product-stock-fields'
 import { knownUnitCount } from './stock/use-units'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
-import { BeforeSaveContext, usePendingWork } from './use-before-save'
-import { useScannerEnter } from './use-scanner-enter'
+import { usePendingWork } from './use-before-save'
 
 export interface ProductFormModalProps {
   isOpen: boolean
@@ -73,8 +70,7 @@ function ProductForm({
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
-  const onKeyDown = useScannerEnter()
-  const { waiting, settle } = usePendingWork()
+  const { pendingWork, settle } = usePendingWork()
   const [opened] = useState(() => openedProduct(product))
   const stored = useRef(opened)
 
@@ -103,9 +99,6 @@ function ProductForm({
       onClose()
     },
   })
-  const { isDirty, errors } = form.formState
-  const isUnsaved = isDirty || form.isSubmitting
-  useUnsavedChangesGuard(isUnsaved)
 
   /** For an image that the product already has, so that a save doesn't write it again. */
   const takeStoredImage = (url: string) => {
@@ -125,95 +118,82 @@ function ProductForm({
     collapsed,
     onToggle: (key: string) => setCollapsed((now) => ({ ...now, [key]: !now[key] })),
   })
-  const [save, saving] = product ? ['Update Product', 'Updating…'] : ['Add Product', 'Adding…']
 
   return (
-    <Dialog
+    <EditorDialog
+      {...{ form, pendingWork, submitting, onClose }}
       size="lg"
       title={product ? 'Edit Product' : 'Add New Product'}
-      ignoresEscape
-      guarded={isUnsaved}
-      onClose={() => !submitting && onClose()}
-      onSubmit={form.submit}
-      footer={
-        <>
-          <FormAlert count={countErrors(errors)} onShow={showAllFields} />
-          <Button variant="ghost" disabled={submitting} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button
-            className="max-sm:hidden"
-            disabled={form.isSubmitting}
-            onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
-          >
-            {tab === 'details' ? 'Continue to media →' : '← Back to details'}
-          </Button>
-          <Button type="submit" variant="primary" busy={form.isSubmitting}>
-            {form.isSubmitting ? saving : save}
-          </Button>
-        </>
+      submitLabel={product ? 'Update Product' : 'Add Product'}
+      pendingLabel={product ? 'Updating…' : 'Adding…'}
+      onShowErrors={showAllFields}
+      extraButton={
+        <Button
+          className="max-sm:hidden"
+          disabled={form.isSubmitting}
+          onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
+        >
+          {tab === 'details' ? 'Continue to media →' : '← Back to details'}
+        </Button>
       }
     >
-      <BeforeSaveContext value={waiting}>
-        <Tabs
-          label="Parts of the product"
-          items={TABS}
-          value={tab}
-          onValueChange={setTab}
-          className="[&>[role=tablist]]:sticky [&>[role=tablist]]:-top-0.5 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
-        >
-          <TabPanel value="details" keepsContents>
-            {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-            <div className="flex flex-col gap-4" onKeyDown={onKeyDown}>
-              <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
-                <ProductBasics form={form} storeId={storeId} categories={categories} />
+      <Tabs
+        label="Parts of the product"
+        items={TABS}
+        value={tab}
+        onValueChange={setTab}
+        className="[&>[role=tablist]]:sticky [&>[role=tablist]]:-top-0.5 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
+      >
+        <TabPanel value="details" keepsContents>
+          <div className="flex flex-col gap-4">
+            <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
+              <ProductBasics form={form} storeId={storeId} categories={categories} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
+              <ProductPricing form={form} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
+              <ProductOnlineFields form={form} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
+              <ProductStockFields form={form} storeId={storeId} product={product} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
+              <ProductImageField form={formPart(form)} upload={images.uploadPrimaryImage} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
+              <div className="flex flex-col gap-4">
+                <DescriptionField form={formPart(form)} description={description} />
+                <TextField
+                  form={form}
+                  name="brand"
+                  label="Brand"
+                  hint="Brand name for product feeds (Google Shopping, Meta)"
+                  placeholder="e.g., Apple, Samsung, Nike"
+                />
+              </div>
+            </CollapsibleFormSection>
+            {customFieldProps && (
+              <CollapsibleFormSection
+                {...section('customFields')}
+                title="Your own fields"
+                icon={<ListPlus />}
+                keepsContents
+              >
+                <CustomFieldsPanel {...customFieldProps} ref={ownFields} title="" />
               </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
-                <ProductPricing form={form} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
-                <ProductOnlineFields form={form} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
-                <ProductStockFields form={form} storeId={storeId} product={product} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
-                <ProductImageField form={formPart(form)} upload={images.uploadPrimaryImage} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
-                <div className="flex flex-col gap-4">
-                  <DescriptionField form={formPart(form)} description={description} />
-                  <TextField
-                    form={form}
-                    name="brand"
-                    label="Brand"
-                    hint="Brand name for product feeds (Google Shopping, Meta)"
-                    placeholder="e.g., Apple, Samsung, Nike"
-                  />
-                </div>
-              </CollapsibleFormSection>
-              {customFieldProps && (
-                <CollapsibleFormSection
-                  {...section('customFields')}
-                  title="Your own fields"
-                  icon={<ListPlus />}
-                  keepsContents
-                >
-                  <CustomFieldsPanel {...customFieldProps} ref={ownFields} title="" />
-                </CollapsibleFormSection>
-              )}
-            </div>
-          </TabPanel>
-          <TabPanel value="media">
-            <ProductMediaTab
-              productId={product?.product_id}
-              initialPrimaryUrl={stored.current.image.url}
-              categoryName={categories.find(({ id }) => id === form.getValues('category'))?.name}
-              onPrimaryChange={takeStoredImage}
-            />
-          </TabPanel>
-        </Tabs>
-      </BeforeSaveContext>
-    </Dialog>
+            )}
+          </div>
+        </TabPanel>
+        <TabPanel value="media">
+          <ProductMediaTab
+            productId={product?.product_id}
+            initialPrimaryUrl={stored.current.image.url}
+            categoryName={categories.find(({ id }) => id === form.getValues('category'))?.name}
+            onPrimaryChange={takeStoredImage}
+          />
+        </TabPanel>
+      </Tabs>
+    </EditorDialog>
   )
 }

@@ -61,7 +61,7 @@ export function computeProfitPreview(price: number | null, cost: number | null):
   return { profit, margin: (profit / price) * 100, markup: (profit / cost) * 100 }
 }
 
-/** Null while one of the two amounts is missing. */
+/** Null if either amount is missing. */
 export function profitPreviewOf(price: string, cost: string): ProfitPreview | null {
   return cost.trim() && amountOf(price) ? computeProfitPreview(amountOf(price), amountOf(cost)) : null
 }
@@ -73,7 +73,7 @@ function barcodeError(barcode: string): string | undefined {
   return code.length < 6 || code.length > 14 ? 'Barcode must be between 6-14 characters' : undefined
 }
 
-/** "1.250" is a number, but one that may mean 1.25 or 1250. */
+/** "1.250" is ambiguous: 1.25 or 1250. */
 const unreadable = (what: string, text: string) =>
   parseMoney(text, Infinity) === null
     ? `${what} must be a number`
@@ -144,7 +144,7 @@ function valuesOf(
   return { ...values, price: amountOf(input.price), cost_price: amountOf(input.cost_price) }
 }
 
-/** What has changed, in sentences for the notice after the save. */
+/** Describes the changes for the success toast. */
 function changeLines(
   values: ProductFormValues,
   loaded: ProductFormValues | undefined,
@@ -185,7 +185,7 @@ export function productSubmission(form: Submitted): ProductFormSubmission {
   const values = valuesOf(input, product?.tags)
   const loaded = product ? valuesOf(form.stored, product.tags) : undefined
   const isCoded = input.tracking_mode === 'barcode'
-  // The form keeps the count and the shared code for a switch back, but they are not what is saved.
+  // The form keeps the manual stock and the shared barcode in case the mode is switched back; they are not saved.
   const coded = {
     barcode: '',
     stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,

@@ -28,7 +28,7 @@ export interface ProductStockFieldsProps {
   product: InventoryItem | null | undefined
 }
 
-/** How a product's stock is counted, and what that way needs. */
+/** The tracking mode, with the fields that it needs. */
 export function ProductStockFields({ form, storeId, product }: ProductStockFieldsProps) {
   const [mode, scanned] = useWatch({ control: form.control, name: ['tracking_mode', 'scannedBarcodes'] })
   const unitCount = countUnits(product, scanned, useKnownUnitCount(storeId, product?.variant_id))

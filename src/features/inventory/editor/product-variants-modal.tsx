@@ -8,16 +8,13 @@ import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
-import { countErrors, FormAlert } from './form-alert'
+import { EditorDialog } from './editor-dialog'
 import { useImageUploads } from './media/use-image-uploads'
 import { knownUnitCount } from './stock/use-units'
 import { storedDocument } from './text/use-description'
-import { BeforeSaveContext, usePendingWork } from './use-before-save'
-import { useScannerEnter } from './use-scanner-enter'
+import { usePendingWork } from './use-before-save'
 import { OptionAxesPanel } from './variants/option-axes-panel'
 import { useVariantRows } from './variants/use-variant-rows'
 import { VariantDetailPanel } from './variants/variant-detail-panel'
@@ -55,8 +52,7 @@ function VariantsForm({
   const [isFolded, setIsFolded] = useState(false)
   const [expanded, setExpanded] = useState<string | null>(null)
   const [description] = useState(() => ({ document: storedDocument(product) }))
-  const onKeyDown = useScannerEnter()
-  const { waiting, settle } = usePendingWork()
+  const { pendingWork, settle } = usePendingWork()
   const [opened] = useState(() => openedVariants(product))
   const stored = useRef(opened)
 
@@ -82,9 +78,6 @@ function VariantsForm({
       onClose()
     },
   })
-  const { isDirty, errors } = form.formState
-  const isUnsaved = isDirty || form.isSubmitting
-  useUnsavedChangesGuard(isUnsaved)
   const { keys, actions } = useVariantRows(form)
   const variantsSection = useRef<HTMLElement>(null)
 
@@ -103,6 +96,7 @@ function VariantsForm({
   }
   function showErrors() {
     setIsFolded(false)
+    const { errors } = form.formState
     const hidden = keys.find((_, at) => errors.variants?.[at]?.threshold ?? errors.variants?.[at]?.image)
     if (hidden) setExpanded(hidden)
   }
@@ -112,76 +106,56 @@ function VariantsForm({
     : product.has_variants
       ? 'Edit Product & Variants'
       : 'Add Variants to Product'
-  const [save, saving] = product
-    ? ['Update Product & Variants', 'Updating…']
-    : ['Add Product & Variants', 'Adding…']
 
   return (
-    <Dialog
+    <EditorDialog
+      {...{ form, pendingWork, submitting, onClose, title }}
       size="xl"
-      title={title}
-      ignoresEscape
-      guarded={isUnsaved}
-      onClose={() => !submitting && onClose()}
-      onSubmit={form.submit}
-      footer={
-        <>
-          <FormAlert count={countErrors(errors)} onShow={showErrors} />
-          <Button variant="ghost" disabled={submitting} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" variant="primary" busy={form.isSubmitting}>
-            {form.isSubmitting ? saving : save}
-          </Button>
-        </>
-      }
+      submitLabel={product ? 'Update Product & Variants' : 'Add Product & Variants'}
+      pendingLabel={product ? 'Updating…' : 'Adding…'}
+      onShowErrors={showErrors}
     >
-      <BeforeSaveContext value={waiting}>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-        <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
-          <VariantsProductBlock
-            form={formPart(form)}
-            description={description}
-            storeId={storeId}
-            categories={categories}
-            isFolded={isFolded}
-            onFold={() => setIsFolded(!isFolded)}
-            upload={images.uploadPrimaryImage}
-          />
-          <OptionAxesPanel form={form} onGenerate={actions.replace} />
-          <section ref={variantsSection} aria-label="Variants" className="flex flex-col gap-3">
-            <div className="flex items-center justify-between gap-3">
-              <h3 className="font-semibold text-ink text-sm">Variants</h3>
-              <Button size="sm" icon={<Plus />} onClick={addVariant}>
-                Add Variant
-              </Button>
-            </div>
-            {product && !product.has_variants && (
-              <Notice>
-                {`Converting "${product.name}" to variants. The first row holds your existing product data.`}
-              </Notice>
-            )}
-            <VariantTable
-              form={form}
-              keys={keys}
-              storeId={storeId}
-              actions={actions}
-              expanded={expanded}
-              onExpand={expand}
-              renderDetails={(at) => (
-                <VariantDetailPanel
-                  form={form}
-                  at={at}
-                  storeId={storeId}
-                  productId={productId}
-                  change={actions.change}
-                  upload={images.uploadForLater}
-                />
-              )}
-            />
-          </section>
+      <VariantsProductBlock
+        form={formPart(form)}
+        description={description}
+        storeId={storeId}
+        categories={categories}
+        isFolded={isFolded}
+        onFold={() => setIsFolded(!isFolded)}
+        upload={images.uploadPrimaryImage}
+      />
+      <OptionAxesPanel form={form} onGenerate={actions.replace} />
+      <section ref={variantsSection} aria-label="Variants" className="flex flex-col gap-3">
+        <div className="flex items-center justify-between gap-3">
+          <h3 className="font-semibold text-ink text-sm">Variants</h3>
+          <Button size="sm" icon={<Plus />} onClick={addVariant}>
+            Add Variant
+          </Button>
         </div>
-      </BeforeSaveContext>
-    </Dialog>
+        {product && !product.has_variants && (
+          <Notice>
+            {`Converting "${product.name}" to variants. The first row holds your existing product data.`}
+          </Notice>
+        )}
+        <VariantTable
+          form={form}
+          keys={keys}
+          storeId={storeId}
+          actions={actions}
+          expanded={expanded}
+          onExpand={expand}
+          renderDetails={(at) => (
+            <VariantDetailPanel
+              form={form}
+              at={at}
+              storeId={storeId}
+              productId={productId}
+              change={actions.change}
+              upload={images.uploadForLater}
+            />
+          )}
+        />
+      </section>
+    </EditorDialog>
   )
 }

@@ -1,11 +1,12 @@
 import * as z from 'zod'
 import type { BarcodeType } from '@/services/products/barcode-types'
-import type { ProductDetail, TrackingMode } from '@/services/products/product-records'
+import type { TrackingMode } from '@/services/products/product-records'
 import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
+import { detailsDraftOf } from '../editor-submissions'
 import { imageSchema, openedImage } from './media/image-address'
 import { changedTags, tagsText } from './tags'
 
-/** The product's own fields, which both editors have. */
+/** The product-level fields of both editors. */
 export const detailsFields = {
   name: z.string(),
   category: z.string(),
@@ -23,7 +24,7 @@ export const detailsFields = {
 const detailsSchema = z.object(detailsFields)
 export type DetailsValues = z.infer<typeof detailsSchema>
 
-/** The fields of a variant in both editors, a simple product's only one included. */
+/** The variant-level fields of both editors. */
 export const variantFields = {
   sku: z.string(),
   stock: z.number().nullable(),
@@ -38,31 +39,10 @@ export const variantFields = {
   scannedBarcodes: z.array(z.string()),
 }
 
-type StoredDetails = Pick<
-  ProductDetail,
-  | 'name'
-  | 'category_id'
-  | 'subcategory_id'
-  | 'brand'
-  | 'image'
-  | 'is_online_enabled'
-  | 'google_product_category'
-  | 'meta_product_category'
-  | 'tags'
->
-
-export const openedDetails = (product: StoredDetails | null | undefined): DetailsValues => ({
-  name: product?.name ?? '',
-  category: product?.category_id ?? '',
-  subcategory: product?.subcategory_id ?? '',
-  brand: product?.brand ?? '',
-  image: openedImage(product?.image),
-  is_online_enabled: product?.is_online_enabled ?? true,
-  google_product_category: product?.google_product_category ?? '',
-  meta_product_category: product?.meta_product_category ?? '',
-  tags: tagsText(product?.tags),
-  text: null,
-})
+export function openedDetails(product: Parameters<typeof detailsDraftOf>[0]): DetailsValues {
+  const { has_variants: _, image, tags, ...details } = detailsDraftOf(product)
+  return { ...details, image: openedImage(image), tags: tagsText(tags), text: null }
+}
 
 export const detailsSubmission = <Values extends DetailsValues>(
   { text, image, tags, ...rest }: Values,

@@ -1,9 +1,10 @@
 import { createContext, use, useCallback, useEffect, useState } from 'react'
 
 type Work = () => Promise<unknown>
+export type PendingWork = Set<Work>
 
 /** Async work that a form awaits before submitting, such as an upload. */
-export const BeforeSaveContext = createContext<Set<Work>>(new Set())
+export const BeforeSaveContext = createContext<PendingWork>(new Set())
 
 /** Makes the enclosing form await `work` on every submit. */
 export function useBeforeSave(work: Work): void {
@@ -33,8 +34,8 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
   )
 }
 
-/** For the form: `settle` is its `beforeSubmit`, and `waiting` the value of its `BeforeSaveContext`. */
+/** For the form, which passes the set to its `BeforeSaveContext` and awaits `settle` before it validates. */
 export function usePendingWork() {
-  const [waiting] = useState(() => new Set<Work>())
-  return { waiting, settle: () => Promise.allSettled([...waiting].map((work) => work())) }
+  const [pendingWork] = useState((): PendingWork => new Set())
+  return { pendingWork, settle: () => Promise.allSettled([...pendingWork].map((work) => work())) }
 }

@@ -47,7 +47,7 @@ const firstOptions = (): ExportOptions => ({
 export interface InventoryExportModalProps {
   storeId: string
   onClose: () => void
-  /** The whole catalogue, whatever the page shows of it. */
+  /** The whole catalogue, unfiltered. */
   products: readonly InventoryItem[]
   categories: readonly Category[]
 }

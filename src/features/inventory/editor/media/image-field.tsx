@@ -25,7 +25,7 @@ export interface ImageFieldProps {
   changeLabel?: string
   /** Shown after an upload. */
   onUploaded?: () => void
-  /** Another way to find a picture, beside the address. */
+  /** A button beside the URL that opens an image search. */
   search?: ReactNode
   showsSource?: boolean
 }

@@ -10,7 +10,7 @@ import { ScannerToggle } from './scanner-toggle'
 import { useScannerSwitch } from './use-scanner-switch'
 
 const LONGEST = 14
-/** Shorter texts are still being typed. */
+/** The shortest code whose format is guessed. */
 const SHORTEST = 6
 
 export interface SharedBarcodeFieldProps<Values extends FieldValues, Output> {
@@ -28,7 +28,7 @@ export interface SharedBarcodeFieldProps<Values extends FieldValues, Output> {
   hasScanLabel?: boolean
 }
 
-/** The one code that is printed on every unit. */
+/** The barcode shared by all units. */
 export function SharedBarcodeField<Values extends FieldValues, Output>({
   form,
   name,
@@ -64,7 +64,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
-          // A scanner ends its code with it; the form is not done by then.
+          // Scanners end a code with Enter, which must not submit the form.
           onKeyDown={(event) => {
             keepEnter(event)
             if (event.key === 'Enter') scanner.switchOff()

@@ -12,7 +12,7 @@ export interface DescriptionFieldProps {
   description: Description
 }
 
-/** What shoppers read about a product. */
+/** The product description that shoppers see. */
 export function DescriptionField({ form, description }: DescriptionFieldProps) {
   // Read when the editor opens, and again when its section is unfolded.
   const document = form.getValues('text') ?? description.document

@@ -23,7 +23,7 @@ function preview([options, variants]: [readonly OptionRow[], readonly VariantRow
   return { count, isTooMany, dropped: dropped.length }
 }
 
-/** Makes a variant of every combination of options such as colour and size. */
+/** Generates a variant for every combination of options such as colour and size. */
 export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
   const { control, getValues } = form
   const { fields, append, remove } = useFieldArray({ control, name: 'options' })

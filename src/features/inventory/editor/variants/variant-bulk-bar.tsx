@@ -60,7 +60,7 @@ export interface VariantBulkBarProps {
   changeMany: RowActions['changeMany']
 }
 
-/** Prices many variants at once. */
+/** Sets prices and thresholds of the selected variants. */
 export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantBulkBarProps) {
   const { currencySymbol } = useCurrency()
   const [sourceKey, setSourceKey] = useState('')

@@ -33,7 +33,7 @@ const USUAL_ATTRIBUTES = ['size', 'color', 'material', 'brand']
 /** Attributes with a control of their own. */
 const SPECIAL_ATTRIBUTES = ['condition', 'gtin']
 
-/** The row's own options first, then the usual ones that it doesn't have. */
+/** The row's own attributes first, then the common ones that it lacks. */
 function attributeNames(attributes: Record<string, string>): string[] {
   const own = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
   const taken = own.map((name) => name.toLowerCase())
@@ -47,7 +47,7 @@ export interface VariantDetailPanelProps {
   storeId: string | null
   productId: string | undefined
   change: RowActions['change']
-  /** Stores a picture of a variant that is not saved yet. */
+  /** Uploads an image for a variant that is not saved yet. */
   upload: (file: File) => Promise<string>
 }
 

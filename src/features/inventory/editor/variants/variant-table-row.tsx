@@ -15,7 +15,7 @@ import { type VariantRow, type VariantsForm, variantMargin } from './variants-fo
 
 const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
 const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
-/** Small controls that line up with the inputs beside them. */
+/** Aligns small controls with the inputs beside them. */
 const SMALL = 'max-lg:order-1 lg:[&>*]:mt-1.5'
 
 interface CellProps {
@@ -26,7 +26,7 @@ interface CellProps {
   children: ReactNode
 }
 
-/** The table's heading names the column; on a phone or an upright tablet there is none. */
+/** The label is visible only on narrow screens, where the table has no header. */
 function Cell({ label, width, error, children }: CellProps) {
   return (
     <td className={cn(CELL, HALF, width)}>

@@ -48,7 +48,7 @@ export function VariantTable({
   const errors = form.formState.errors.variants
   const isNarrow = useMediaQuery('(width < 64rem)')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
-  // Rows may have gone since they were chosen.
+  // Some of the selected rows may have been removed.
   const selected = new Set(keys.filter((key) => chosen.has(key)))
   const select = useCallback(
     (key: string, isSelected: boolean) =>

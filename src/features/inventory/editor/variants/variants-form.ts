@@ -77,7 +77,7 @@ export interface Margin {
   isPositive: boolean
 }
 
-/** What a sale earns on top of its cost; null where a price is missing. */
+/** The markup on the cost; null if either amount is missing. */
 export function variantMargin(price: number | null, cost: number | null): Margin | null {
   if (!price || !cost || cost <= 0) return null
   return { percent: ((price - cost) / cost) * 100, isPositive: price >= cost }

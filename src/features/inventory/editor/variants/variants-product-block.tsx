@@ -18,7 +18,7 @@ export interface VariantsProductBlockProps
   onFold: () => void
 }
 
-/** What all variants of a product share. */
+/** The product-level fields, shared by all variants. */
 export function VariantsProductBlock(props: VariantsProductBlockProps) {
   const { isFolded, onFold } = props
   const id = useId()
