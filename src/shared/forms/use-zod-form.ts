@@ -83,14 +83,14 @@ export function useZodForm<Input extends FieldValues, Output>({
     event?.stopPropagation()
     if (isRunning.current) return
     isRunning.current = true
-    const root = event?.currentTarget.closest('form') ?? document
-    if (beforeSubmit) {
-      setIsSubmitting(true)
-      await beforeSubmit()
-      // Closed meanwhile: nothing is saved.
-      if (!isMounted.current) return
-    }
+    const root = event?.currentTarget.closest('form, fieldset') ?? document
     try {
+      if (beforeSubmit) {
+        setIsSubmitting(true)
+        await beforeSubmit()
+        // Closed in the meantime: nothing is saved.
+        if (!isMounted.current) return
+      }
       await form.handleSubmit(async (parsed) => {
         const sent = values && structuredClone(form.getValues())
         setIsSubmitting(true)
