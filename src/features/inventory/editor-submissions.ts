@@ -22,7 +22,7 @@ interface ProductValues {
   google_product_category: string
   meta_product_category: string
   tags: string[]
-  /** Both only once the merchant has changed the text: a save of anything else never rewrites a description. */
+  /** Both are set only if the description was edited, so that other saves don't rewrite it. */
   description?: string
   description_blocks?: Json
 }
@@ -45,24 +45,24 @@ export interface ProductFormValues extends ProductValues {
 }
 
 export interface ProductFormSubmission extends ProductFormValues {
-  /** The values that the editor of an existing product opened with: what is still the same is not written. */
+  /** An existing product's initial values; unchanged ones are not written. */
   _loaded?: ProductFormValues
-  /** Sentences for the notice after the save. */
+  /** Sentences for the success toast. */
   _changes: string[]
-  /** The codes of a new product's units. */
+  /** The unit barcodes of a new product. */
   _scannedBarcodes?: string[]
 }
 
 export interface ProductDetailsDraft extends ProductValues {
   has_variants: boolean
-  /** The picture that an upload has given the product since the editor opened. */
+  /** The stored image, which an upload may have changed since the editor opened. */
   _storedImage?: string
 }
 
 export interface VariantDraft {
   /** Absent while the variant is not saved. */
   id?: string
-  /** Tells a row that is not saved from the others for as long as the editor is open. */
+  /** Identifies the row for as long as the editor is open. */
   key: string
   sku: string
   name: string
@@ -205,7 +205,7 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   ...tracked(draft, draft.stock, draft.scannedBarcodes),
 })
 
-/** The fields of `after` that are not as they were. */
+/** The fields of `after` that differ from `before`. */
 export function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
   const changed: Partial<Fields> = {}
   for (const key of Object.keys(after) as (keyof Fields)[]) {

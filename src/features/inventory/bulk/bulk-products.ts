@@ -189,12 +189,12 @@ export function isSought({ name, brand, variants }: BulkProductGroup, search: st
 
 export interface SubcategoryOption {
   id: string
-  /** Its name, preceded by those of its ancestors. */
+  /** The path of names, from its top-level ancestor. */
   path: string
   active: boolean
 }
 
-/** The subcategories of each category, every one followed by those below it. */
+/** The subcategories of each category, in depth-first order. */
 export function subcategoryPathOptions(
   subcategories: readonly Subcategory[],
 ): ReadonlyMap<string, SubcategoryOption[]> {

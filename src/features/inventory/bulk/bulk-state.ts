@@ -6,7 +6,7 @@ export interface BulkState {
   groups: readonly BulkProductGroup[]
   /** The stored values of the changed products. */
   stored: ReadonlyMap<string, BulkProductGroup>
-  /** Why products were not saved. */
+  /** Save errors by product. */
   refusals: ReadonlyMap<string, string>
 }
 

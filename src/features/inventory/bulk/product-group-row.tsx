@@ -37,7 +37,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
     <tr
       ref={rowRef}
       data-index={index}
-      // Faint ink is too pale on the tint, for the fields' placeholders too.
+      // Faint text has too little contrast on the tinted background.
       className={cn(
         'align-top',
         isChanged ? 'bg-brand-50 [--mv-ink-faint:var(--mv-ink-soft)]' : 'bg-surface',

@@ -111,7 +111,7 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
     cost_price: costError(values.cost_price),
     stock:
       isCounted && (stock === null ? 'Stock quantity is required' : stock < 0 && 'Stock cannot be negative'),
-    // A stored barcode is already on the goods, whatever its format.
+    // A stored barcode may already be printed on the goods, so its format isn't checked.
     barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
     threshold: held !== null && thresholdError(values, stored, held),
     image: imageAddressError(values.image, stored.image),

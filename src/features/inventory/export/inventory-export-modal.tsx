@@ -52,7 +52,7 @@ export interface InventoryExportModalProps {
   categories: readonly Category[]
 }
 
-/** Writes the catalogue into a file: which columns, which products and in which format. */
+/** Exports the catalogue: selects columns, products and the format. */
 export function InventoryExportModal({ storeId, onClose, products, categories }: InventoryExportModalProps) {
   const { notifyWarning } = useNotify()
   const timeZone = useStoreTimezone()

@@ -3,7 +3,7 @@ import { storageObjectPathFromUrl } from '@/services/media/stored-images'
 
 export const imageSchema = z.object({
   url: z.string(),
-  /** It was uploaded as a file, so its address can't be edited. */
+  /** An uploaded file, whose URL can't be edited. */
   isUploaded: z.boolean(),
 })
 export type ImageValue = z.infer<typeof imageSchema>
@@ -13,7 +13,7 @@ export const openedImage = (url: string | null | undefined): ImageValue => ({
   isUploaded: storageObjectPathFromUrl(url ?? '') !== null,
 })
 
-/** An address that is stored already passes as it is. */
+/** Accepts http(s) URLs, and whatever is already stored. */
 export function imageAddressError({ url }: ImageValue, stored: ImageValue | undefined): string | undefined {
   const isWebAddress = URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
   if (!url || url === stored?.url || isWebAddress) return undefined
