@@ -70,8 +70,10 @@ function VariantsForm({
     onSubmit: async (input) => {
       const { details, variants } = variantsSubmission(product, input, stored.current.image.url)
       await onSubmit(details, variants).catch((error: unknown) => {
-        const taken = error instanceof DuplicateSkuError && variants.findIndex(({ sku }) => sku === error.sku)
-        if (taken !== false && taken >= 0) form.setError(`variants.${taken}.sku`, { message: error.message })
+        if (error instanceof DuplicateSkuError) {
+          const at = variants.findIndex(({ sku }) => sku === error.sku)
+          if (at >= 0) form.setError(`variants.${at}.sku`, { message: error.message })
+        }
         throw error
       })
       images.keep([details, ...variants])

@@ -18,6 +18,8 @@ const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
 /** Aligns small controls with the inputs beside them. */
 const SMALL = 'max-lg:order-1 lg:[&>*]:mt-1.5'
 
+const PRICE = { size: 'sm', min: 0, digits: PRICE_DIGITS, placeholder: '0.00' } as const
+
 interface CellProps {
   label: string
   /** In the table. */
@@ -163,22 +165,16 @@ export const VariantTableRow = memo(function VariantTableRow({
       </Cell>
       <Cell label="Price" width="lg:w-40 lg:min-w-34" error={priceError}>
         <NumberInput
-          size="sm"
-          min={0}
-          digits={PRICE_DIGITS}
+          {...PRICE}
           leading={currencySymbol}
-          placeholder="0.00"
           value={row.price}
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
       <Cell label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
         <NumberInput
-          size="sm"
-          min={0}
-          digits={PRICE_DIGITS}
+          {...PRICE}
           leading={currencySymbol}
-          placeholder="0.00"
           value={row.cost_price}
           onValueChange={(cost_price) => actions.change(key, { cost_price })}
           className={cn(hasNoCost && 'border-warning')}
