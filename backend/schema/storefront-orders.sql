@@ -400,19 +400,19 @@ end $$;
 
 /**
  * Counts the seconds for which an unpaid checkout kept its items from other shoppers, against its network address and
- * its shopper. Half of an item's stock counts half.
+ * its shopper. Half of an item's stock counts half. It comes after the items of these orders are back in stock: that
+ * locks their stock first, so that two releases never wait for each other's counts.
  */
-create function app.count_unpaid_time(checkout uuid) returns void language sql set search_path = public as $$
+create function app.count_unpaid_time(checkout uuid, orders uuid[]) returns void
+language sql set search_path = public as $$
   insert into auth.attempts as a (what, count, ends_at)
   select format('unpaid %s %s', i.variant_id, holder),
-    ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / (greatest(max(t.stock), 0) + sum(i.quantity))),
+    ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / greatest(max(t.stock), sum(i.quantity))),
     now() + interval '1 day'
   from app.shop_checkouts c
   cross join lateral (select min(created_at) as since from app.checkout_payments where checkout_id = c.id) p
   cross join lateral unnest(array[c.sender, c.held_for::text]) holder
-  join app.checkout_orders l on l.checkout_id = c.id
-  join online_orders o on o.id = l.order_id and o.stock_taken
-  join online_order_items i on i.order_id = o.id
+  join online_order_items i on i.order_id = any (orders)
   join inventory_tracking t on t.variant_id = i.variant_id
   where c.id = checkout and holder is not null and p.since < app.now()
   group by i.variant_id, holder, p.since order by 1
@@ -441,16 +441,18 @@ end $$;
  */
 create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
 language plpgsql set search_path = public as $$
+declare
+  holding uuid[] := array(select id from app.orders_of_checkout(checkout) where stock_taken);
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
   update stock_reservations set status = case when is_replaced then 'released' else 'expired' end, updated_at = app.now()
   where session_id = checkout::text and status = 'active';
-  perform app.count_unpaid_time(checkout);
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
   perform set_config('app.order_messages_muted', '', true);
+  perform app.count_unpaid_time(checkout, holding);
   update marketplace_order_groups set payment_status = 'failed'
   where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
@@ -502,8 +504,10 @@ begin
   else
     -- In one order for all, so that two carts with the same goods never wait for each other.
     perform from inventory_tracking where variant_id in (
-      select (i ->> 'variant_id')::uuid
-      from jsonb_array_elements((asked -> 'items') || coalesce(checkout.request -> 'items', '[]')) i)
+      select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i
+      union
+      select (i ->> 'variant_id')::uuid from app.shop_checkouts c, jsonb_array_elements(c.request -> 'items') i
+      where c.status = 'open' and (c.id = checkout.id or c.held_for = shopper))
     order by variant_id for update;
     perform app.release_checkout(id, true) from app.shop_checkouts
     where status = 'open' and (id = checkout.id or held_for = shopper);
