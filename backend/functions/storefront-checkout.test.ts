@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VerifiedTransaction } from '../server/payments/paystack.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
@@ -424,6 +424,30 @@ test('unpaid orders keep the last of an item from others for a few hours a day a
   expect(await openCheckout().place([plenty.item])).toHaveProperty('reference')
   await sql('select app.release_checkout(id) from app.shop_checkouts')
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'an order that replaces an unpaid one does not deadlock with one that lapses',
+  async () => {
+    const seller = await openSeller()
+    const [replaced, lapsing] = [
+      await openCheckout().place([seller.item]),
+      await openCheckout().place([seller.item]),
+    ]
+    await sql(`update app.checkout_payments set created_at = created_at - interval '20 minutes'`)
+    let lapse: Promise<unknown> | undefined
+    await backend.database.transaction(async (placing) => {
+      // A new order locks the stock of its items first.
+      await placing.query('select from inventory_tracking where variant_id = $1 for update', [
+        seller.item.variant_id,
+      ])
+      lapse = sql('select app.release_checkout($1)', lapsing.id)
+      await vi.waitUntil(() => value('select exists (select from pg_locks where not granted)'))
+      await placing.query('select app.release_checkout($1, true)', [replaced.id])
+    })
+    await lapse
+    expect(await seller.stock()).toBe(5)
+  },
+)
 
 test('a payment that the processor cannot find is not recorded as refunded', async () => {
   const seller = await openSeller()

@@ -97,6 +97,21 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
     credits: (await getStoreCreditSummary(storeId)).outstanding,
   })
   expectSame('due from the marketplace', { 'after the last payout': 0, 'account 1105': ledger('1105') })
+  expectSame('commission', {
+    tally: tally.commission,
+    'orders as paid': await figure(
+      month,
+      'select sum(commission_amount) from marketplace_order_splits where merchant_store_id = $1',
+    ),
+  })
+  expectSame('commission kept', {
+    'account 6017': ledger('6017'),
+    orders: await figure(
+      month,
+      `select sum(worth.commission) from marketplace_order_splits split, app.split_worth(split) worth
+       where split.merchant_store_id = $1`,
+    ),
+  })
   expectSame('sales tax', {
     documents: await figure(
       month,
@@ -202,8 +217,9 @@ async function checkStatements(month: Month, ledger: Ledger) {
     // The books take an expense when it is paid. Gift cards, commission and payout adjustments are in no list.
     ledger: ledger('6') - ledger('6004', '6017') + tally.payoutAdjustments + tally.expensesUnpaid,
   })
-  expectSame('cash and bank', {
-    tally: tally.money,
+  expectSame('cash', { tally: tally.cash, ledger: ledger('1001') })
+  expectSame('bank', { tally: tally.bank, ledger: ledger('1002') })
+  expectSame('cash flow', {
     ledger: ledger('1001', '1002'),
     'net cash flow': cashFlow.netCashFlow,
     'ending balance': cashFlow.endingCashBalance,

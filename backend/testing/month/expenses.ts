@@ -10,13 +10,16 @@ import {
   processRecurringExpenses,
 } from '@/services/expenses/recurring-expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
-import { amountBetween, type Business, type Month, pickAny, withRetries } from './month.ts'
+import { amountBetween, type Business, type Month, movePayment, pickAny, withRetries } from './month.ts'
 
 interface Expense {
   id: string
   amount: number
+  method: string
   isPaid: boolean
   isDeleted: boolean
+  /** What was paid by each method. */
+  spent: Record<string, number>
 }
 
 export async function openExpenses(month: Month): Promise<Business> {
@@ -34,9 +37,19 @@ export async function openExpenses(month: Month): Promise<Business> {
   })
 
   function count({ amount, isPaid, isDeleted }: Expense, direction: 1 | -1) {
-    if (isDeleted) return
-    tally[isPaid ? 'expensesPaid' : 'expensesUnpaid'] += direction * amount
-    if (isPaid) tally.money -= direction * amount
+    if (!isDeleted) tally[isPaid ? 'expensesPaid' : 'expensesUnpaid'] += direction * amount
+  }
+
+  /** More is paid by the present method. Less gives money back where it came from, the present method first. */
+  function settle({ amount, method, isPaid, isDeleted, spent }: Expense) {
+    let due = isPaid && !isDeleted ? amount : 0
+    for (const paid of Object.values(spent)) due -= paid
+    for (const one of [method, ...Object.keys(spent).filter((other) => other !== method)]) {
+      const change = due > 0 ? due : Math.max(due, -(spent[one] ?? 0))
+      spent[one] = (spent[one] ?? 0) + change
+      movePayment(month, one, -change)
+      due -= change
+    }
   }
 
   const add = (isPaid: boolean) => async () => {
@@ -48,9 +61,11 @@ export async function openExpenses(month: Month): Promise<Business> {
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     await withRetries(month, () => createExpense(storeId, { ...fields, status: isPaid ? 'paid' : 'pending' }))
-    const expense = { id: fields.id, amount: fields.amount, isPaid, isDeleted: false }
+    const { id, amount, payment_method: method } = fields
+    const expense = { id, amount, method, isPaid, isDeleted: false, spent: {} }
     expenses.push(expense)
     count(expense, 1)
+    settle(expense)
     return true
   }
 
@@ -60,6 +75,7 @@ export async function openExpenses(month: Month): Promise<Business> {
       if (!expense) return false
       count(expense, -1)
       count(Object.assign(expense, await act(expense.id)), 1)
+      settle(expense)
       return true
     }
 
@@ -75,7 +91,7 @@ export async function openExpenses(month: Month): Promise<Business> {
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     await withRetries(month, () => updateExpense(storeId, changes))
-    return { amount: changes.amount }
+    return { amount: changes.amount, method: changes.payment_method }
   }
 
   async function remove(id: string) {
@@ -92,7 +108,7 @@ export async function openExpenses(month: Month): Promise<Business> {
   async function payWages() {
     const { created } = await processRecurringExpenses(storeId)
     tally.expensesPaid += created * wages.amount
-    tally.money -= created * wages.amount
+    tally.cash -= created * wages.amount
     return true
   }
 

@@ -14,6 +14,7 @@ import {
   type Business,
   type Line,
   type Month,
+  movePayment,
   moveStock,
   pickAny,
   pickLines,
@@ -39,7 +40,7 @@ export async function openInvoices(month: Month): Promise<Business> {
     items: [],
   })
 
-  function pay(collection_id: string, amount: number) {
+  async function pay(collection_id: string, amount: number) {
     const payment = {
       id: crypto.randomUUID(),
       collection_id,
@@ -47,8 +48,9 @@ export async function openInvoices(month: Month): Promise<Business> {
       payment_date: getStoreDay(timeZone),
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
-    tally.money += amount
-    return withRetries(month, () => recordCollectionPayment(storeId, payment))
+    movePayment(month, payment.payment_method, amount)
+    await withRetries(month, () => recordCollectionPayment(storeId, payment))
+    return payment.payment_method
   }
 
   function changeBalance(receivable: Receivable, change: number) {
@@ -130,19 +132,28 @@ export async function openInvoices(month: Month): Promise<Business> {
     if (!invoice?.lines.every(({ article }) => article.stock > 20)) return false
     invoices.shift()
     const { id, amount, lines } = invoice
-    await pay(id, amount)
+    const method = await pay(id, amount)
     tally.unbookedInvoices -= amount
     moveStock(lines, -1)
     addPurchase(month, {
       id: (await getCollectionWithItems(storeId, id)).sale_id ?? '',
       channel: 'pos',
       total: amount,
+      method,
       lines,
       // The labour counts as a unit sold.
       units: lines.reduce((sum, line) => sum + line.quantity, 1),
       hasCustomer: true,
       isAtShelfPrices: true,
     })
+    return true
+  }
+
+  async function removeInvoice() {
+    const invoice = invoices.shift()
+    if (!invoice) return false
+    await withRetries(month, () => deleteCollection(invoice.id, storeId), /already have been removed/)
+    tally.unbookedInvoices -= invoice.amount
     return true
   }
 
@@ -155,6 +166,7 @@ export async function openInvoices(month: Month): Promise<Business> {
       'a receivable is deleted': [1, onUnpaid(remove)],
       'an invoice with lines is written': [5, writeInvoice],
       'an invoice with lines is paid': [4, payInvoice],
+      'an invoice with lines is deleted unpaid': [1, removeInvoice],
     },
   }
 }

@@ -1,3 +1,4 @@
+import { roundToCents } from '@/foundation/money/money'
 import type { Random } from '../../demo/random.ts'
 import type { TestBackend } from '../backend.ts'
 
@@ -26,6 +27,8 @@ export interface Purchase {
   knownFrom: number
   total: number
   units: number
+  /** How it was paid; of an exchange, how the goods were that it replaced. */
+  method: string
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
@@ -36,8 +39,10 @@ export interface Purchase {
 
 /** What the scenario saw change hands. The checks hold the system against it. */
 export const emptyTally = () => ({
-  /** Into the till and the bank, less what left them. */
-  money: 0,
+  /** Into the till, less what left it. */
+  cash: 0,
+  /** The same of the bank. */
+  bank: 0,
   /** The cost of units received under barcodes, which posts nothing, while selling them does. */
   unpostedStock: 0,
   paidByGiftCard: 0,
@@ -54,6 +59,8 @@ export const emptyTally = () => ({
   expensesPaid: 0,
   expensesUnpaid: 0,
   payoutAdjustments: 0,
+  /** What the marketplace kept of its orders when they were paid. */
+  commission: 0,
 })
 
 /** One store during one month of trade. */
@@ -63,6 +70,8 @@ export interface Month {
   storeId: string
   timeZone: string
   isMarketplace: boolean
+  /** What prices are multiplied by at the till: 1 where they include the tax. */
+  taxOnTop: number
   tokens: { owner: string; cashier: string }
   /** From 0. */
   day: number
@@ -87,8 +96,17 @@ export interface Business {
 export const query = <Row>({ backend, storeId }: Month, sql: string, ...values: unknown[]) =>
   backend.database.query<Row>(sql, [storeId, ...values])
 
+/** Money comes in, or leaves where the amount is negative. */
+export function movePayment({ tally }: Month, method: string, amount: number): void {
+  tally[method.toLowerCase() === 'cash' ? 'cash' : 'bank'] += amount
+}
+
 export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefined =>
   items.length ? random.pick(items) : undefined
+
+/** What the goods cost a customer without any offer. */
+export const priceOf = ({ taxOnTop }: Month, lines: Line[]) =>
+  roundToCents(lines.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0) * taxOnTop)
 
 /** An amount with odd cents. */
 export const amountBetween = ({ random }: Month, low: number, high: number) =>
@@ -110,7 +128,10 @@ export function moveStock(lines: Line[], direction: 1 | -1): void {
 
 export function addPurchase(
   month: Month,
-  purchase: Pick<Purchase, 'id' | 'channel' | 'total' | 'lines' | 'hasCustomer' | 'isAtShelfPrices'> &
+  purchase: Pick<
+    Purchase,
+    'id' | 'channel' | 'total' | 'method' | 'lines' | 'hasCustomer' | 'isAtShelfPrices'
+  > &
     Partial<Purchase>,
 ): void {
   const units = purchase.lines.reduce((sum, line) => sum + line.quantity, 0)

@@ -4,13 +4,16 @@ import { actAs } from '../app-client.ts'
 import { addOperator } from '../operators.ts'
 import { amountBetween, type Business, type Month, query, withRetries } from './month.ts'
 
+export const COMMISSION_RATE = 0.075
+
 export async function openPayouts(month: Month): Promise<Business> {
   const { backend, storeId, tally } = month
   if (!month.isMarketplace) return { steps: {} }
   await query(
     month,
     `insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
-     values ($1, 'Base', 'percentage', 7.5)`,
+     values ($1, 'Base', 'percentage', $2)`,
+    COMMISSION_RATE * 100,
   )
 
   const asOperator = (act: () => Promise<void>) => async () => {
@@ -41,7 +44,7 @@ export async function openPayouts(month: Month): Promise<Business> {
     )
     for (const { id, amount } of due) {
       await withRetries(month, () => markPayoutPaid(id, `TR-${id}`))
-      tally.money += amount
+      tally.bank += amount
     }
   })
 

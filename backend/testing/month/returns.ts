@@ -15,6 +15,7 @@ import {
   type Business,
   type Line,
   type Month,
+  movePayment,
   moveStock,
   openPurchases,
   type Purchase,
@@ -91,14 +92,14 @@ export async function openReturns(month: Month): Promise<Business> {
       return true
     }
 
-  async function refund(returnId: string, value: number, { channel }: Purchase) {
+  async function refund(returnId: string, value: number, { channel, method }: Purchase) {
     const { gift_card_refund } = await withRetries(
       month,
       () => processReturn(storeId, returnId, 'refund'),
       ALREADY,
     )
     tally.giftCardBalances += gift_card_refund
-    if (channel === 'pos' || !month.isMarketplace) tally.money -= value - gift_card_refund
+    if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, gift_card_refund - value)
   }
 
   async function giveCredit(returnId: string, value: number) {
@@ -116,7 +117,7 @@ export async function openReturns(month: Month): Promise<Business> {
   async function exchange(
     returnId: string,
     value: number,
-    { hasCustomer }: Purchase,
+    { hasCustomer, method }: Purchase,
     { article, quantity }: Line,
   ) {
     const colours = month.articles.filter(({ productId }) => productId === article.productId)
@@ -131,6 +132,7 @@ export async function openReturns(month: Month): Promise<Business> {
       id: sale_id,
       channel: 'pos',
       total: value,
+      method,
       lines,
       hasCustomer,
       isAtShelfPrices: true,

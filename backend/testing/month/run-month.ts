@@ -46,6 +46,7 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
     storeId: shop.id,
     timeZone: zoneAtNoon(),
     isMarketplace,
+    taxOnTop: pricesIncludeTax ? 1 : 1.16,
     tokens: { owner: shop.token, cashier: await addEmployee(backend, shop, 'cashier') },
     day: 0,
     articles: [],

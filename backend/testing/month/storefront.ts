@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest'
+import { roundToCents } from '@/foundation/money/money'
 import { OnlineOrdersService, type OrderChanges } from '@/services/online-orders/online-orders-service'
 import type { MultiStoreOrderRequest } from '@/storefront/orders/checkout-types'
 import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
@@ -15,11 +16,15 @@ import {
   type Purchase,
   pickAny,
   pickLines,
+  priceOf,
   query,
   withRetries,
 } from './month.ts'
+import { COMMISSION_RATE } from './payouts.ts'
 
 const STORE_LOCATION = { latitude: -1.28, longitude: 36.82 }
+const DELIVERY_FEE = 4.99
+const SMALL_ORDER = { threshold: 25, fee: 1.5 }
 
 /** Stands in for the payment processor until the test ends. Answers what has been paid, by reference. */
 async function openProcessor({ backend }: Month) {
@@ -51,14 +56,17 @@ export async function openStorefront(month: Month): Promise<Business> {
   await query(
     month,
     `update stores set online_store_enabled = true, marketplace_status = 'active', listing_status = 'approved',
-       latitude = $2, longitude = $3, small_order_threshold = 25, small_order_fee = 1.5 where id = $1`,
+       latitude = $2, longitude = $3, small_order_threshold = $4, small_order_fee = $5 where id = $1`,
     STORE_LOCATION.latitude,
     STORE_LOCATION.longitude,
+    SMALL_ORDER.threshold,
+    SMALL_ORDER.fee,
   )
   await query(
     month,
     `insert into delivery_pricing_tiers (store_id, tier_name, min_distance_meters, max_distance_meters, delivery_fee)
-     values ($1, 'Near', 0, 5000, 4.99)`,
+     values ($1, 'Near', 0, 5000, $2)`,
+    DELIVERY_FEE,
   )
 
   /** A guest's order that is paid and reported by the browser, paid and left for the job to find, or never paid. */
@@ -89,13 +97,17 @@ export async function openStorefront(month: Month): Promise<Business> {
     paid.set(placed.reference, placed.amount_minor)
     if (outcome === 'confirmed')
       await withRetries(month, () => marketplaceOrderService.confirmMarketplacePayment(key, placed.reference))
-    const total = placed.amount_minor / 100
+    const goods = lines.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)
+    const fees = (isDelivered ? DELIVERY_FEE : 0) + (goods < SMALL_ORDER.threshold ? SMALL_ORDER.fee : 0)
+    const total = priceOf(month, lines) + fees
+    if (month.isMarketplace) tally.commission += roundToCents(goods * COMMISSION_RATE)
     moveStock(lines, -1)
-    if (!month.isMarketplace) tally.money += total
+    if (!month.isMarketplace) tally.bank += total
     addPurchase(month, {
       id: placed.orders[0]?.id ?? '',
       channel: 'online',
       total,
+      method: request.payment_method,
       lines,
       hasCustomer: true,
       isAtShelfPrices: true,
@@ -118,7 +130,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     if (!order) return false
     await move(order, { payment_status: 'refunded' })
     order.ended = 'refunded'
-    if (!month.isMarketplace) tally.money -= order.total - order.returned
+    if (!month.isMarketplace) tally.bank -= order.total - order.returned
     order.returned = order.total
     return true
   }

@@ -4,7 +4,7 @@ import type { CartItem } from '@/services/checkout/cart'
 import { applySelectedOffers, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
 import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import { createPosSale } from '@/services/checkout/sale-commit'
-import { buildPaymentDetails } from '@/services/checkout/tenders'
+import { buildPaymentDetails, type PendingC2bPayment } from '@/services/checkout/tenders'
 import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
 import { createCampaign } from '@/services/marketing/campaigns-service'
 import { type GiftCard, getGiftCardById } from '@/services/marketing/gift-cards-service'
@@ -15,9 +15,11 @@ import {
   type Business,
   type Line,
   type Month,
+  movePayment,
   moveStock,
   pickAny,
   pickLines,
+  priceOf,
   query,
   withRetries,
 } from './month.ts'
@@ -74,7 +76,21 @@ export async function openTill(month: Month): Promise<Business> {
     `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Loyal', 100, 4.5)`,
   )
 
-  async function sell(lines: Line[], { withOffers = false, giftCard = null as GiftCard | null } = {}) {
+  /** What a customer has sent to the store's number. */
+  async function receiveMpesa(amount: number) {
+    const [payment] = await query<PendingC2bPayment>(
+      month,
+      `insert into pending_c2b_payments (store_id, amount, reference_code, transaction_id, status, expires_at)
+       values ($1, $2, 'TILL', gen_random_uuid(), 'confirmed', now() + interval '1 hour') returning *`,
+      amount,
+    )
+    return payment ?? null
+  }
+
+  async function sell(
+    lines: Line[],
+    { withOffers = false, giftCard = null as GiftCard | null, method = 'cash' } = {},
+  ) {
     actAs(backend, month.tokens.cashier)
     const customer = random.chance(0.7) ? random.pick(month.customerIds) : 'walkin'
     const cart = await cartOf(lines)
@@ -96,27 +112,30 @@ export async function openTill(month: Month): Promise<Business> {
       storeCountry: 'Kenya',
       automaticTax: null,
     })
-    const { total, giftCardDiscount } = computed.totals
+    const { giftCardDiscount } = computed.totals
+    const total = withOffers ? computed.totals.total : priceOf(month, lines) - giftCardDiscount
+    const confirmedC2b = method === 'cash' ? null : await receiveMpesa(total)
     const details = buildPaymentDetails(
-      { method: 'cash', cashAmount: String(Math.ceil(total)), phoneNumber: '', confirmedC2b: null },
-      { provider: 'cash', reference: null },
+      { method, cashAmount: String(Math.ceil(total)), phoneNumber: '', confirmedC2b },
+      { provider: method, reference: confirmedC2b?.transaction_id ?? null },
       { checkoutKey, ...computed, taxRate: null, offers, freeItems },
     )
     const { saleId } = await withRetries(month, () =>
-      createPosSale(storeId, cart, 'cash', details, customer, ACTOR),
+      createPosSale(storeId, cart, method, details, customer, ACTOR),
     )
 
     const free = freeItems.flatMap(({ variant_id, quantity }) =>
       articles.filter(({ variantId }) => variantId === variant_id).map((article) => ({ article, quantity })),
     )
     moveStock([...lines, ...free], -1)
-    tally.money += total
+    movePayment(month, method, total)
     tally.paidByGiftCard += giftCardDiscount
     tally.giftCardBalances -= giftCardDiscount
     addPurchase(month, {
       id: saleId,
       channel: 'pos',
       total,
+      method,
       lines,
       units: [...lines, ...free].reduce((sum, line) => sum + line.quantity, 0),
       hasCustomer: customer !== 'walkin',
@@ -137,7 +156,8 @@ export async function openTill(month: Month): Promise<Business> {
 
   return {
     steps: {
-      'a plain sale': [14, () => sell(pickLines(month))],
+      'a plain sale': [10, () => sell(pickLines(month))],
+      'a sale paid by M-Pesa': [4, () => sell(pickLines(month), { method: 'mpesa_c2b' })],
       'a sale with offers': [14, () => sell(pickLines(month), { withOffers: true })],
       'a sale with a free item': [3, sellThreeForTwo],
       'a sale on a gift card': [12, sellOnGiftCard],

@@ -14,6 +14,7 @@ import {
   type Business,
   type Line,
   type Month,
+  movePayment,
   moveStock,
   pickAny,
   pickLines,
@@ -91,7 +92,7 @@ export async function openWholesale(month: Month): Promise<Business> {
     await withRetries(month, () => recordWholesaleInvoicePayment(storeId, payment))
     order.balance = roundToCents(order.balance - amount)
     tally.owed -= amount
-    tally.money += amount
+    movePayment(month, payment.method, amount)
   }
 
   async function voidInvoice(order: Order) {
