@@ -176,15 +176,13 @@ async function checkSales(month: Month) {
       .toEqual(days)
   }
 
-  expectSame('online analytics', {
-    tally: totalOf(counted(month).filter(({ channel }) => channel === 'online')),
-    // It keeps refunded orders in its gross revenue.
-    'roll-up': await figure(
-      month,
-      `(select sum(revenue) from analytics_daily where store_id = $1) - (
-         select coalesce(sum(total_amount), 0) from online_orders
-         where store_id = $1 and payment_status = 'refunded' and order_status <> 'cancelled')`,
-    ),
+  // A refund counts on its own there.
+  const soldOnline = month.purchases.filter(
+    ({ channel, wasCancelled }) => channel === 'online' && !wasCancelled,
+  )
+  expectSame('gross online revenue', {
+    tally: totalOf(soldOnline),
+    analytics: await figure(month, 'select sum(revenue) from analytics_daily where store_id = $1'),
   })
 }
 

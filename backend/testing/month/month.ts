@@ -35,6 +35,8 @@ export interface Purchase {
   /** The value of what has come back, however it was settled. */
   returned: number
   ended?: 'cancelled' | 'refunded'
+  /** Also once its money is refunded. */
+  wasCancelled?: boolean
 }
 
 /** What the scenario saw change hands. The checks hold the system against it. */

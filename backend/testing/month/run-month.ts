@@ -73,9 +73,10 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
   return month
 }
 
-/** The posting queue runs in somebody's open page, over a line that sometimes breaks. */
+/** The posting queue runs in the till's open page, over a line that sometimes breaks. */
 async function postSome({ backend, random, tokens }: Month) {
-  actAs(backend, random.pick([tokens.owner, tokens.cashier]))
+  // The backend checks a cashier's entries, while a bookkeeper may write any.
+  actAs(backend, tokens.cashier)
   if (random.chance(0.3)) dropNextResponse('create_journal_entry', { arrives: random.chance(0.5) })
   await runPostingTick()
 }
@@ -118,7 +119,7 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
     await passNight(month)
   }
 
-  actAs(backend, tokens.owner)
+  actAs(backend, tokens.cashier)
   // A tick takes ten sales and ten orders.
   for (let ticks = 0; ticks * 10 < month.purchases.length; ticks++) await runPostingTick()
   for (const { closeMonth } of businesses) await closeMonth?.()

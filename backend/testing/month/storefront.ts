@@ -139,6 +139,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     if (!order) return false
     await move(order, { order_status: 'cancelled' })
     order.ended = 'cancelled'
+    order.wasCancelled = true
     moveStock(order.lines, 1)
     // A store's own sale stays in the books until its money is refunded.
     if (month.isMarketplace) order.returned = order.total
