@@ -71,3 +71,25 @@ for (const path of ['/', '/features']) {
     await expectAccessible(page)
   })
 }
+
+for (const path of ['/marketplaces', '/wholesale', '/agencies']) {
+  test(`the story on ${path} is readable in every state`, async ({ page }) => {
+    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await page.goto(onHost('www', path))
+    await expect(page.locator('.sc-scene.on')).toBeVisible()
+    for (const tone of ['grey', 'blue', 'green']) {
+      await page.evaluate((tone) => {
+        for (const scene of document.querySelectorAll('.sc-scene')) {
+          scene.classList.add('on')
+          scene.setAttribute('style', 'position: static')
+        }
+        for (const mark of document.querySelectorAll<HTMLElement>('.sc-chip, .sc-status, .sc-button')) {
+          mark.classList.add('on')
+          mark.dataset.tone = tone
+          mark.textContent ||= tone
+        }
+      }, tone)
+      await expectAccessible(page)
+    }
+  })
+}
