@@ -77,14 +77,12 @@ for (const path of ['/marketplaces', '/wholesale', '/agencies']) {
     await page.emulateMedia({ reducedMotion: 'reduce' })
     await page.goto(onHost('www', path))
     await expect(page.locator('.sc-scene.on')).toBeVisible()
+    await page.addStyleTag({
+      content: '.sc-scene { position: static } .sc-scene, .sc-rise, .sc-pop { opacity: 1 }',
+    })
     for (const tone of ['grey', 'blue', 'green']) {
       await page.evaluate((tone) => {
-        for (const scene of document.querySelectorAll('.sc-scene')) {
-          scene.classList.add('on')
-          scene.setAttribute('style', 'position: static')
-        }
         for (const mark of document.querySelectorAll<HTMLElement>('.sc-chip, .sc-status, .sc-button')) {
-          mark.classList.add('on')
           mark.dataset.tone = tone
           mark.textContent ||= tone
         }
