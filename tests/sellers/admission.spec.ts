@@ -54,6 +54,11 @@ test('a seller is approved, submits a listing, and hears what to change', async 
 
   await page.goto('/super/listing-reviews')
   await page.getByRole('row', { name }).getByRole('button', { name: 'Review' }).click()
+  await page.getByRole('button', { name: 'Reject entire listing' }).click()
+  const everything = page.getByRole('dialog', { name: 'Reject entire listing' })
+  await everything.getByRole('button', { name: 'Reject listing' }).click()
+  await expect(everything.getByRole('alert')).toHaveText('A reason is required to reject the whole listing.')
+  await everything.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Reject', exact: true }).click()
   await page.getByRole('button', { name: 'Submit review' }).click()
   await expect(page.getByText('A reason is required for every rejected product.').first()).toBeVisible()

@@ -1,15 +1,14 @@
 import { useEffect, useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
-import { Input } from '@/ui/input'
 import { callAgencyOtp } from './agency-session-service'
 
 const CODE_REQUIRED = 'Enter the code from your email.'
@@ -75,21 +74,7 @@ export function AgencySignInCodePage({ agencyId, agencyName, onVerified }: Props
             {hasResent ? 'We sent another code.' : 'We emailed you a sign-in code.'}
           </AuthNotice>
         )}
-        <ControlField form={form} name="code" label="Code">
-          {({ value, onValueChange }) => (
-            <Input
-              size="lg"
-              inputMode="numeric"
-              autoComplete="one-time-code"
-              placeholder="000000"
-              autoFocus
-              className="text-center font-mono tracking-[0.4em]"
-              value={value}
-              // Not maxLength, which would cut a pasted code before its spaces are dropped.
-              onValueChange={(text) => onValueChange(text.replace(/\s/g, '').slice(0, 6))}
-            />
-          )}
-        </ControlField>
+        <CodeField form={form} label="Code" inputClassName="text-center" />
         <AuthButton loading={verify.isPending} disabled={send.isPending}>
           {verify.isPending ? 'Verifying…' : 'Verify'}
         </AuthButton>

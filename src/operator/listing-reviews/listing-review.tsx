@@ -9,18 +9,12 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
-import { Dialog } from '@/ui/dialog'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { toastError } from '@/ui/toast'
 import { MERCHANT_KEYS } from '../merchants/merchants-service'
 import { formatAmount } from '../statistics/format-amounts'
-import {
-  firstDecision,
-  type PendingItemDecision,
-  type ReasonChoice,
-  resolveItemReason,
-} from './item-decisions'
+import { firstDecision, type PendingItemDecision, resolveItemReason } from './item-decisions'
 import {
   type ListingDecision,
   type ListingQueueEntry,
@@ -30,6 +24,7 @@ import {
   reviewMerchantListing,
 } from './listing-reviews-service'
 import { ReasonPicker } from './reason-picker'
+import { RejectListingDialog } from './reject-listing-dialog'
 
 type Item = ListingReview['items'][number]
 
@@ -129,7 +124,6 @@ function Items({ review: { items, currency }, isSending, onSubmit }: ItemsProps)
 export function ListingReviewView({ entry, onBack }: { entry: ListingQueueEntry; onBack: () => void }) {
   const query = useQuery(listingReviewQuery(entry.id))
   const [isRejecting, setIsRejecting] = useState(false)
-  const [reason, setReason] = useState<ReasonChoice>({ reasonPreset: '', reasonCustom: '' })
   const send = useAppMutation({
     mutationFn: (decision: ListingDecision) => reviewMerchantListing(entry.id, decision),
     invalidates: [listingQueueQuery.queryKey, ...MERCHANT_KEYS],
@@ -147,11 +141,6 @@ export function ListingReviewView({ entry, onBack }: { entry: ListingQueueEntry;
     onBack()
   }, [query.data, onBack])
 
-  function rejectAll() {
-    const decisionReason = resolveItemReason(reason)
-    if (decisionReason) send.mutate({ decisionReason })
-    else toastError('A reason is required to reject the whole listing.')
-  }
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -168,24 +157,11 @@ export function ListingReviewView({ entry, onBack }: { entry: ListingQueueEntry;
         {(review) => review && <Items review={review} isSending={send.isPending} onSubmit={send.mutate} />}
       </QueryState>
       {isRejecting && (
-        <Dialog
-          title="Reject entire listing"
-          description={`Rejects every product in ${entry.store_name}’s submission. They can fix and resubmit.`}
+        <RejectListingDialog
+          storeName={entry.store_name}
+          onReject={(decisionReason) => send.mutateAsync({ decisionReason })}
           onClose={() => setIsRejecting(false)}
-          footer={
-            <>
-              <Button disabled={send.isPending} onClick={() => setIsRejecting(false)}>
-                Cancel
-              </Button>
-              <Button variant="danger" disabled={send.isPending} onClick={rejectAll}>
-                {send.isPending ? 'Rejecting…' : 'Reject listing'}
-              </Button>
-            </>
-          }
-        >
-          <p className="mb-1.5 font-medium text-ink text-sm">Reason</p>
-          <ReasonPicker multiline value={reason} onValueChange={setReason} />
-        </Dialog>
+        />
       )}
     </div>
   )

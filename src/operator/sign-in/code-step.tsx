@@ -3,13 +3,12 @@ import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import type { AuthUser } from '@/foundation/users/auth-user'
-import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { CODE_LENGTH, CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
-import { Input } from '@/ui/input'
 import { markOperatorOtpVerified } from './operator-otp-mark'
 import { callOperatorOtp } from './operator-sign-in-service'
 
@@ -41,30 +40,16 @@ export function CodeStep({ operator, from }: { operator: AuthUser; from: string 
       )}
       {resend.isIdle && <AuthNotice tone="info">{`We sent a 6-digit code to ${operator.email}.`}</AuthNotice>}
       {resend.isSuccess && <AuthNotice tone="info">A fresh code is on its way.</AuthNotice>}
-      <ControlField
+      <CodeField
         form={form}
-        name="code"
         label="6-digit verification code"
         hint={`Code sent to ${operator.email}. Expires in 10 minutes.`}
+        leading={<KeyRound aria-hidden="true" />}
+      />
+      <AuthButton
+        loading={isVerifying}
+        disabled={resend.isPending || form.watch('code').length !== CODE_LENGTH}
       >
-        {({ value, onValueChange }) => (
-          <Input
-            size="lg"
-            inputMode="numeric"
-            pattern="\d{6}"
-            autoComplete="one-time-code"
-            placeholder="000000"
-            autoFocus
-            required
-            leading={<KeyRound aria-hidden="true" />}
-            className="font-mono tracking-[0.4em]"
-            value={value}
-            // Not maxLength, which would cut a pasted "123 456" before its space is dropped.
-            onValueChange={(text) => onValueChange(text.replace(/\D/g, '').slice(0, 6))}
-          />
-        )}
-      </ControlField>
-      <AuthButton loading={isVerifying} disabled={resend.isPending || form.watch('code').length !== 6}>
         {isVerifying ? 'Verifying…' : 'Verify and continue'}
       </AuthButton>
       <Button

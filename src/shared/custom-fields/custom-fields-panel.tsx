@@ -218,11 +218,7 @@ function Panel({
           <InlineCustomFieldCreator
             storeId={storeId}
             entityType={entityType}
-            onCancel={() => setCreating(false)}
-            onCreated={async () => {
-              await refetch()
-              setCreating(false)
-            }}
+            onClose={() => setCreating(false)}
           />
         ) : (
           <Button

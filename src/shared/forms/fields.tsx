@@ -239,15 +239,16 @@ type BooleanProps<Values extends FieldValues, Output, Control> = Binding<Values,
   Omit<Control, Owned | keyof LabelProps>
 
 export function CheckboxField<Values extends FieldValues, Output>(
-  props: BooleanProps<Values, Output, CheckboxProps>,
+  props: BooleanProps<Values, Output, CheckboxProps> & { inputClassName?: string },
 ) {
-  const { form, name, onValueChange, className, ...control } = props
+  const { form, name, onValueChange, className, inputClassName, ...control } = props
   const { value, error, change } = useBinding<Values, Output, boolean>({ form, name, onValueChange })
   const errorId = useId()
   return (
     <div className={cn('flex flex-col gap-1.5', className)}>
       <Checkbox
         {...control}
+        className={inputClassName}
         aria-invalid={error ? true : undefined}
         aria-describedby={error && errorId}
         checked={value === true}

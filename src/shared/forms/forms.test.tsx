@@ -13,7 +13,7 @@ import {
   SwitchField,
   TextField,
 } from '@/shared/forms/fields'
-import { Form } from '@/shared/forms/form'
+import { Form, InnerForm } from '@/shared/forms/form'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import {
   emailAddress,
@@ -24,7 +24,7 @@ import {
   requiredText,
 } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { click, render, type } from '@/ui/testing/render'
+import { click, press, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
 
 notifyManager.setScheduler(queueMicrotask)
@@ -208,4 +208,33 @@ test.each<[z.ZodType, unknown, unknown]>([
 ])('field schema %#', (schema, typed, expected) => {
   const { data, error } = schema.safeParse(typed)
   expect(error ? `error: ${error.issues[0]?.message}` : data).toBe(expected)
+})
+
+const textSchema = z.object({ text: requiredText('Required') })
+
+function ProductForm({ save }: { save: (values: { text: string }) => void }) {
+  const product = useZodForm({ schema: textSchema, defaultValues: { text: '' }, onSubmit: save })
+  const unit = useZodForm({ schema: textSchema, defaultValues: { text: '' }, onSubmit: save })
+  return (
+    <Form form={product}>
+      <TextField form={product} name="text" label="Product" />
+      <InnerForm form={unit}>
+        <TextField form={unit} name="text" label="Unit" />
+      </InnerForm>
+    </Form>
+  )
+}
+
+test('Enter in an inner form submits only that one, and focuses its own invalid field', async () => {
+  const save = vi.fn()
+  await render(<ProductForm save={save} />)
+  await submit()
+  expect(document.activeElement).toBe(input('Product'))
+  await act(async () => input('Unit').focus())
+  await press('Enter')
+  expect(errors()).toEqual(['Required', 'Required'])
+  expect(document.activeElement).toBe(input('Unit'))
+  await type('box')
+  await press('Enter')
+  expect(save.mock.calls).toEqual([[{ text: 'box' }]])
 })

@@ -67,7 +67,7 @@ export function useZodForm<Input extends FieldValues, Output>({
     event?.stopPropagation()
     if (isRunning.current) return
     isRunning.current = true
-    const root = event?.currentTarget.closest('form') ?? document
+    const root = event?.currentTarget.closest('form, fieldset') ?? document
     try {
       await form.handleSubmit(async (parsed) => {
         const sent = values && structuredClone(form.getValues())

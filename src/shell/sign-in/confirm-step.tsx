@@ -1,34 +1,54 @@
 import { ArrowLeft, Check, MailCheck } from 'lucide-react'
-import type { FormEvent } from 'react'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { CODE_LENGTH, CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import { CODE_LENGTH } from './registration'
+import type { Account } from './registration'
+import { isAccountTaken, sendSignupCode, verifySignupCode } from './signup-code'
+
+const schema = z.object({
+  code: z.string().length(CODE_LENGTH, 'Enter the 6-digit code from your email.'),
+})
 
 export interface ConfirmStepProps {
-  email: string
-  code: string
-  onCodeChange: (code: string) => void
-  error: string
-  info: string
-  busy: 'verifying' | 'creating' | 'resending' | null
-  onSubmit: () => void
-  onResend: () => void
+  account: Account
+  isCreating: boolean
+  /** Creates the store, for the agency that the account belongs to. */
+  onVerified: (agencyId: string) => Promise<unknown>
+  /** Somebody has opened an account with the address meanwhile. */
+  onTaken: () => void
   onBack: () => void
 }
 
 /** The code that was mailed to a new merchant. */
-export function ConfirmStep(props: ConfirmStepProps) {
-  const { email, code, onCodeChange, error, info, busy, onSubmit, onResend, onBack } = props
-  const working = busy === 'verifying' || busy === 'creating'
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    onSubmit()
-  }
+export function ConfirmStep({ account, isCreating, onVerified, onTaken, onBack }: ConfirmStepProps) {
+  const { email, password } = account
+  const showError = ({ message }: Error) => form.setError('code', { message })
+  const resend = useAppMutation({
+    mutationFn: () => sendSignupCode(email, password),
+    errorToast: false,
+    onError: (error) => (isAccountTaken(error) ? onTaken() : showError(error)),
+  })
+  const verify = useAppMutation({
+    mutationFn: (code: string) => verifySignupCode(email, password, code),
+    errorToast: false,
+    onError: showError,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { code: '' },
+    onSubmit: async ({ code }) => {
+      resend.reset()
+      await onVerified(await verify.mutateAsync(code))
+    },
+  })
+  const isBusy = form.isSubmitting || resend.isPending
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-5">
+    <Form form={form} className="gap-5">
       <div className="flex flex-col items-center text-center">
         <span className="mb-4 grid size-12 place-items-center rounded-full bg-brand-600/10 text-brand-600">
           <MailCheck aria-hidden="true" />
@@ -38,45 +58,44 @@ export function ConfirmStep(props: ConfirmStepProps) {
           We sent a 6-digit code to <span className="wrap-anywhere font-medium text-ink">{email}</span>
         </p>
         <div aria-live="polite" className="w-full">
-          {info && (
+          {resend.isSuccess && (
             <div className="mt-5">
-              <AuthNotice tone="success">{info}</AuthNotice>
+              <AuthNotice tone="success">{`A new code was sent to ${email}.`}</AuthNotice>
             </div>
           )}
         </div>
       </div>
-      <Field label="Verification Code" required error={error}>
-        <Input
-          size="lg"
-          name="code"
-          inputMode="numeric"
-          autoComplete="one-time-code"
-          placeholder="••••••"
-          className="h-14 text-center font-mono text-2xl tracking-[0.4em]"
-          autoFocus
-          value={code}
-          onValueChange={(text) => onCodeChange(text.replace(/\D/g, '').slice(0, CODE_LENGTH))}
-        />
-      </Field>
-      <AuthButton loading={working} disabled={code.length !== CODE_LENGTH} icon={<Check />}>
-        {busy === 'creating' && 'Creating Store...'}
-        {busy === 'verifying' && 'Verifying...'}
-        {!working && 'Verify & Create Store'}
+      <CodeField
+        form={form}
+        label="Verification Code"
+        required
+        placeholder="••••••"
+        inputClassName="h-14 text-center text-2xl"
+      />
+      <AuthButton
+        loading={form.isSubmitting}
+        disabled={form.watch('code').length !== CODE_LENGTH}
+        icon={<Check />}
+      >
+        {form.isSubmitting && (isCreating ? 'Creating Store...' : 'Verifying...')}
+        {!form.isSubmitting && 'Verify & Create Store'}
       </AuthButton>
       <div className="flex flex-col items-center sm:flex-row sm:justify-between">
-        <Button
-          variant="ghost"
-          icon={<ArrowLeft />}
-          className="sm:-ml-3"
-          disabled={busy !== null}
-          onClick={onBack}
-        >
+        <Button variant="ghost" icon={<ArrowLeft />} className="sm:-ml-3" disabled={isBusy} onClick={onBack}>
           Wrong email? Go back
         </Button>
-        <Button variant="ghost" className="sm:-mr-3" disabled={busy !== null} onClick={onResend}>
-          {busy === 'resending' ? 'Resending…' : 'Resend code'}
+        <Button
+          variant="ghost"
+          className="sm:-mr-3"
+          disabled={isBusy}
+          onClick={() => {
+            form.clearErrors()
+            resend.mutate()
+          }}
+        >
+          {resend.isPending ? 'Resending…' : 'Resend code'}
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }

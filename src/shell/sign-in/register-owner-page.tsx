@@ -1,35 +1,25 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { Progress } from '@/ui/progress'
+import { AccountStep } from './account-step'
 import { ConfirmStep } from './confirm-step'
-import { DetailsStep } from './details-step'
 import { registrationProgress } from './registration'
+import { RequestToJoinForm } from './request-to-join-form'
 import { StoreStep } from './store-step'
 import { useRegistration } from './use-registration'
 
-// Loaded on demand, so that ordinary registration doesn't download the form libraries.
-const RequestToJoinForm = lazy(async () => ({
-  default: (await import('./request-to-join-form')).RequestToJoinForm,
-}))
-
-import { useSessionError } from '@/shared/sign-in/use-session-error'
-
-const STEPS = { details: 'Your details', store: 'Your store', confirm: 'Confirm your email' }
+const STEPS = { account: 'Your details', store: 'Your store', confirm: 'Confirm your email' }
 
 function OwnerRegistration() {
   const registration = useRegistration()
   const sessionError = useSessionError()
-  const [codeTyped, setCodeTyped] = useState(false)
-  const { form, step, busy, email, taken, sendError } = registration
-  const shared = {
-    form,
-    errors: registration.errors,
-    change: registration.change,
-    existing: registration.existing,
-  }
+  const [isCodeTyped, setCodeTyped] = useState(false)
+  const { step, setStep, account, accountForm, storeForm, isOwnAccount, isCreating } = registration
+  const accountValues = accountForm.watch()
   return (
     <AuthLayout
       width={560}
@@ -45,41 +35,41 @@ function OwnerRegistration() {
         <Progress
           label={STEPS[step]}
           detail={`Step ${Object.keys(STEPS).indexOf(step) + 1} of 3`}
-          value={step === 'confirm' ? 100 : registrationProgress(form)}
+          value={step === 'confirm' ? 100 : registrationProgress(accountValues, storeForm.watch())}
         />
         {sessionError && <AuthNotice>{sessionError}</AuthNotice>}
-        {taken && (
+        {registration.isTaken && (
           <AuthNotice tone="info">
-            An account already exists for <strong className="font-semibold">{email}</strong>.{' '}
+            An account already exists for <strong className="font-semibold">{account.email}</strong>.{' '}
             <AuthLink to="/login" className="underline">
               Sign in instead
             </AuthLink>
             .
           </AuthNotice>
         )}
-        {step === 'store' && sendError && <AuthNotice>{sendError}</AuthNotice>}
-        {step === 'details' && <DetailsStep {...shared} onSubmit={registration.submitDetails} />}
+        {step === 'store' && registration.sendError && (
+          <AuthNotice>{registration.sendError.message}</AuthNotice>
+        )}
+        {step === 'account' && (
+          <AccountStep form={accountForm} isExisting={isOwnAccount(accountValues.email)} />
+        )}
         {step === 'store' && (
           <StoreStep
-            {...shared}
-            codeTyped={codeTyped}
+            form={storeForm}
+            isCodeTyped={isCodeTyped}
             onCodeTyped={() => setCodeTyped(true)}
-            busy={busy === 'sending' || busy === 'creating' ? busy : null}
-            onBack={registration.goBack}
-            onSubmit={registration.submitStore}
+            isExisting={isOwnAccount(account.email)}
+            isCreating={isCreating}
+            onBack={() => setStep('account')}
           />
         )}
         {step === 'confirm' && (
           <ConfirmStep
-            email={email}
-            code={registration.code}
-            onCodeChange={registration.typeCode}
-            error={registration.codeError}
-            info={registration.codeInfo}
-            busy={busy === 'sending' ? null : busy}
-            onSubmit={registration.submitCode}
-            onResend={registration.resendCode}
-            onBack={registration.goBack}
+            account={account}
+            isCreating={isCreating}
+            onVerified={registration.createVerified}
+            onTaken={registration.reportTaken}
+            onBack={() => setStep('store')}
           />
         )}
       </div>
@@ -90,11 +80,5 @@ function OwnerRegistration() {
 /** Opens a store, or takes a request to join where the operator admits merchants. */
 export default function RegisterOwnerPage() {
   const { flags, isLoading } = useDeploymentConfig()
-  return isLoading || flags['merchants.self_signup'] ? (
-    <OwnerRegistration />
-  ) : (
-    <Suspense>
-      <RequestToJoinForm />
-    </Suspense>
-  )
+  return isLoading || flags['merchants.self_signup'] ? <OwnerRegistration /> : <RequestToJoinForm />
 }

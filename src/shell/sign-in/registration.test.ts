@@ -1,27 +1,40 @@
 import { describe, expect, test } from 'vitest'
+import type * as z from 'zod'
 import {
-  checkDetails,
-  checkStore,
-  EMPTY_REGISTRATION,
-  type Registration,
+  type Account,
+  accountSchema,
+  BLANK_ACCOUNT,
+  BLANK_STORE,
   registrationProgress,
+  type StoreDetails,
+  storeSchema,
   typedStoreCode,
 } from './registration'
 
-const FILLED: Registration = {
-  ...EMPTY_REGISTRATION,
+const ACCOUNT: Account = {
   name: 'Ada',
   email: 'ada@shop.co.ke',
   password: 'Sunny-day-42',
   confirmPassword: 'Sunny-day-42',
   terms: true,
+}
+const STORE: StoreDetails = {
+  ...BLANK_STORE,
   store_name: 'My Shop',
   store_code: 'MYSHOP',
   business_country: 'Kenya',
 }
 
-describe('the first step', () => {
-  test.each<[Partial<Registration>, object]>([
+/** What the form shows: the first error of each field. */
+function errorsOf(schema: z.ZodType, values: object) {
+  const issues = schema.safeParse(values).error?.issues ?? []
+  return Object.fromEntries(issues.toReversed().map(({ path, message }) => [path.join('.'), message]))
+}
+
+describe('the account', () => {
+  const schema = accountSchema((email) => email === 'owner@demo.test')
+
+  test.each<[Partial<Account>, object]>([
     [{}, {}],
     [{ name: ' ' }, { name: 'Full name is required' }],
     [{ email: '' }, { email: 'Email is required' }],
@@ -37,17 +50,17 @@ describe('the first step', () => {
     [{ confirmPassword: '' }, { confirmPassword: 'Passwords do not match' }],
     [{ terms: false }, { terms: 'You must agree to the terms to continue' }],
   ])('%j', (changes, errors) => {
-    expect(checkDetails({ ...FILLED, ...changes }, false)).toEqual(errors)
+    expect(errorsOf(schema, { ...ACCOUNT, ...changes })).toEqual(errors)
   })
 
-  test('asks an existing account for its password alone, whatever its address', () => {
-    const form = { ...FILLED, email: 'owner@demo.test', confirmPassword: '' }
-    expect(checkDetails(form, true)).toEqual({})
-    expect(checkDetails(form, false)).toHaveProperty('email')
+  test('that is signed in only proves its password, whatever its address', () => {
+    const account = { ...ACCOUNT, email: 'owner@demo.test', confirmPassword: '' }
+    expect(errorsOf(schema, account)).toEqual({})
+    expect(errorsOf(schema, { ...account, email: 'other@demo.test' })).toHaveProperty('email')
   })
 })
 
-test.each<[Partial<Registration>, object]>([
+test.each<[Partial<StoreDetails>, object]>([
   [{}, {}],
   [{ store_name: '' }, { store_name: 'Store name is required' }],
   [{ store_name: 'Mine' }, { store_name: 'A store with this name already exists' }],
@@ -58,17 +71,17 @@ test.each<[Partial<Registration>, object]>([
   ],
   [{ store_code: 'MINE01' }, { store_code: 'A store with this code already exists' }],
   [{ business_country: '' }, { business_country: 'Please select your country' }],
-])('the second step with %j', (changes, errors) => {
-  const own = {
-    validateStoreName: (name: string) => name !== 'Mine',
-    validateStoreCode: (code: string) => code !== 'MINE01',
-  }
-  expect(checkStore({ ...FILLED, ...changes }, own)).toEqual(errors)
+])('the store with %j', (changes, errors) => {
+  const schema = storeSchema({
+    validateStoreName: (name) => name !== 'Mine',
+    validateStoreCode: (code) => code !== 'MINE01',
+  })
+  expect(errorsOf(schema, { ...STORE, ...changes })).toEqual(errors)
 })
 
 test('progress begins at 13 and leaves the last tenth to the mailed code', () => {
-  expect(registrationProgress(EMPTY_REGISTRATION)).toBe(13)
-  expect(registrationProgress(FILLED)).toBe(90)
+  expect(registrationProgress(BLANK_ACCOUNT, BLANK_STORE)).toBe(13)
+  expect(registrationProgress(ACCOUNT, STORE)).toBe(90)
 })
 
 test('a store code keeps six letters and digits of what was typed', () => {

@@ -1,60 +1,86 @@
+import * as z from 'zod'
 import { validateSignupEmail } from '@/foundation/users/signup-email'
+import { requiredText } from '@/shared/forms/schemas'
 
-export interface Registration {
-  name: string
-  email: string
-  password: string
-  confirmPassword: string
-  terms: boolean
-  store_name: string
-  store_code: string
-  business_type: string
-  sells_wholesale: boolean
-  vendor_type: string
-  business_address: string
-  business_phone: string
-  business_description: string
-  business_country: string
-  business_currency: string
+/** `isOwnAccount` recognises the address of the signed-in account, which only has to prove its password. */
+export const accountSchema = (isOwnAccount: (email: string) => boolean) =>
+  z
+    .object({
+      name: requiredText('Full name is required'),
+      email: requiredText('Email is required'),
+      password: z.string().min(1, 'Password is required').min(8, 'Password must be at least 8 characters'),
+      confirmPassword: z.string(),
+      terms: z.boolean().refine(Boolean, 'You must agree to the terms to continue'),
+    })
+    .superRefine(({ email, password, confirmPassword }, context) => {
+      if (isOwnAccount(email)) return
+      const refuse = (field: string, message: string) =>
+        context.addIssue({ code: 'custom', path: [field], message })
+      const address = validateSignupEmail(email)
+      if (!address.ok) refuse('email', address.reason)
+      if (password !== confirmPassword) refuse('confirmPassword', 'Passwords do not match')
+      else if (!confirmPassword) refuse('confirmPassword', 'Please confirm your password')
+    })
+
+const STORE_CODE = /^[A-Z0-9]{6}$/
+
+export const isStoreCode = (code: string) => STORE_CODE.test(code)
+
+export interface OwnStores {
+  validateStoreName: (name: string) => boolean
+  validateStoreCode: (code: string) => boolean
 }
 
-export type RegistrationErrors = Partial<Record<keyof Registration, string>>
+export const storeSchema = (own: OwnStores) =>
+  z.object({
+    store_name: requiredText('Store name is required').refine(
+      own.validateStoreName,
+      'A store with this name already exists',
+    ),
+    store_code: requiredText('Store code is required')
+      .regex(STORE_CODE, 'Store code must be exactly 6 characters, letters and numbers only (e.g. KVL001).')
+      .refine(own.validateStoreCode, 'A store with this code already exists'),
+    business_type: z.string(),
+    sells_wholesale: z.boolean(),
+    vendor_type: z.string(),
+    business_country: requiredText('Please select your country'),
+    business_currency: z.string(),
+    business_address: z.string().trim(),
+    business_phone: z.string().trim(),
+    business_description: z.string().trim(),
+  })
 
-export const EMPTY_REGISTRATION: Registration = {
-  name: '',
-  email: '',
-  password: '',
-  confirmPassword: '',
-  terms: false,
+export type Account = z.output<ReturnType<typeof accountSchema>>
+export type StoreDetails = z.output<ReturnType<typeof storeSchema>>
+
+export const BLANK_ACCOUNT: Account = { name: '', email: '', password: '', confirmPassword: '', terms: false }
+
+export const BLANK_STORE: StoreDetails = {
   store_name: '',
   store_code: '',
   business_type: 'retail',
   sells_wholesale: false,
   vendor_type: 'wholesaler',
+  business_country: '',
+  business_currency: '',
   business_address: '',
   business_phone: '',
   business_description: '',
-  business_country: '',
-  business_currency: '',
 }
 
-/** The digits of the mailed code. */
-export const CODE_LENGTH = 6
-
-const COUNTED = [
-  'name',
-  'email',
-  'password',
-  'confirmPassword',
-  'store_name',
-  'store_code',
-  'business_type',
-] as const
-
-/** How far the form is filled, in percent. The last tenth is the mailed code. */
-export function registrationProgress(form: Registration): number {
-  const filled = COUNTED.filter((field) => form[field].trim()).length + (form.terms ? 1 : 0)
-  return Math.min(90, Math.round((filled / (COUNTED.length + 1)) * 100))
+/** How far both forms are filled, in percent. The last tenth is the mailed code. */
+export function registrationProgress(account: Account, store: StoreDetails): number {
+  const texts = [
+    account.name,
+    account.email,
+    account.password,
+    account.confirmPassword,
+    store.store_name,
+    store.store_code,
+    store.business_type,
+  ]
+  const filled = texts.filter((text) => text.trim()).length + (account.terms ? 1 : 0)
+  return Math.min(90, Math.round((filled / (texts.length + 1)) * 100))
 }
 
 export const typedStoreCode = (text: string) =>
@@ -62,47 +88,3 @@ export const typedStoreCode = (text: string) =>
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 6)
-
-export const isStoreCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
-
-function passwordErrors({ password, confirmPassword }: Registration, existing: boolean): RegistrationErrors {
-  const errors: RegistrationErrors = {}
-  if (!password) errors.password = 'Password is required'
-  else if (password.length < 8) errors.password = 'Password must be at least 8 characters'
-  if (existing) return errors
-  if (password !== confirmPassword) errors.confirmPassword = 'Passwords do not match'
-  else if (!confirmPassword) errors.confirmPassword = 'Please confirm your password'
-  return errors
-}
-
-/** What is wrong with the first step; `existing` accounts only prove their password. */
-export function checkDetails(form: Registration, existing: boolean): RegistrationErrors {
-  const errors = passwordErrors(form, existing)
-  const address = validateSignupEmail(form.email)
-  if (!form.name.trim()) errors.name = 'Full name is required'
-  if (!form.email) errors.email = 'Email is required'
-  else if (!address.ok && !existing) errors.email = address.reason
-  if (!form.terms) errors.terms = 'You must agree to the terms to continue'
-  return errors
-}
-
-export interface OwnStores {
-  validateStoreName: (name: string) => boolean
-  validateStoreCode: (code: string) => boolean
-}
-
-/** What is wrong with the second step, as far as this browser knows. */
-export function checkStore(form: Registration, own: OwnStores): RegistrationErrors {
-  const errors: RegistrationErrors = {}
-  const name = form.store_name.trim()
-  if (!name) errors.store_name = 'Store name is required'
-  else if (!own.validateStoreName(name)) errors.store_name = 'A store with this name already exists'
-  if (!form.store_code) errors.store_code = 'Store code is required'
-  else if (!isStoreCode(form.store_code)) {
-    errors.store_code = 'Store code must be exactly 6 characters, letters and numbers only (e.g. KVL001).'
-  } else if (!own.validateStoreCode(form.store_code)) {
-    errors.store_code = 'A store with this code already exists'
-  }
-  if (!form.business_country) errors.business_country = 'Please select your country'
-  return errors
-}

@@ -1,50 +1,42 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
-import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
+import { EdgeFunctionError, readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 
-interface Refusal {
-  error?: string
-  code?: string
-}
-
-export interface CodeSent extends Refusal {
-  ok: boolean
-}
-
-export interface CodeVerified extends Refusal {
-  ok: boolean
-  verified: boolean
-  /** The agency that the new store belongs to, or empty. */
-  agencyId: string
-}
-
-/** Refusals belong to the day's work here: they are shown, not reported. */
-async function ask<Answer>(body: Record<string, string>, fallback: string): Promise<Answer | Refusal> {
-  try {
-    const { data, error } = await backendClient.functions.invoke<Answer>('merchant-signup-verify', { body })
-    if (!error) return data ?? {}
-    const refusal: Refusal = (await readEdgeErrorBody(error)) ?? {}
-    return { error: refusal.error || getErrorMessage(error, fallback), code: refusal.code }
-  } catch (failure) {
-    return { error: getErrorMessage(failure, fallback) }
-  }
+/** Bypasses `invokeEdgeFunction`: a mistyped code doesn't belong in the system error log. */
+async function callSignupVerification(
+  body: Record<string, string>,
+): Promise<{ verified?: boolean; agency_id?: string }> {
+  const { data, error } = await backendClient.functions.invoke('merchant-signup-verify', { body })
+  if (!error) return data
+  const refusal: { error?: string; code?: string } = (await readEdgeErrorBody(error)) ?? {}
+  const message = refusal.error || getErrorMessage(error, 'Could not send the code. Please try again.')
+  throw new EdgeFunctionError(message, refusal.code)
 }
 
 /** Mails a code to someone new, unless the address or the password is refused. */
-export async function sendSignupVerificationCode(email: string, password: string): Promise<CodeSent> {
-  const answer = await ask<{ ok: boolean }>(
-    { action: 'send', email, password },
-    'Could not send the verification code',
-  )
-  return 'ok' in answer ? { ok: answer.ok } : { ok: false, ...answer }
+export async function sendSignupCode(email: string, password: string): Promise<void> {
+  await callSignupVerification({ action: 'send', email, password })
 }
 
-/** Opens the account with this password if the code is right. */
-export async function verifySignupCode(email: string, code: string, password: string): Promise<CodeVerified> {
-  const answer = await ask<{ ok: boolean; verified: boolean; agency_id?: string }>(
-    { action: 'verify', email, code, password },
-    'Could not verify the code',
-  )
-  if (!('ok' in answer)) return { ok: false, verified: false, agencyId: '', ...answer }
-  return { ok: answer.ok === true, verified: answer.verified === true, agencyId: answer.agency_id ?? '' }
+/** Whether no code was sent because the address has an account already. */
+export const isAccountTaken = (error: Error) => error instanceof EdgeFunctionError && error.code === 'exists'
+
+const CODE_ERRORS: Record<string, string> = {
+  bad_code: 'That code is incorrect.',
+  expired: 'Code expired — resend.',
+  locked: 'Too many attempts — resend.',
+  no_code: 'Please request a new code.',
+  no_user: 'Please request a new code.',
+}
+
+/** Creates the account if the code is right. Returns the agency that its store belongs to, or ''. */
+export async function verifySignupCode(email: string, password: string, code: string): Promise<string> {
+  try {
+    const answer = await callSignupVerification({ action: 'verify', email, code, password })
+    if (answer.verified) return answer.agency_id ?? ''
+  } catch (cause) {
+    const known = cause instanceof EdgeFunctionError && CODE_ERRORS[cause.code ?? '']
+    if (known) throw new Error(known, { cause })
+  }
+  throw new Error('Could not verify the code. Please try again.')
 }

@@ -61,13 +61,13 @@ interface CodeRowProps {
   label: string
   code: string
   onChange: (code: string) => void
-  onApply: () => Promise<void>
+  onApply: () => void
 }
 
 function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
   function apply(event: FormEvent) {
     event.preventDefault()
-    void onApply()
+    onApply()
   }
   return (
     <form onSubmit={apply} className="flex gap-2">
@@ -115,24 +115,9 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
       </div>
       {showManualEntry ? (
         <div className="flex flex-col gap-2">
-          <CodeRow
-            label="Gift card code"
-            code={offers.giftCode}
-            onChange={offers.setGiftCode}
-            onApply={offers.applyGiftCard}
-          />
-          <CodeRow
-            label="Promotion code"
-            code={offers.promotionCode}
-            onChange={offers.setPromotionCode}
-            onApply={offers.applyPromotion}
-          />
-          <CodeRow
-            label="Campaign code"
-            code={offers.campaignCode}
-            onChange={offers.setCampaignCode}
-            onApply={offers.applyCampaign}
-          />
+          <CodeRow label="Gift card code" {...offers.giftCardLookup} />
+          <CodeRow label="Promotion code" {...offers.promotionLookup} />
+          <CodeRow label="Campaign code" {...offers.campaignLookup} />
         </div>
       ) : !offers.isSettled ? (
         <Skeleton className="h-5 w-2/3" />

@@ -24,7 +24,7 @@ interface CheckoutInput {
 
 /** Everything that happens between the cart and the sale. */
 export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInput) {
-  const { store, storeId } = useCurrentStore()
+  const { store } = useCurrentStore()
   const { currency } = useCurrency()
   const memory = useSaleMemory()
   const { isTaxAutomatic, isTaxKnown, customProviders, ...facts } = useStoreFacts()
@@ -38,7 +38,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   const [typedEmail, setTypedEmail] = useState<string | null>(null)
   const customerEmail = typedEmail ?? (customer?.email || store?.email || '')
 
-  const offers = useOffers(storeId, checkoutKey, cartItems, selectedCustomer)
+  const offers = useOffers(checkoutKey, cartItems, selectedCustomer)
   const sums = useTotals({
     store,
     checkoutKey,

@@ -1,5 +1,6 @@
 import { keepPreviousData } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
 import {
@@ -24,18 +25,35 @@ interface Choice {
 
 const idsOf = (offers: readonly { id: string }[]) => offers.map(({ id }) => id)
 
+interface CodeLookup<Found> {
+  find: (code: string, storeId: string) => Promise<Found | null>
+  onFound: (found: Found) => void
+  onMissing?: () => void
+  notFound: string
+  failure: string
+}
+
+/** The state of a field for an offer's code: applying it looks it up, and says so if there is none. */
+function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: CodeLookup<Found>) {
+  const [code, setCode] = useState('')
+  const { notifyWarning } = useNotify()
+  const lookup = useStoreMutation({
+    mutationFn: (storeId) => find(code.trim(), storeId),
+    onSuccess(found) {
+      if (found) return onFound(found)
+      notifyWarning(notFound)
+      onMissing?.()
+    },
+    errorToast: { title: failure },
+    onError: onMissing,
+  })
+  return { code, onChange: setCode, onApply: () => code.trim() && lookup.mutate() }
+}
+
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */
-export function useOffers(
-  storeId: string | null,
-  checkoutKey: string,
-  cart: CartItem[],
-  selectedCustomer: string,
-) {
-  const { notifyError, notifyWarning } = useNotify()
+export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustomer: string) {
+  const { notifyWarning } = useNotify()
   const [choice, setChoice] = useState<Choice>({})
-  const [giftCode, setGiftCode] = useState('')
-  const [promotionCode, setPromotionCode] = useState('')
-  const [campaignCode, setCampaignCode] = useState('')
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
 
@@ -68,61 +86,34 @@ export function useOffers(
   )
   const chosen: ChosenOffers = { ...applied, automationRule, giftCard }
 
-  /** Looks up a typed code; the warning is for an unknown one. */
-  async function lookUp<Found>(
-    code: string,
-    read: (code: string, storeId: string) => Promise<Found | null>,
-    warning: string,
-    failure: string,
-  ): Promise<Found | null> {
-    if (!code.trim() || !storeId) return null
-    try {
-      const named = await read(code.trim(), storeId)
-      if (!named) notifyWarning(warning)
-      return named
-    } catch {
-      notifyError(failure)
-      return null
-    }
-  }
-
-  async function applyGiftCard() {
-    if (!giftCode.trim()) return
-    const card = await lookUp(
-      giftCode,
-      getRedeemableGiftCardByCode,
-      'Gift card not found or not usable (may be expired, inactive, or have zero balance)',
-      'Error checking gift card availability',
-    )
-    choose({ giftCard: card })
-  }
-
-  async function applyPromotion() {
-    const promotion = await lookUp(
-      promotionCode,
-      findActivePromotionByName,
-      'Promotion not found or not currently available (may be expired or inactive)',
-      'Error checking promotion availability',
-    )
-    if (!promotion) return
-    if (!eligibleOffers.promotions.some(({ id }) => id === promotion.id)) {
-      notifyWarning(`${promotion.name} does not apply to this cart`)
-    }
-    choose({ promotions: [...new Set([...selectedPromotions, promotion.id])] })
-  }
-
-  async function applyCampaign() {
-    const campaign = await lookUp(
-      campaignCode,
-      (code, store) => findActiveCampaignByName(code, store, 'pos'),
-      'Campaign not found or not currently available (may be expired, inactive, or budget exhausted)',
-      'Error checking campaign availability',
-    )
-    if (!campaign) return
-    if (!eligibleOffers.campaigns.some(({ id }) => id === campaign.id)) {
-      notifyWarning(`${campaign.name} does not apply to this cart`)
-    }
-    choose({ campaigns: [...new Set([...selectedCampaigns, campaign.id])] })
+  const giftCardLookup = useCodeLookup({
+    find: getRedeemableGiftCardByCode,
+    onFound: (card) => choose({ giftCard: card }),
+    onMissing: () => choose({ giftCard: null }),
+    notFound: 'Gift card not found or not usable (may be expired, inactive, or have zero balance)',
+    failure: 'Error checking gift card availability',
+  })
+  const promotionLookup = useCodeLookup({
+    find: findActivePromotionByName,
+    onFound(promotion) {
+      warnUnlessEligible(promotion, eligibleOffers.promotions)
+      choose({ promotions: [...new Set([...selectedPromotions, promotion.id])] })
+    },
+    notFound: 'Promotion not found or not currently available (may be expired or inactive)',
+    failure: 'Error checking promotion availability',
+  })
+  const campaignLookup = useCodeLookup({
+    find: (code, store) => findActiveCampaignByName(code, store, 'pos'),
+    onFound(campaign) {
+      warnUnlessEligible(campaign, eligibleOffers.campaigns)
+      choose({ campaigns: [...new Set([...selectedCampaigns, campaign.id])] })
+    },
+    notFound: 'Campaign not found or not currently available (may be expired, inactive, or budget exhausted)',
+    failure: 'Error checking campaign availability',
+  })
+  function warnUnlessEligible(offer: { id: string; name: string }, eligible: readonly { id: string }[]) {
+    if (!eligible.some(({ id }) => id === offer.id))
+      notifyWarning(`${offer.name} does not apply to this cart`)
   }
 
   return {
@@ -135,7 +126,7 @@ export function useOffers(
     retryOffers: () => void found.refetch(),
     /** Another customer has other cards; a selection that was emptied starts over. */
     forgetCustomer() {
-      setGiftCode('')
+      giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length ? promotions : undefined,
         campaigns: campaigns?.length ? campaigns : undefined,
@@ -148,17 +139,11 @@ export function useOffers(
     setSelectedCampaigns: (campaigns: string[]) => choose({ campaigns }),
     setGiftCard: (card: GiftCard | null) => choose({ giftCard: card }),
     setAutomationRule: (rule: GiftCardAutomationRule | null) => choose({ rule }),
-    giftCode,
-    setGiftCode,
-    promotionCode,
-    setPromotionCode,
-    campaignCode,
-    setCampaignCode,
+    giftCardLookup,
+    promotionLookup,
+    campaignLookup,
     showManualEntry,
     setShowManualEntry,
-    applyGiftCard,
-    applyPromotion,
-    applyCampaign,
   }
 }
 

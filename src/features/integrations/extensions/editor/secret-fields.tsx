@@ -1,29 +1,35 @@
 import { X } from 'lucide-react'
-import { useState } from 'react'
+import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { SecretRef } from '@/services/integrations/extension-catalogue'
 import { saveExtensionSecret } from '@/services/integrations/extensions-service'
-import { keepEnter } from '@/shared/forms/keep-enter'
+import { ControlField, TextField } from '@/shared/forms/fields'
+import { InnerForm } from '@/shared/forms/form'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { toastError } from '@/ui/toast'
 import { SAVED_MASK } from './extension-form'
 
-const SECRET_INPUT = { type: 'password', autoComplete: 'new-password', onKeyDown: keepEnter }
+const SECRET_INPUT = { type: 'password', autoComplete: 'new-password' }
 const CONNECT = { mutationFn: saveExtensionSecret, errorToast: 'Could not connect secret' }
 
-export function SigningSecret({
-  isConnected,
-  onChange,
-}: {
+const signingSchema = z.object({ secret: requiredText('Paste the signing secret for your endpoint.') })
+const secretSchema = z.object({
+  alias: requiredText('Give the secret a name.'),
+  secret: requiredText('Paste its value.'),
+})
+
+interface SigningSecretProps {
   isConnected: boolean
   onChange: (vaultId: string | null) => void
-}) {
+}
+
+export function SigningSecret({ isConnected, onChange }: SigningSecretProps) {
   const platform = usePlatformDisplayName()
-  const [secret, setSecret] = useState('')
   const connect = useStoreMutation({
     ...CONNECT,
     successToast: {
@@ -33,48 +39,51 @@ export function SigningSecret({
     },
     onSuccess({ vault_id }) {
       onChange(vault_id)
-      setSecret('')
+      form.reset()
     },
   })
-  function submit() {
-    if (secret.trim()) connect.mutate({ alias: `endpoint_signing_${Date.now()}`, secret: secret.trim() })
-    else toastError('Signing secret required', 'Paste the signing secret for your endpoint.')
+  const form = useZodForm({
+    schema: signingSchema,
+    defaultValues: { secret: '' },
+    onSubmit: ({ secret }): Promise<unknown> =>
+      connect.mutateAsync({ alias: `endpoint_signing_${Date.now()}`, secret }),
+  })
+  const label = {
+    label: 'Signing secret',
+    hint: `We sign every request to your endpoint with this secret so you can verify it came from ${platform}.`,
   }
-  return (
-    <Field
-      label="Signing secret"
-      hint={`We sign every request to your endpoint with this secret so you can verify it came from ${platform}.`}
-    >
-      {isConnected ? (
+  if (isConnected) {
+    return (
+      <Field {...label}>
         <div className="flex gap-2">
           <Input readOnly value={SAVED_MASK} />
           <Button onClick={() => onChange(null)}>Replace</Button>
         </div>
-      ) : (
-        <div className="flex gap-2">
-          <Input
-            {...SECRET_INPUT}
-            placeholder="Paste a signing secret"
-            value={secret}
-            onValueChange={setSecret}
-          />
-          <Button busy={connect.isPending} onClick={submit}>
-            Connect
-          </Button>
-        </div>
-      )}
-    </Field>
+      </Field>
+    )
+  }
+  return (
+    <InnerForm form={form}>
+      <ControlField {...label} form={form} name="secret">
+        {(control) => (
+          <div className="flex gap-2">
+            <Input {...control} {...SECRET_INPUT} placeholder="Paste a signing secret" />
+            <Button busy={form.isSubmitting} onClick={form.submit}>
+              Connect
+            </Button>
+          </div>
+        )}
+      </ControlField>
+    </InnerForm>
   )
 }
 
-export function ConnectedSecrets({
-  refs,
-  onChange,
-}: {
+interface ConnectedSecretsProps {
   refs: SecretRef[]
   onChange: (refs: SecretRef[]) => void
-}) {
-  const [typed, setTyped] = useState({ alias: '', secret: '' })
+}
+
+export function ConnectedSecrets({ refs, onChange }: ConnectedSecretsProps) {
   const without = (alias: string) => refs.filter((ref) => ref.alias !== alias)
   const connect = useStoreMutation({
     ...CONNECT,
@@ -85,16 +94,16 @@ export function ConnectedSecrets({
     }),
     onSuccess(ref) {
       onChange([...without(ref.alias), ref])
-      setTyped({ alias: '', secret: '' })
+      form.reset()
     },
   })
-  function submit() {
-    const [alias, secret] = [typed.alias.trim(), typed.secret.trim()]
-    if (alias && secret) connect.mutate({ alias, secret })
-    else toastError('Alias and value required', 'Give the secret a name and paste its value.')
-  }
+  const form = useZodForm({
+    schema: secretSchema,
+    defaultValues: { alias: '', secret: '' },
+    onSubmit: (values): Promise<unknown> => connect.mutateAsync(values),
+  })
   return (
-    <fieldset className="flex min-w-0 flex-col gap-2 text-sm">
+    <InnerForm form={form} className="gap-2 text-sm">
       <legend className="mb-1.5 font-medium text-ink">Connected secrets</legend>
       {refs.map(({ alias, masked }) => (
         <div key={alias} className="flex items-center gap-3">
@@ -108,29 +117,30 @@ export function ConnectedSecrets({
           />
         </div>
       ))}
-      <div className="grid gap-2 sm:grid-cols-[1fr_1fr_auto]">
-        <Input
-          aria-label="Secret name"
+      <div className="grid items-start gap-2 sm:grid-cols-[1fr_1fr_auto]">
+        <TextField
+          form={form}
+          name="alias"
+          label="Secret name"
+          hideLabel
           placeholder="Name (e.g. api_key)"
           autoComplete="off"
-          onKeyDown={keepEnter}
-          value={typed.alias}
-          onValueChange={(alias) => setTyped({ ...typed, alias })}
         />
-        <Input
-          {...SECRET_INPUT}
-          aria-label="Secret value"
+        <TextField
+          form={form}
+          name="secret"
+          label="Secret value"
+          hideLabel
           placeholder="Value"
-          value={typed.secret}
-          onValueChange={(secret) => setTyped({ ...typed, secret })}
+          {...SECRET_INPUT}
         />
-        <Button busy={connect.isPending} onClick={submit}>
+        <Button busy={form.isSubmitting} onClick={form.submit}>
           Connect
         </Button>
       </div>
       <p className="text-ink-faint text-xs">
         Store API keys and passwords your code needs. They're saved securely and never shown again.
       </p>
-    </fieldset>
+    </InnerForm>
   )
 }
