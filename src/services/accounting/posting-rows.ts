@@ -137,11 +137,12 @@ export async function markPostingFailed(
   retryCount: number,
 ): Promise<void> {
   const failures = retryCount + 1
-  const { error } = await changeRow(table, id, storeId, {
-    accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
-    accounting_retry_count: failures,
-    last_accounting_error: message,
-    last_retry_at: new Date().toISOString(),
-  })
-  if (error) throw new PostgrestError(error)
+  unwrap(
+    await changeRow(table, id, storeId, {
+      accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
+      accounting_retry_count: failures,
+      last_accounting_error: message,
+      last_retry_at: new Date().toISOString(),
+    }),
+  )
 }
