@@ -69,6 +69,11 @@ export const CUSTOM_FIELD_ENTITY_LABELS: Record<CustomFieldEntity, string> = {
 }
 
 /** A field that a store has given its records, with the value of one record where it was read for one. */
+export const CUSTOM_FIELD_ENTITY_OPTIONS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({
+  value,
+  label: CUSTOM_FIELD_ENTITY_LABELS[value],
+}))
+
 export interface CustomFieldDefinition {
   field_name: string
   field_label: string
