@@ -118,7 +118,7 @@ export function parseCustomFieldChoices(type: CustomFieldType, text: string): st
   return CUSTOM_FIELD_CHOICE_TYPES.includes(type) ? text.split('\n').flatMap((line) => line.trim() || []) : []
 }
 
-/** A refusal for the person who typed the value: without the code that it begins with. */
+/** A validation error's text without its leading error code. */
 export function customFieldErrorText(message: string): string {
   const text = message.replace(/^[a-z_]+:\s*/, '')
   return capitalize(text)

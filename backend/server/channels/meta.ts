@@ -1,7 +1,7 @@
 import type { ProductItem } from 'facebook-nodejs-business-sdk'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { NotConnected } from '../oauth/connection.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item } from './channel.ts'
 
@@ -39,7 +39,7 @@ async function sendBatch(
     requests: items.map((data) => ({ method, data })),
   }
   try {
-    return await askProvider<BatchAnswer>(backend, 'meta', `${GRAPH_API}/${accountId}/items_batch`, {
+    return await callProvider<BatchAnswer>(backend, 'meta', `${GRAPH_API}/${accountId}/items_batch`, {
       bearer,
       json,
     })

@@ -54,7 +54,7 @@ const COLUMNS: DataListColumn<AgencyCustomFieldSummary>[] = [
 interface FieldFormProps {
   agencyId: string
   record: CustomFieldEntity
-  /** Hears the kind of record that was chosen last, which the next form starts with. */
+  /** Called with the record type that was chosen last, the next form's default. */
   onClose: (record: CustomFieldEntity) => void
 }
 

@@ -12,7 +12,7 @@ import { type ActivityEntry, activityDetail, formatActivityAge } from './activit
 
 const PAGE_SIZE = 10
 
-/** What a connector says of an entry: its name, how it went out, and an icon for its channel. */
+/** How a connector describes an entry: its name, how it was sent, and an icon for its channel. */
 type Describe<Entry> = (entry: Entry) => { label: string; sent: string; icon?: ReactNode }
 
 function StatusIcon({ status }: { status: string }) {

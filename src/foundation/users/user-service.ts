@@ -245,7 +245,7 @@ async function roleHere(userId: string): Promise<string | undefined> {
   return data?.role
 }
 
-/** Changes a person. A role is the one in the open store; so is the status, where the account is not the store's to change. */
+/** Updates a user. The role is that in the open store; so is the status, if the store may not change the account. */
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
   const { role, permissions, ...own } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
