@@ -8,7 +8,7 @@ import { FUNCTIONS, ROUTES } from './functions.ts'
 import { PROCEDURES } from './procedures.ts'
 import { GUARDED_TABLES, PARTLY_SHOWN, VIEWS } from './relations.ts'
 import { type Outcome, openSandbox } from './sandbox.ts'
-import { INTRUDERS, type Intruder, idsIn, type Keeper, openWorld, type World } from './world.ts'
+import { INTRUDERS, type Intruder, idsIn, type Keeper, keepOnly, openWorld, type World } from './world.ts'
 
 const TIMEOUT = 300_000
 
@@ -29,6 +29,8 @@ afterAll(() => world?.backend.close())
 const isRefusal = ({ status }: Outcome) => status === 401 || status === 403
 const isSame = (a: Outcome, b: Outcome) => a.status === b.status && a.text === b.text
 const describeOutcome = ({ status, text }: Outcome) => `${status} ${text.slice(0, 120)}`
+/** What differs from one answer to the next: new ids, the time and random codes. */
+const CHANCE = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|\d{4}-\d\d-\d\d[T ][\d:.]+|[0-9a-f]{64}/g
 const victimsIn = (text: string) => idsIn(text).filter((id) => world.victimIds.has(id))
 
 async function send(attempt: Attempt, who: Intruder | Keeper, targets = world.targets, context?: string) {
@@ -42,12 +44,13 @@ async function send(attempt: Attempt, who: Intruder | Keeper, targets = world.ta
 const changedBy = ({ writes }: Outcome) =>
   writes.filter(({ before }) => victimsIn(before).length).map(({ table }) => table)
 
-/** The same, with new rows that refer to a victim's. One's own audit log may name anything. */
+/** What the caller's own new rows may name: the audit log anything, a sign-in code its agency. */
+const NAMING = ['public.audit_log', 'auth.codes']
+
+/** The same, with new rows that refer to a victim's. */
 const touchedBy = ({ writes }: Outcome) =>
   writes
-    .filter(
-      ({ table, before, after }) => victimsIn(table === 'public.audit_log' ? before : before + after).length,
-    )
+    .filter(({ table, before, after }) => victimsIn(NAMING.includes(table) ? before : before + after).length)
     .map(({ table }) => table)
 
 /** The rival's own store with all rows the victim's and, for a procedure, with each row alone the victim's. */
@@ -169,4 +172,28 @@ test('embeds that multiply rows are cancelled', async () => {
   const path = '/rest/v1/sales?select=stores(sales(stores(sales(id))))'
   const outcome = await send({ method: 'GET', path }, 'owner')
   expect(describeOutcome(outcome)).toMatch(/^400 .*takes too long/)
+})
+
+// Last, because it deletes the demo.
+test('no figure of a store or an agency counts the rows of others', { timeout: TIMEOUT }, async () => {
+  const home = {
+    ...world.targets,
+    ...world.ownRows,
+    ...world.own,
+    clientWorkflow: world.ownRows.automation_workflows ?? '',
+  }
+  const calls = await procedureCalls(world.backend.database)
+  const answers = async () => {
+    const found: Record<string, string> = {}
+    for (const [name, { keeper, discloses }] of listOf(PROCEDURES)) {
+      const attempt = calls.get(name)
+      if (!attempt || !keeper || discloses || /operator|customer|builder/.test(keeper)) continue
+      const outcome = await send(attempt, keeper === 'agency' ? 'rivalAgency' : 'rival', home)
+      found[name] = `${outcome.status} ${outcome.text}`.replace(CHANCE, '…')
+    }
+    return found
+  }
+  const before = await answers()
+  await keepOnly(world.backend.database, world.own)
+  expect(await answers()).toEqual(before)
 })

@@ -33,6 +33,8 @@ const AUDIENCES = {
   customer: { keeper: 'customer' },
   /** The developer whose app it is. */
   builder: { keeper: 'builder' },
+  /** The way to the agency's code. */
+  agencyAccount: { keeper: 'agency', admits: ['uncheckedAgent'] },
   agency: { keeper: 'agency' },
   /** The same for every agency, each on its own rows. */
   agencies: { keeper: 'agency', admits: ['rivalAgency'] },

@@ -101,11 +101,17 @@ const FIELDS: Record<string, object> = {
     prompt: 'Probe',
   },
   'google-ads': rule,
+  'google-ads:decide_held_change': { id: '@ads_write_log', approve: false },
   'manage-support-tickets:reply_agency': { ticket_id: '@agencyTicket' },
   'manage-support-tickets:restore': { entity_type: 'products', audit_id: '@products' },
   'marketplace-ads:create_campaign': { promoted_product_ids: ['@products'] },
+  'marketplace-merchandising:optin_marketplace_promo': {
+    marketplace_promotion_id: '@marketplace_promotions',
+    merchant_promotion_id: '@promotions',
+  },
   'marketplace-merchandising:withdraw_optin': { id: '@marketplace_promotion_optins' },
   'meta-ads': rule,
+  'meta-ads:decide_held_change': { id: '@ads_write_log', approve: false },
   'product-feed-ingest:run': { action: undefined },
   'r2-presigned-url': { filename: 'a.png', content_type: 'image/png', file_size: 1, product_id: '@products' },
   'send-gift-card-email': {

@@ -5,8 +5,8 @@ const actions = (name: string, names: string) =>
     .map((action) => `${name}:${action}`)
     .join(' ')
 
-const AD_ACTIONS = `accept_aup authorize_url delete_rule disconnect exchange get_autonomous getPerformance list_rules
-  listCampaigns save_autonomous save_rule toggle_rule`
+const AD_ACTIONS = `accept_aup authorize_url decide_held_change delete_rule disconnect exchange get_autonomous
+  getPerformance list_held_changes list_rules listCampaigns save_autonomous save_rule toggle_rule`
 
 /** Every edge function, as `name` or for each of its actions as `name:action`, by whom it is for. */
 export const FUNCTIONS: Entries = {
@@ -50,10 +50,11 @@ export const FUNCTIONS: Entries = {
     sales-channel-sync:preview sales-channel-sync:sync search-cache-invalidate
     ${actions('sourcing-escrow', 'accept_quote approve cancel dispute pay submit_rfq')} test-payment-config
     ${actions('user-invitations', 'create resend revoke')} ${actions('webhooks-admin', 'create retry test')}`,
+  agencyAccount: actions('agency-otp', 'send_agency_login send_team verify'),
   agency: `
     agency-decision-notify:send ${actions('agency-domains', 'add refresh remove')}
     ${actions('agency-manage', 'invite provision_custom_field set_api_client update_agency upsert_client')}
-    agency-manage:withdraw_custom_field ${actions('agency-otp', 'send_agency_login send_team verify')}
+    agency-manage:withdraw_custom_field
     manage-support-tickets:reply_agency send-broadcast`,
   agencies: actions('manage-support-tickets', 'create_agency list_agency list_agency_own'),
   operatorAccount: actions('super-admin-otp', 'send send_broadcast verify'),

@@ -179,6 +179,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   operator_list_merchants: { from: 0 },
   operator_list_orders: { from: 0 },
   operator_list_products: { from: 0 },
+  order_invoice_payment_methods: { ids: ['@invoice_payment_settings'] },
   pay_invoice_as_sale: { payload: cart },
   process_exchange: { replacements: [line] },
   provision_merchant_from_application: { application_id: '@merchant_applications' },

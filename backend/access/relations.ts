@@ -1,3 +1,5 @@
+import type { Intruder } from './world.ts'
+
 /** The tables that have no line in `backend/schema/access`: no stranger and no cashier gets at them. */
 export const GUARDED_TABLES = `
   ad_bookings ad_campaigns ad_events ad_rate_cards ad_slots ads_account_health ads_approval_queue
@@ -24,7 +26,7 @@ export const GUARDED_TABLES = `
   store_payment_authorizations storefront_events super_admin_roles support_ticket_messages support_tickets
   user_invitations webhook_deliveries webhook_endpoints webhook_events`
 
-/** Each view, by which of the six callers may read others' rows in it. */
+/** Each view, by which of the intruders may read others' rows in it. */
 export const VIEWS = {
   anyone: 'marketplace_products_view product_reviews_summary',
   cashier: `account_balances inventory_view online_inventory_view online_product_sales_summary pos_inventory_view
@@ -36,7 +38,9 @@ export const VIEWS = {
 const unpublished = { to: 'anyone', rest: 'status=neq.published' } as const
 
 /** Where some rows are shown beyond the entry: to whom, and the query for the rest, which must stay hidden. */
-export const PARTLY_SHOWN: Record<string, { to: 'anyone' | 'cashier'; rest: string }> = {
+export const PARTLY_SHOWN: Record<string, { to: 'anyone' | Intruder; rest: string }> = {
+  agencies: { to: 'uncheckedAgent', rest: 'id=neq.@agency' },
+  agency_members: { to: 'uncheckedAgent', rest: 'agency_id=neq.@agency' },
   cms_lookbooks: unpublished,
   cms_posts: unpublished,
   cms_posts_view: unpublished,

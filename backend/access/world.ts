@@ -25,6 +25,7 @@ export const INTRUDERS = [
   'cashier',
   'rivalAgency',
   'uncheckedOperator',
+  'uncheckedAgent',
 ] as const
 export type Intruder = (typeof INTRUDERS)[number]
 
@@ -44,6 +45,7 @@ export interface World {
   victimIds: Set<string>
 }
 
+const PLATFORM = '00000000-0000-0000-0000-000000000001'
 const storeCoded = ({ code }: { code: string }) => `(select id from stores where store_code = '${code}')`
 const CLIENT = storeCoded(AGENCY_CLIENT_STORE)
 const BUYER_ACCOUNT = `(select id from b2b_buyer_accounts where buyer_store_id = ${storeCoded(DEMO_STORE)} limit 1)`
@@ -125,6 +127,16 @@ async function findTargets({ database }: TestBackend, owner: Row) {
   return { targets, victimIds }
 }
 
+/** An owner of the agency who has not entered the sign-in code. */
+async function addUncheckedAgent(backend: TestBackend, agencyId?: string) {
+  const [member] = await backend.database.query<{ id: string }>(
+    `with person as (insert into users (email, name) values ('unchecked@agency.test', 'Unchecked') returning id)
+     insert into agency_members (agency_id, user_id, role) select $1, id, 'owner' from person returning user_id as id`,
+    [agencyId],
+  )
+  return sessionToken(backend, String(member?.id))
+}
+
 async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: string) {
   const tables = await tablesOf(database)
   const rowOf = async (table: string, id: string) =>
@@ -141,6 +153,19 @@ async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: stri
     if (isOwned && name !== 'agency_members') ownRows[name] = String((await rows.row(name)).id)
   }
   return ownRows
+}
+
+/** Deletes the rows of all other stores and agencies, but for the platform's own. */
+export async function keepOnly(database: TestBackend['database'], own: World['own']) {
+  const tables = await tablesOf(database)
+  const deletions = tables.flatMap(({ name, columns }) =>
+    (['store', 'agency'] as const)
+      .filter((owner) => columns.some((column) => column.name === `${owner}_id`))
+      .map((owner) => `delete from ${name} where ${owner}_id not in ('${own[owner]}', '${PLATFORM}');`),
+  )
+  await database.script(
+    `set session_replication_role = replica; ${deletions.join('\n')} set session_replication_role = default`,
+  )
 }
 
 /** Switches on and fills in what the demo leaves out, so that each request reaches its guard. */
@@ -164,7 +189,7 @@ async function equip(backend: TestBackend, targets: World['targets']) {
   }
 }
 
-/** The demo with a row in every table, and six callers who have no business with most of it. */
+/** The demo with a row in every table, and seven callers who have no business with most of it. */
 export async function openWorld(): Promise<World> {
   const backend = await openTestBackend()
   const { database } = backend
@@ -187,6 +212,7 @@ export async function openWorld(): Promise<World> {
     cashier: await addEmployee(backend, store, 'cashier'),
     rivalAgency: rivalAgency.owner.token,
     uncheckedOperator: (await addOperator(backend, ['all'], { verified: false })).token,
+    uncheckedAgent: await addUncheckedAgent(backend, targets.agency),
     owner: owner.token,
     supplier: (await signedIn('supplier')).token,
     agency: (await signedIn('agency')).token,

@@ -16,4 +16,5 @@ const sendEmailNotification: EdgeFunction = async (call) => {
   return notification.send(call, await storeOfCaller(call, call.body.storeId, ...notification.permissions))
 }
 
+export const takesFiles = true
 export default sendEmailNotification

@@ -29,4 +29,5 @@ const sendGiftCardEmail: EdgeFunction = async (call) => {
   return { success: true }
 }
 
+export const takesFiles = true
 export default sendGiftCardEmail

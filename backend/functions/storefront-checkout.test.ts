@@ -238,6 +238,14 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   await runJobs(backend)
   expect(await seller.stock()).toBe(3)
   expect(await silent.mails()).toHaveLength(1)
+  const merchant = backend.client(seller.token)
+  const { data: abandoned } = await merchant.rpc('list_abandoned_checkouts', { p_store_id: seller.id })
+  expect(abandoned).toMatchObject([{ variant_id: seller.item.variant_id, quantity: 1 }])
+  const { data: conversion } = await merchant.rpc('get_shopping_conversion', { p_store_id: seller.id })
+  expect(conversion).toMatchObject({
+    funnel: { checkoutsReserved: 3, paidOrders: 2 },
+    checkoutAbandonmentRate: 33.3,
+  })
   expect((await late.pay(lapsed)).code).toBe('payment_returned')
   expect(await late.mails()).toEqual([])
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
@@ -389,6 +397,31 @@ test('nor more than a thousand units', async () => {
   expect((await place(101)).message).toMatch(/waiting for payment/)
   await place(100)
   expect(await seller.stock()).toBe(4000)
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+})
+
+test('unpaid orders keep the last of an item from others for a few hours a day at most', async () => {
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+  await sql('delete from auth.attempts')
+  const seller = await openSeller(1000, 2)
+  const plenty = await openSeller(1000, 500)
+  const lastOnes = { ...seller.item, quantity: 2 }
+  // Declined twice, then an hour later once more.
+  const checkout = openCheckout()
+  for (const _ of [1, 2, 3]) expect(await checkout.place([lastOnes])).toHaveProperty('reference')
+  let hours = 0
+  while (hours < 24 && (await checkout.place([lastOnes, plenty.item])).reference) {
+    await moveClock(backend, '25 minutes')
+    await runJobs(backend)
+    hours += 25 / 60
+  }
+  expect(hours).toBeGreaterThan(4)
+  expect(hours).toBeLessThan(6)
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect((await openCheckout().place([lastOnes])).message).toMatch(/were not paid for/)
+  expect(await seller.stock()).toBe(2)
+  expect(await openCheckout().place([plenty.item])).toHaveProperty('reference')
   await sql('select app.release_checkout(id) from app.shop_checkouts')
 })
 

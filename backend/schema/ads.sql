@@ -91,7 +91,9 @@ create table ads_write_log (
   kind text not null,
   target text not null,
   summary text not null,
-  status text not null check (status in ('made', 'held')),
+  status text not null check (status in ('made', 'held', 'declined')),
+  -- The budget or bid that was set or asked for.
+  amount numeric,
   created_at timestamptz not null
 );
 

@@ -217,12 +217,14 @@ create index on gift_card_automation_rules (store_id, threshold desc);
 create index on store_credits (store_id, created_at desc);
 create index on store_credits (customer_id);
 create index on promotions (store_id, start_date desc);
+create index on promotions (start_date) where status = 'scheduled';
 create index on campaigns (store_id, start_date desc);
+create index on campaigns (start_date) where status = 'scheduled';
 
 select app.members('customers', '{}', '{view_customers,create_sales}', rights := 'insert, update');
 create policy "affiliates read" on customers for select to authenticated using (exists (
   select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
-select app.fixed('customers', 'deleted_at');
+select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
 select app.members('customer_tiers', '{}', '{view_customers}');
 select app.members('gift_cards', '{view_gift_cards,create_sales}');
@@ -284,7 +286,7 @@ comment on function customer_figures is '{{ customers: number; active: number; s
 
 create function sync_customer_statistics(p_store_id uuid)
 returns table (customer_id uuid, purchases integer, spent numeric, last_purchase timestamptz)
-language plpgsql set search_path = public as $$
+language plpgsql security definer set search_path = public as $$
 #variable_conflict use_column
 begin
   perform app.require(p_store_id, 'view_customers');

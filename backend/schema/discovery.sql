@@ -79,19 +79,28 @@ language sql stable set search_path = public as $$
   where l.product_id <> all (seeds) group by 1
 $$;
 
-/** Of the product's latest buyers, the share that bought each other product in the 60 days after. */
+/** Of the latest shoppers who bought a product or put it into their cart, the share that went on to each other one. */
 create function app.next_scores(store uuid, seed uuid) returns table (product_id uuid, score numeric, reason text)
 language sql stable set search_path = public as $$
   with buyers as materialized (
     select customer_id, min(at) as since from app.purchase_lines(store)
     where product_id = seed and customer_id is not null group by 1 order by max(at) desc limit 200
+  ), carts as materialized (
+    select session_id, min(created_at) as since from shopping_carts
+    where store_id = store and environment = 'production' and product_id = seed
+    group by 1 order by max(created_at) desc limit 200
+  ), followed as (
+    select l.product_id from buyers b, lateral (
+      select distinct product_id from app.purchase_lines(store)
+      where customer_id = b.customer_id and at > b.since and at < b.since + interval '60 days') l
+    union all
+    select l.product_id from carts c, lateral (
+      select distinct product_id from shopping_carts
+      where store_id = store and environment = 'production' and session_id = c.session_id and created_at > c.since) l
   )
-  select l.product_id, count(*)::numeric / (select count(*) from buyers),
-    format('Bought afterwards by %s %s', count(*), case count(*) when 1 then 'customer' else 'customers' end)
-  from buyers b, lateral (
-    select distinct product_id from app.purchase_lines(store)
-    where customer_id = b.customer_id and at > b.since and at < b.since + interval '60 days') l
-  group by 1
+  select product_id, count(*)::numeric / ((select count(*) from buyers) + (select count(*) from carts)),
+    format('Bought or added next by %s %s', count(*), case count(*) when 1 then 'shopper' else 'shoppers' end)
+  from followed group by 1
 $$;
 
 /** Likeness by category, subcategory, brand and the words of name and tags. */

@@ -596,6 +596,9 @@ declare
   detail text;
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  if jsonb_array_length(p_rows) > 100 then
+    raise exception 'At most 100 rows can be written at once' using errcode = '22023';
+  end if;
   answers := app.begin_save(p_store_id, p_save_key);
   if answers is not null then return answers; end if;
   if p_is_import then perform app.mute_events(); end if;

@@ -58,8 +58,8 @@ create function app.queue_abandoned_for_klaviyo(store uuid) returns void languag
       and expires_at > app.now() - interval '1 day'
     order by customer_id, created_at desc, id
   ) held
-  where not exists (select from online_orders o
-      where o.store_id = store and o.customer_id = held.customer_id and o.created_at > held.created_at)
+  where not exists (select from app.shopper_orders(held.customer_id) o
+      where o.store_id = store and o.created_at > held.created_at)
     and not exists (select from app.klaviyo_activity a
       where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', held.id))
 $$;

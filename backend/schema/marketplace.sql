@@ -250,6 +250,8 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   concat_ws(', ', nullif(s.city, ''), nullif(s.country, '')) as store_location, s.is_active as store_is_active,
   coalesce(nullif(p.online_name, ''), p.name) as product_name,
   trim(both '-' from regexp_replace(lower(coalesce(nullif(p.online_name, ''), p.name)), '[^a-z0-9]+', '-', 'g')) || '-' || left(v.id::text, 8) as product_slug,
+  coalesce(s.settings -> 'returns_enabled' = 'true', false) as accepts_returns,
+  nullif(substring(s.settings ->> 'returns_window_days' from '^(\d{1,5})(?:\.\d+)?$')::integer, 0) as returns_window_days,
   v.sku, p.online_description, p.description as product_description, p.brand as product_brand, coalesce(v.condition, 'new') as condition, p.tags,
   p.category_id, c.name as category_name, p.subcategory_id, v.name as variant_name, v.variant_attributes,
   coalesce(v.image, p.image) as variant_image, coalesce(v.is_default, false) as is_default_variant,
@@ -265,7 +267,7 @@ left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.id = p.category_id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
   and p.id not in (select product_id from app.rejected_products);
-select app.always('marketplace_products_view', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
+select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 
 -- == procedures ==

@@ -115,6 +115,9 @@ declare
   changed uuid[] := '{}';
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  if cardinality(p_product_ids) > 200 then
+    raise exception 'At most 200 products can be changed at once' using errcode = '22023';
+  end if;
   foreach product in array p_product_ids loop
     begin
       update products set is_online_enabled = coalesce(p_online, is_online_enabled),

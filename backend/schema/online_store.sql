@@ -280,6 +280,7 @@ create index on product_reviews (product_id);
 create index on stock_reservations (store_id, created_at desc);
 create index on stock_reservations (variant_id);
 create index on stock_reservations (customer_id);
+create index on stock_reservations (session_id);
 create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
 
 select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}',

@@ -46,6 +46,8 @@ create table channel_item_status (
   state text not null,
   sku text not null,
   reasons jsonb not null default '[]',
+  -- Refused by the channel's own review, after it had taken the push. Only a later review lifts this.
+  is_disapproved boolean not null default false,
   -- What the channel calls the listing that a push made; it is needed to withdraw it.
   listing_id text,
   -- The last push that found the item on sale.

@@ -179,6 +179,9 @@ language plpgsql stable set search_path = public as $$
 declare
   lines app.cart_line[];
 begin
+  if jsonb_array_length(items) > 500 then
+    raise exception 'One sale can hold 500 different items at most.' using errcode = '22023';
+  end if;
   select array_agg((v.id, v.product_id, p.category_id, v.sku, i.quantity, v.price)::app.cart_line order by i.position)
   into lines
   from rows from (jsonb_to_recordset(items) as (id uuid, product_id uuid, variant_id uuid, quantity numeric, price numeric))

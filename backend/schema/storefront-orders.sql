@@ -346,6 +346,10 @@ begin
   from jsonb_to_recordset(quote -> 'lines') l (product_id uuid, variant_id uuid, product_name text, sku text,
     category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric);
   perform app.set_order_stock(placed, true);
+  -- What merchants see of an unpaid checkout; the order's stock is taken already.
+  insert into stock_reservations (store_id, variant_id, customer_id, quantity, session_id, expires_at, status)
+  select store, l.variant_id, checkout.shopper_id, l.quantity, checkout.id, app.now() + interval '30 minutes', 'active'
+  from jsonb_to_recordset(quote -> 'lines') l (variant_id uuid, quantity integer);
   return placed;
 end $$;
 
@@ -394,11 +398,55 @@ begin
   end if;
 end $$;
 
-/** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */
-create function app.release_checkout(checkout uuid) returns void language plpgsql set search_path = public as $$
+/**
+ * Counts the seconds for which an unpaid checkout kept its items from other shoppers, against its network address and
+ * its shopper. Half of an item's stock counts half.
+ */
+create function app.count_unpaid_time(checkout uuid) returns void language sql set search_path = public as $$
+  insert into auth.attempts as a (what, count, ends_at)
+  select format('unpaid %s %s', i.variant_id, holder),
+    ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / (greatest(max(t.stock), 0) + sum(i.quantity))),
+    now() + interval '1 day'
+  from app.shop_checkouts c
+  cross join lateral (select min(created_at) as since from app.checkout_payments where checkout_id = c.id) p
+  cross join lateral unnest(array[c.sender, c.held_for::text]) holder
+  join app.checkout_orders l on l.checkout_id = c.id
+  join online_orders o on o.id = l.order_id and o.stock_taken
+  join online_order_items i on i.order_id = o.id
+  join inventory_tracking t on t.variant_id = i.variant_id
+  where c.id = checkout and holder is not null and p.since < app.now()
+  group by i.variant_id, holder, p.since order by 1
+  on conflict (what) do update set count = a.count + excluded.count
+$$;
+
+/** Refuses what a network address or a shopper has kept from others for four hours of a day without paying. */
+create function app.require_paying(address text, shopper uuid, items jsonb) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  kept text;
+begin
+  select p.name into kept from jsonb_array_elements(items) item
+  join product_variants v on v.id = (item ->> 'variant_id')::uuid join products p on p.id = v.product_id
+  join auth.attempts a on a.count > 4 * 3600 and a.ends_at > now()
+    and a.what in (format('unpaid %s %s', v.id, address), format('unpaid %s %s', v.id, shopper))
+  limit 1;
+  if found then
+    raise exception 'Too many orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
+  end if;
+end $$;
+
+/**
+ * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
+ * another attempt replaces it, the checkout counts as abandoned.
+ */
+create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
+language plpgsql set search_path = public as $$
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
+  update stock_reservations set status = case when is_replaced then 'released' else 'expired' end, updated_at = app.now()
+  where session_id = checkout::text and status = 'active';
+  perform app.count_unpaid_time(checkout);
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
@@ -447,7 +495,8 @@ begin
   if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric
     -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
-    and (select count(*) from app.checkout_payments where checkout_id = checkout.id) < 10 then
+    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
+      from app.checkout_payments where checkout_id = checkout.id) then
     update online_orders set payment_method = asked ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
@@ -456,9 +505,10 @@ begin
       select (i ->> 'variant_id')::uuid
       from jsonb_array_elements((asked -> 'items') || coalesce(checkout.request -> 'items', '[]')) i)
     order by variant_id for update;
-    perform app.release_checkout(id) from app.shop_checkouts
+    perform app.release_checkout(id, true) from app.shop_checkouts
     where status = 'open' and (id = checkout.id or held_for = shopper);
     perform app.limit_held_stock(address, asked -> 'items');
+    perform app.require_paying(address, shopper, asked -> 'items');
 
     insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
     select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
@@ -480,6 +530,7 @@ begin
 
   insert into app.checkout_payments (reference, checkout_id, created_at)
   values (payment_reference, checkout.id, app.now());
+  update stock_reservations set expires_at = app.now() + interval '30 minutes' where session_id = checkout.id::text;
   perform app.enqueue('storefront.expire-checkout', jsonb_build_object('checkoutId', checkout.id),
     app.now() + interval '30 minutes', checkout.id::text);
   perform app.apply_checkout_payment(payment_reference, 0, checkout.currency) where checkout.amount = 0;
@@ -537,6 +588,7 @@ begin
 
   update app.checkout_payments set status = 'applied' where reference = paid_under;
   update app.shop_checkouts set status = 'paid' where id = checkout.id;
+  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_under where id = o.id;

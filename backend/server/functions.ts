@@ -7,7 +7,7 @@ import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database/database.ts'
 import { type EdgeFunction, FlatFailure, HttpError } from './edge-function.ts'
 import { httpErrorOf } from './http-error-of.ts'
-import { bodyLimitOf, type Fields, parseJsonObject, readBodyText } from './json.ts'
+import { bodyLimitOf, type Fields, listsTooMuch, parseJsonObject, readBodyText } from './json.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -17,6 +17,8 @@ interface Module {
   default: EdgeFunction
   /** Also answers GET, with the address's query in place of the body. */
   byLink?: boolean
+  /** Its JSON brings whole files. */
+  takesFiles?: boolean
 }
 
 function refusalOf(name: string, failure: unknown): HttpError {
@@ -30,6 +32,7 @@ function refusalOf(name: string, failure: unknown): HttpError {
 
 function bodyOf(request: Request, text: string): Fields {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
+  if (listsTooMuch(text)) throw new HttpError('too_large', 'The request is larger than allowed', 413)
   return text ? parseJsonObject(text) : {}
 }
 
@@ -50,7 +53,7 @@ export function functionRoutes(backend: Backend): Hono {
       throw new HttpError('method_not_allowed', 'Call this function with POST', 405)
     const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
-    const text = await readBodyText(request, bodyLimitOf(caller))
+    const text = await readBodyText(request, bodyLimitOf(caller, module.takesFiles))
     const sender = senderOf(context)
     return module.default({
       request,

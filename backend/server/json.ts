@@ -6,11 +6,19 @@ export type Fields = Record<string, unknown>
 /** Far more than any record or filter has, and far less than the embedded database has stack for. */
 export const MAX_NESTING = 100
 
+/** Five times what names every product of a large catalogue. Reading a body takes as long as it has values. */
+const MAX_VALUES = 100_000
+/** Each is a row or a line that something is done with; a batch of 100 products has up to 50 for each. */
+const MAX_OBJECTS = 5000
+
 /** The size limit of a body whose sender is a visitor, or not known yet. */
 const VISITOR_BYTES = 256 * 1024
-const SIGNED_IN_BYTES = 32 * 1024 * 1024
+/** A batch of 100 products, each with 40 KB of text. */
+const SIGNED_IN_BYTES = 4 * 1024 * 1024
+const WITH_FILES_BYTES = 32 * 1024 * 1024
 
-export const bodyLimitOf = ({ role }: Caller) => (role === 'anon' ? VISITOR_BYTES : SIGNED_IN_BYTES)
+export const bodyLimitOf = ({ role }: Caller, takesFiles = false) =>
+  role === 'anon' ? VISITOR_BYTES : takesFiles ? WITH_FILES_BYTES : SIGNED_IN_BYTES
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -43,6 +51,21 @@ export function hasHugeNumber(text: string): boolean {
     else if ((sign === 'e' || sign === 'E') && /^[+-]?\d{3}/.test(text.slice(at + 1, at + 5))) return true
   }
   return false
+}
+
+/** Whether a JSON text lists so much that working on it would keep other requests waiting. */
+export function listsTooMuch(text: string): boolean {
+  let values = 0
+  let objects = 0
+  let quoted = false
+  for (let at = 0; at < text.length && values <= MAX_VALUES && objects <= MAX_OBJECTS; at++) {
+    const sign = text[at]
+    if (sign === '"') quoted = !quoted
+    else if (quoted) at += sign === '\\' ? 1 : 0
+    else if (sign === ',') values++
+    else if (sign === '{') objects++
+  }
+  return values > MAX_VALUES || objects > MAX_OBJECTS
 }
 
 /** The JSON object that a request has sent, or a refusal. */

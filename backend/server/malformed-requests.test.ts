@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { openShop } from '../testing/shops.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -42,3 +43,30 @@ test.each(['auth/v1/signup', 'functions/v1/auth-email', 'realtime/v1/api/broadca
     expect((await backend.fetch(`http://merovant.test/${path}`, { method: 'POST', body })).status).toBe(413)
   },
 )
+
+test('a signed-in body is refused that would keep the database busy, and one that names a catalogue is not', async () => {
+  const shop = await openShop(backend, 'Large')
+  const send = async (path: string, body: object) => {
+    const headers = { authorization: `Bearer ${shop.token}`, 'x-store-context': shop.id }
+    const request = { method: 'POST', headers, body: JSON.stringify(body) }
+    return (await backend.fetch(`http://merovant.test/${path}`, request)).status
+  }
+  const collection = (count: number) =>
+    send('rest/v1/rpc/set_collection_members', {
+      p_store_id: shop.id,
+      p_collection_id: shop.id,
+      p_product_ids: Array(count).fill(shop.id),
+    })
+  const products = (rows: unknown[]) =>
+    send('rest/v1/rpc/write_product_rows', { p_store_id: shop.id, p_rows: rows })
+  expect(await collection(20_000)).toBe(404)
+  expect(await collection(110_000)).toBe(413)
+  expect(await products(Array(100).fill({ product: { name: 'x'.repeat(30_000) } }))).toBe(200)
+  expect(await products(Array(101).fill({}))).toBe(400)
+  expect(await send('rest/v1/customers', Array(5001).fill({ store_id: shop.id, name: 'a' }))).toBe(400)
+
+  const files = { storeId: shop.id, pdf: 'x'.repeat(10_000_000) }
+  expect(await send('functions/v1/send-gift-card-email', files)).toBe(400)
+  expect(await send('functions/v1/settings-cache', files)).toBe(413)
+  expect(await send('functions/v1/send-gift-card-email', { list: Array(110_000).fill(1) })).toBe(413)
+})

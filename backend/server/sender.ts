@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net'
 import type { Context } from 'hono'
 
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/
@@ -13,9 +14,17 @@ export function isLocal(context: Context): boolean {
   return !!address && LOOPBACK.test(address) && !context.req.header('x-forwarded-for')
 }
 
-/** The client's IP address. A forwarded one is trusted only from a proxy on this machine. */
+/** The /64 network of an IPv6 address: one subscriber has all of its addresses, and could use a new one each time. */
+function networkOf(address: string): string {
+  if (!isIPv6(address) || LOOPBACK.test(address) || /^::ffff:/i.test(address)) return address
+  const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
+  const zeros = end ? Array(8 - start.length - end.length).fill('0') : []
+  return `${[...start, ...zeros, ...(end ?? [])].slice(0, 4).join(':')}::`
+}
+
+/** The client's IP address, of IPv6 its network. A forwarded one is trusted only from a proxy on this machine. */
 export function senderOf(context: Context): string {
   const address = remoteAddress(context.env) ?? 'in-process'
   const forwarded = context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
-  return forwarded && LOOPBACK.test(address) ? forwarded : address
+  return networkOf(forwarded && LOOPBACK.test(address) ? forwarded : address)
 }

@@ -3,7 +3,7 @@ import type {
   merchantapi_products_v1 as Products,
   merchantapi_datasources_v1 as Sources,
 } from '@googleapis/merchantapi'
-import type { BatchAnswer } from '../server/channels/meta.ts'
+import type { BatchAnswer, ReviewedItem } from '../server/channels/meta.ts'
 import { OAUTH_APPS, tokenIssuer } from './oauth.ts'
 import { openStandIn } from './stand-in.ts'
 
@@ -38,6 +38,8 @@ export async function openChannels() {
   /** Variants that the shop has made itself. */
   const shopsOwn: { id: string; sku: string; product: { id: string; handle: string } }[] = []
   const shop = { onListed() {} }
+  /** What Google or Meta refuses after it has taken the product, by SKU. */
+  const disapproved = new Set<string>()
   const refuse = (status: number, message: string) => Response.json({ error: { message } }, { status })
 
   const standIn = await openStandIn({
@@ -62,11 +64,38 @@ export async function openChannels() {
       listings.set(input.offerId ?? '', input)
       return input
     },
+    'GET /products/v1/accounts/:id/products': ({ query }) => {
+      const all = [...listings.values()] as Products.Schema$ProductInput[]
+      const start = Number(query.pageToken ?? 0)
+      const products = all.slice(start, start + 1).map(({ offerId, feedLabel, contentLanguage }) => ({
+        offerId,
+        feedLabel,
+        contentLanguage,
+        productStatus: {
+          itemLevelIssues: ['SHOPPING_ADS', 'FREE_LISTINGS'].map((reportingContext) => ({
+            reportingContext,
+            code: 'policy',
+            severity: disapproved.has(offerId ?? '') ? 'DISAPPROVED' : 'NOT_IMPACTED',
+            description: REFUSAL,
+          })),
+        },
+      }))
+      const nextPageToken = start + 1 < all.length ? String(start + 1) : undefined
+      return { products, nextPageToken } satisfies Products.Schema$ListProductsResponse
+    },
     'DELETE /products/v1/accounts/:id/productInputs/:name': (_, { name = '' }) =>
       void listings.delete(Buffer.from(name, 'base64url').toString().split('~')[2] ?? ''),
 
     'POST /v24.0/oauth/access_token': () => ({ access_token: 'SECRET-meta' }),
     'GET /v24.0/:id': (_, { id }) => (id === ACCOUNT_ID ? { id } : refuse(400, 'Unsupported get request.')),
+    'GET /v24.0/:id/products': () => ({
+      data: [...listings.keys()].map(
+        (sku): ReviewedItem =>
+          disapproved.has(sku)
+            ? { retailer_id: sku, review_status: 'rejected', review_rejection_reasons: [REFUSAL] }
+            : { retailer_id: sku, review_status: 'approved' },
+      ),
+    }),
     'POST /v24.0/:id/items_batch': ({ json }) => {
       const validation_status = []
       for (const { method, data } of Object(json).requests) {
@@ -93,5 +122,5 @@ export async function openChannels() {
       return answer({ product: { id: input.variants[0].sku } })
     },
   })
-  return { ...standIn, listings, shop, shopsOwn, issuer }
+  return { ...standIn, listings, disapproved, shop, shopsOwn, issuer }
 }

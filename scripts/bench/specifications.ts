@@ -10,6 +10,9 @@ export async function benchSpecifications(): Promise<string[]> {
   try {
     await openTestApp(backend)
     actAs(backend, token)
+    // The catalogue's cache, refreshed after every write, takes the token from the client's own session.
+    const { backendClient } = await import('@/foundation/backend/backend-client')
+    await backendClient.auth.setSession({ access_token: token, refresh_token: 'unused' })
     const templates = await import('@/services/specifications/template-service')
     const transfer = await import('@/services/specifications/values-transfer')
 

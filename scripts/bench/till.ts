@@ -89,7 +89,8 @@ async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
   })
   const began = performance.now()
   await page.goto(signedIn.url())
-  await page.getByRole('table', { name: 'Products' }).waitFor()
+  // Looks in every frame; a locator would soon look only twice a second.
+  await page.waitForFunction(`document.querySelector('table[aria-label="Products"]')?.checkVisibility()`)
   const opened = performance.now() - began
   await page.waitForLoadState('networkidle')
   const loaded = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)

@@ -26,20 +26,27 @@ function rowsOf<Item>({ length, columns }: Batch): Item[] {
   return rows as Item[]
 }
 
-/** A store's rows of one resource from the catalogue cache: the fast way for screens that only list them. */
-export async function readCatalog<Resource extends keyof CatalogRows>(
+/**
+ * A store's rows of one resource from the catalogue cache: the fast way for screens that only list them. Products come
+ * faster still with only the columns that a screen needs.
+ */
+export async function readCatalog<
+  Resource extends keyof CatalogRows,
+  Column extends keyof CatalogRows[Resource] & string = keyof CatalogRows[Resource] & string,
+>(
   resource: Resource,
   storeId: string,
-): Promise<CatalogRows[Resource][]> {
+  columns?: Resource extends 'products' ? readonly Column[] : undefined,
+): Promise<Pick<CatalogRows[Resource], Column>[]> {
   await setStoreContext(storeId)
   const layout = resource === 'products' ? 'columns' : undefined
-  const response = await requestCatalogCache({ storeId, resource, mode: 'get', layout })
+  const response = await requestCatalogCache({ storeId, resource, mode: 'get', layout, columns })
   if (!response.ok) {
     const reason = await response.text()
     console.error(`Error fetching ${resource} via catalog-cache:`, reason)
     throw new Error(reason)
   }
-  type Item = CatalogRows[Resource]
+  type Item = Pick<CatalogRows[Resource], Column>
   const answer: { data?: Item[] | null; batches?: Batch[] } = await response.json()
   return answer.batches?.flatMap(rowsOf<Item>) ?? answer.data ?? []
 }

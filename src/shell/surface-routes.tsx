@@ -5,6 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { readLocal } from '@/foundation/runtime/local-storage'
+import { readOpenStore } from '@/foundation/store/open-store'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
@@ -158,8 +159,11 @@ function RouteTable() {
 
 /** Someone who comes back signed in gets the frame and their page at once, without a skeleton for each. */
 export async function preloadBackOffice(pathname: string): Promise<void> {
-  if (readLocal('session') && backOfficePageAt(pathname))
-    await Promise.allSettled([AppFrame.load(), preloadPage(pathname)])
+  const page = backOfficePageAt(pathname)
+  if (!page || !readLocal('session')) return
+  const store = readOpenStore()
+  if (store) page.prefetch?.(store.id)
+  await Promise.allSettled([AppFrame.load(), preloadPage(pathname)])
 }
 
 export default function SurfaceRoutes() {

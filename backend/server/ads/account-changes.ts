@@ -14,7 +14,7 @@ const NOTICES = {
 }
 type Kind = keyof typeof NOTICES
 
-async function usdPerUnit(account: AdAccount): Promise<number> {
+export async function usdPerUnit(account: AdAccount): Promise<number> {
   const currency = await account.currency()
   if (currency === 'USD') return 1
   const rates = account.backend.settings.client.exchangeRatesUrl ?? 'https://open.er-api.com'
@@ -34,15 +34,23 @@ export function accountChanges(account: AdAccount, review: Review) {
 
   async function lastChange(target: string) {
     const [last] = await backend.database.query<{ kind: Kind; is_recent: boolean }>(
-      `select kind, created_at > app.now() - interval '24 hours' as is_recent from ads_write_log
+      `select kind, created_at > app.now() - case status when 'declined' then interval '7 days' else interval '24 hours' end
+         as is_recent
+       from ads_write_log
        where store_id = $1 and provider = $2 and target = $3 order by created_at desc limit 1`,
       [storeId, provider, target],
     )
     return last
   }
 
-  /** Without `write` the change is held for the merchant. */
-  async function record(kind: Kind, target: string, summary: string, write?: () => Promise<unknown>) {
+  /** Without `write` the change is held until the merchant approves the amount. */
+  async function record(
+    kind: Kind,
+    target: string,
+    summary: string,
+    write?: () => Promise<unknown>,
+    amount?: number,
+  ) {
     try {
       await write?.()
     } catch (error) {
@@ -53,8 +61,8 @@ export function accountChanges(account: AdAccount, review: Review) {
     }
     await backend.database.query(
       `with logged as (
-         insert into ads_write_log (store_id, provider, kind, target, summary, status, created_at)
-         values ($1, $2, $3, $4, $5, $6, app.now()) returning id)
+         insert into ads_write_log (store_id, provider, kind, target, summary, status, amount, created_at)
+         values ($1, $2, $3, $4, $5, $6, $8, app.now()) returning id)
        select app.notify($1, $7, id) from logged`,
       [
         storeId,
@@ -64,6 +72,7 @@ export function accountChanges(account: AdAccount, review: Review) {
         summary,
         write ? 'made' : 'held',
         write ? NOTICES[kind] : 'ads_change_held',
+        amount ?? null,
       ],
     )
     return Boolean(write)
@@ -112,7 +121,7 @@ export function accountChanges(account: AdAccount, review: Review) {
       if ((await lastChange(target))?.is_recent) return
       const summary = `the bid of ${group.name}, from ${from} to ${to} ${await account.currency()}`
       const write = verdict === 'make' ? () => account.setBid(group.id, to) : undefined
-      if (await record('bid', target, summary, write)) group.bid = to
+      if (await record('bid', target, summary, write, to)) group.bid = to
     },
     async block(term: SearchTerm) {
       const target = `${term.campaignId} ${term.text}`
@@ -130,7 +139,7 @@ export function accountChanges(account: AdAccount, review: Review) {
         if (verdict === 'refuse') continue
         const summary = `${campaign.name}, from ${from} to ${to} ${await account.currency()} a day`
         const write = verdict === 'make' ? () => account.setBudget(id, to) : undefined
-        if (!(await record('budget', id, summary, write))) continue
+        if (!(await record('budget', id, summary, write, to))) continue
         for (const budget of review.campaigns.flatMap(({ budgets }) => budgets))
           if (budget.id === id) budget.daily = to
       }

@@ -6,8 +6,7 @@ import type { AdAccount, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { reportToGoogle, reportToMeta } from './conversions.ts'
 import { measureExperiments } from './experiments.ts'
-import { googleAccount, googleCustomerOf } from './google-client.ts'
-import { metaAccount, metaCustomerOf } from './meta-client.ts'
+import { openAdAccount } from './open-account.ts'
 import { runRules } from './runner.ts'
 
 const ACCOUNTS = `select store_id, 'google' as provider from google_ads_settings where ads_connected and customer_id is not null
@@ -25,11 +24,7 @@ const accountJob = (name: string, run: (account: AdAccount) => Promise<unknown>)
     async run({ storeId, provider }, { backend }) {
       const store: AdStore = { backend, storeId }
       try {
-        await run(
-          provider === 'google'
-            ? googleAccount(await googleCustomerOf(store))
-            : metaAccount(await metaCustomerOf(store)),
-        )
+        await run(await openAdAccount(store, provider))
       } catch (error) {
         if (!(error instanceof NotConnected)) throw error
       }

@@ -4,7 +4,7 @@ import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestApp } from '../../testing/app-client.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
-import { openScriptedModel } from '../../testing/language-model.ts'
+import { openScriptedModel, toolResultsOf } from '../../testing/language-model.ts'
 import { tokenIssuer } from '../../testing/oauth.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
@@ -223,6 +223,58 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   await later('1 hour')
   expect(account.campaign).toBe('PAUSED')
   expect(await notices()).toHaveLength(4)
+})
+
+test('a merchant approves or turns down what was held, within the cap', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', {
+    config: { enabled: true, max_monthly_spend_usd: 1000, approval_threshold_usd: 10 },
+  })
+  const held = async () => (await call('list_held_changes')).changes
+  await later('1 hour')
+  const [first] = await held()
+  expect(first).toMatchObject({ summary: 'Spring, from 10 to 11 USD a day' })
+  account.spent = 990
+  expect(await call('decide_held_change', { id: first.id, approve: true })).toMatchObject({
+    error: { message: 'This would now go beyond your monthly cap or a hard limit.' },
+  })
+  account.spent = 5
+  expect(account.budget).toBe(10)
+  expect(await call('decide_held_change', { id: first.id, approve: true })).toEqual({ ok: true })
+  expect(account.budget).toBe(11)
+  expect(await held()).toEqual([])
+
+  await later('25 hours')
+  const [second] = await held()
+  expect(await call('decide_held_change', { id: second.id, approve: false })).toEqual({ ok: true })
+  await later('25 hours')
+  expect([account.budget, await held()]).toEqual([11, []])
+  expect(await call('decide_held_change', { id: second.id, approve: true })).toMatchObject({
+    error: { code: 'not_found' },
+  })
+})
+
+test('the assistant reads the account with its limits and changes, for those who may see it', async () => {
+  const { shop, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { enabled: true, max_monthly_spend_usd: 1000 } })
+  await later('1 hour')
+  const model = await openScriptedModel(backend)
+  onTestFinished(model.close)
+  const ask = async (token: string) => {
+    model.script({ read_advertising: { platform: 'google' } }, 'One budget was raised.')
+    await backend.fetch('http://merovant.test/v1/assistant/ask', {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'x-auth-token': token },
+      body: JSON.stringify({ question: 'What did the rules change?', store_id: shop.id }),
+    })
+    return JSON.stringify(toolResultsOf(model.asked.at(-1)))
+  }
+  const answer = await ask(shop.token)
+  expect(answer).toContain('Spring, from 10 to 11 USD a day')
+  expect(answer).toMatch(/spentThisMonth.*max_monthly_spend_usd/)
+  expect(await ask(await addEmployee(backend, shop, 'cashier'))).not.toContain('Spring')
 })
 
 test('limits in USD hold for an account in another currency', async () => {

@@ -15,6 +15,7 @@ import {
   googlePerformance,
 } from './google-client.ts'
 import type { AccessibleCustomers } from './google-types.ts'
+import { decideHeldChange, listHeldChanges } from './held-changes.ts'
 import { ruleReads, ruleWrites } from './rules.ts'
 
 function signInOf(call: EdgeCall) {
@@ -45,6 +46,7 @@ async function storefrontOf(store: AdStore) {
 
 export const googleReads: Operations = {
   ...ruleReads('google'),
+  list_held_changes: async (store) => ({ changes: await listHeldChanges(store, 'google') }),
   async health(store) {
     const settings = await readAdSettings(store, 'google')
     const reason = settings.write_disabled_reason
@@ -89,6 +91,7 @@ export const googleReads: Operations = {
 
 export const googleWrites: Operations = {
   ...ruleWrites('google'),
+  decide_held_change: (store, call) => decideHeldChange(store, 'google', call),
   accept_aup: (store) => saveAdSettings(store, 'google', { terms_accepted_at: new Date().toISOString() }),
   authorize_url: (store, call) => startSignIn(store, call, signInOf(call)),
   async exchange(store, call) {

@@ -8,6 +8,7 @@ import { ProviderError } from '../providers/provider-error.ts'
 import type { AdStore } from './ad-account.ts'
 import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
+import { decideHeldChange, listHeldChanges } from './held-changes.ts'
 import {
   callMeta,
   listMeta,
@@ -45,6 +46,7 @@ async function requestToken(store: AdStore, grant: Record<string, string>): Prom
 
 export const metaReads: Operations = {
   ...ruleReads('meta'),
+  list_held_changes: async (store) => ({ changes: await listHeldChanges(store, 'meta') }),
   async list_accounts(store) {
     const { connected, ad_account_id, pixel_id } = await readAdSettings(store, 'meta')
     if (!connected) throw new NotConnected('meta_ads')
@@ -64,6 +66,7 @@ export const metaReads: Operations = {
 
 export const metaWrites: Operations = {
   ...ruleWrites('meta'),
+  decide_held_change: (store, call) => decideHeldChange(store, 'meta', call),
   accept_aup: (store) => saveAdSettings(store, 'meta', { terms_accepted_at: new Date().toISOString() }),
   authorize_url: (store, call) => startSignIn(store, call, SIGN_IN),
   /** Meta has no refresh tokens: the short-lived token is traded for one that lasts about two months. */

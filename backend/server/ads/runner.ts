@@ -3,15 +3,9 @@ import { findExtensions, runExtension } from '../extensions/run-extension.ts'
 import { accountChanges } from './account-changes.ts'
 import type { AdAccount } from './ad-account.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
-import {
-  type AdvertisedProduct,
-  isAtCap,
-  isShortOfMargin,
-  isShortOfStock,
-  productsOf,
-  type Review,
-} from './guardrails.ts'
-import { listRules, readAutonomous, type TemplateKey } from './rules.ts'
+import { isAtCap, isShortOfMargin, isShortOfStock, productsOf, type Review } from './guardrails.ts'
+import { reviewOf } from './review.ts'
+import { listRules, type TemplateKey } from './rules.ts'
 
 const DEFAULT_MIN_STOCK = 5
 const DEFAULT_MARGIN_FLOOR_PCT = 15
@@ -20,35 +14,6 @@ const RAISE = 1.1
 const MOST_DISAPPROVED_ADS = 2
 
 type Changes = ReturnType<typeof accountChanges>
-
-async function reviewOf(account: AdAccount): Promise<Review> {
-  const { backend, storeId, provider } = account
-  const listed = await account.ads()
-  const pages = await backend.database.query<{ key: string; product_id: string }>(
-    `select distinct key, v.product_id from product_variants v, unnest(array[v.product_id::text, left(v.id::text, 8)]) key
-     where v.store_id = $1 and key = any (string_to_array($2, ','))`,
-    [storeId, listed.flatMap(({ pageKeys }) => pageKeys).join()],
-  )
-  const ads = listed.map((ad) => ({
-    ...ad,
-    productIds: pages.filter(({ key }) => ad.pageKeys.includes(key)).map((page) => page.product_id),
-  }))
-  const [facts] = await backend.database.query<Pick<Review, 'storeMarginPct' | 'daysLeft' | 'isNewAccount'>>(
-    `select account_chosen_at > app.now() - interval '30 days' as "isNewAccount",
-       (date_trunc('month', app.now()) + interval '1 month')::date - app.now()::date as "daysLeft",
-       (select (100 - 100 * sum(total_cogs) / nullif(sum(total - coalesce(tax_amount, 0)), 0))::float8 from sales
-        where store_id = $1 and created_at > app.now() - interval '30 days') as "storeMarginPct"
-     from ${provider}_ads_settings where store_id = $1`,
-    [storeId],
-  )
-  if (!facts) throw new Error('the ad account has no settings')
-  const products = await backend.database.query<AdvertisedProduct>(
-    `select * from app.ads_products($1, string_to_array($2, ',')::uuid[])`,
-    [storeId, ads.flatMap(({ productIds }) => productIds).join()],
-  )
-  const config = await readAutonomous(account, provider)
-  return { ...facts, ads, products, config, campaigns: await account.campaigns() }
-}
 
 const wishesSchema = z.object({
   changes: z

@@ -3,6 +3,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import { readJsonBody } from '../json.ts'
 import { requireMember } from '../public/member.ts'
+import { advertisingTool } from './advertising-tool.ts'
 import { bannerTool } from './banner-tool.ts'
 import { DRAFT_TOOLS } from './draft-tools.ts'
 import { requireModelKey } from './language-model.ts'
@@ -12,7 +13,7 @@ import { type Inquiry, queryAsCaller } from './tool.ts'
 import { runToolLoop } from './tool-loop.ts'
 import { WORKFLOW_TOOLS } from './workflow-tools.ts'
 
-const TOOLS = [...READ_TOOLS, ...DRAFT_TOOLS, ...WORKFLOW_TOOLS, bannerTool]
+const TOOLS = [...READ_TOOLS, ...DRAFT_TOOLS, ...WORKFLOW_TOOLS, advertisingTool, bannerTool]
 const PERMISSIONS = [...new Set(TOOLS.flatMap((tool) => tool.permissions))]
 
 const MAX_BODY_BYTES = 1_000_000

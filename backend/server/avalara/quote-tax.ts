@@ -41,6 +41,7 @@ interface StoreFacts {
   currency: string | null
   today: string
   tax_included: boolean
+  default_country: string | null
   codes: [category: string, code: string][]
 }
 
@@ -48,6 +49,7 @@ interface StoreFacts {
 const STORE_FACTS = `
 select s.currency, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
   exists (select from tax_settings where store_id = s.id and prices_include_tax) as tax_included,
+  (select default_country from tax_settings where store_id = s.id) as default_country,
   (select coalesce(json_agg(json_build_array(category_name, avatax_code) order by store_id nulls first), '[]')
    from avalara_tax_code_map where store_id = s.id or store_id is null) as codes
 from stores s where s.id = $1`
@@ -60,12 +62,11 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
   const [store] = await backend.database.query<StoreFacts>(STORE_FACTS, [storeId])
   if (!account?.isEnabled || !store) return MANUAL_TAX
   const timeoutMs = Math.min(TIMEOUT_MS, backend.settings.outboundTimeoutMs)
+  const shipTo = { ...cart.ship_to, country: cart.ship_to.country || store.default_country || undefined }
 
   // An address that can't be validated may still be good enough to tax.
   const resolved = account.validatesAddresses
-    ? await account
-        .post<AddressResolutionModel>('addresses/resolve', cart.ship_to, timeoutMs)
-        .catch(() => null)
+    ? await account.post<AddressResolutionModel>('addresses/resolve', shipTo, timeoutMs).catch(() => null)
     : null
   const codes = new Map(store.codes)
   const document: TaxDocument = {
@@ -75,7 +76,7 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
     customerCode: cart.customer_code ?? 'MV-WALKIN',
     currencyCode: cart.currency ?? store.currency ?? undefined,
     addresses: {
-      singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? cart.ship_to,
+      singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? shipTo,
     },
     lines: cart.lines.map((line, index) => ({
       number: String(index + 1),

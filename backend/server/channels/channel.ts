@@ -51,6 +51,12 @@ export interface Verdict {
   errors?: ChannelItemError[]
 }
 
+export interface ReviewPage {
+  /** Without errors where the channel shows the product, or hasn't decided yet. */
+  verdicts: Verdict[]
+  next?: string
+}
+
 export interface ChannelClient {
   batchSize: number
   /** What the channel calls the main picture. */
@@ -59,6 +65,8 @@ export interface ChannelClient {
   /** A failure of the whole channel is thrown; the verdicts reported before it are kept. */
   push(channel: Channel, items: Item[], report: (verdict: Verdict) => void): Promise<void>
   withdraw(channel: Channel, listingIds: string[]): Promise<void>
+  /** What the channel has made since of the products that it took. */
+  review?(channel: Channel, cursor?: string): Promise<ReviewPage>
 }
 
 export const isCurrencyCode = (text: string) => /^[A-Z]{3}$/.test(text)

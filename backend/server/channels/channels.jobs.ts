@@ -7,6 +7,7 @@ import { NotConnected } from '../oauth/connection.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { readChannel } from './channel.ts'
 import { advancePush } from './push.ts'
+import { reviewPage } from './review.ts'
 
 /** Queued by `app.start_channel_sync`. */
 export const pushJob = defineJob({
@@ -45,6 +46,36 @@ export const pushJob = defineJob({
       return finish(error.message)
     }
   },
+})
+
+/** Channels go on judging products for days after a push. */
+export const reviewJob = defineJob({
+  name: 'channels.review',
+  attempts: 3,
+  payload: z.object({ provider: z.enum(['google', 'meta']), cursor: z.string().optional() }),
+  async run({ provider, cursor }, { backend, storeId }) {
+    if (!storeId) return null
+    try {
+      const next = await reviewPage(await readChannel(backend, storeId, provider), cursor)
+      return next ? new Continuation({ payload: { provider, cursor: next } }) : null
+    } catch (error) {
+      // The next push says so.
+      if (error instanceof NotConnected) return null
+      throw error
+    }
+  },
+})
+
+export const reviewSweep = defineSchedule({
+  name: 'channels.reviews',
+  every: 'hour',
+  run: ({ backend }) =>
+    backend.database.query(
+      `select app.enqueue('channels.review', jsonb_build_object('provider', c.provider), key => c.id::text, store => c.store_id)
+       from sales_channels c join stores s on s.id = c.store_id
+       where s.is_active and c.environment = 'production' and c.status = 'connected' and c.is_enabled
+         and c.provider in ('google', 'meta') and c.last_sync_at is not null`,
+    ),
 })
 
 /** The slack keeps a push that began just after the hour from slipping an hour each time. */

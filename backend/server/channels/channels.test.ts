@@ -13,7 +13,7 @@ import {
   shopifyReturn,
 } from '../../testing/sales-channels.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
-import { channelSweep } from './channels.jobs.ts'
+import { channelSweep, reviewSweep } from './channels.jobs.ts'
 
 const backend = await openTestApp()
 const { saveChannelFixes } = await import('@/features/integrations/sales-channels/fixes/save-channel-fixes')
@@ -335,3 +335,33 @@ test('forged returns, foreign accounts and callers without the right connect not
   const { error } = await google.oauth.call('start', { provider: 'google', redirect_uri })
   expect(error.message).toMatch(/not configured.*GOOGLE_CHANNEL_CLIENT_ID/)
 })
+
+test.each(['google', 'meta'] as const)(
+  '%s: what is disapproved after a push is listed, until it is approved',
+  async (provider) => {
+    const store = await openStore(provider)
+    await store.add('Tea')
+    await store.add('Mug')
+    await store.connect()
+    await store.push()
+    const rejected = () =>
+      store.sql(`select sku, reasons from channel_item_status where store_id = $1 and state = 'rejected'`)
+    async function review() {
+      await runJobs(backend, { schedules: [reviewSweep] })
+      await moveClock(backend, '1 hour')
+      await runJobs(backend, { schedules: [reviewSweep] })
+    }
+    await review()
+    expect(await rejected()).toEqual([])
+    store.outside.disapproved.add('Tea-1')
+    await review()
+    const found = [{ sku: 'Tea-1', reasons: [expect.objectContaining({ message: REFUSAL })] }]
+    expect(await rejected()).toEqual(found)
+    await store.push()
+    expect(await rejected()).toEqual(found)
+    expect((await store.runs()).at(-1)).toMatchObject({ items_pushed: 1, items_rejected: 1 })
+    store.outside.disapproved.clear()
+    await review()
+    expect(await rejected()).toEqual([])
+  },
+)

@@ -19,6 +19,7 @@ export async function clientOf(channel: Channel): Promise<ChannelClient> {
   if (!extension) return builtIn
   return {
     ...builtIn,
+    review: undefined,
     batchSize: 100,
     async push(_, items, report) {
       const data = {

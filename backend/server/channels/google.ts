@@ -5,7 +5,7 @@ import type {
 import { withAccessToken } from '../oauth/tokens.ts'
 import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { hasProviderStatus } from '../providers/provider-error.ts'
-import type { Channel, ChannelClient, Item } from './channel.ts'
+import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
 const DATA_SOURCE_NAME = 'Store catalog'
 const PARALLEL_REQUESTS = 10
@@ -71,6 +71,22 @@ function payloadOf(
   }
 }
 
+const verdictOf = ({ offerId, productStatus }: Products.Schema$Product): Verdict => {
+  const faults = (productStatus?.itemLevelIssues ?? []).filter(({ severity }) => severity === 'DISAPPROVED')
+  // An issue is listed once for each place where the product would be shown.
+  const errors = new Map(
+    faults.map(({ code, attribute, description, detail }) => [
+      `${code} ${attribute}`,
+      {
+        code: code ?? 'disapproved',
+        field: attribute ?? undefined,
+        message: detail || description || 'Disapproved by Google',
+      },
+    ]),
+  )
+  return { sku: offerId ?? '', ...(errors.size > 0 && { errors: [...errors.values()] }) }
+}
+
 export const google: ChannelClient = {
   batchSize: 100,
   imageField: 'imageLink',
@@ -89,6 +105,16 @@ export const google: ChannelClient = {
         report({ sku: item.sku, errors: [{ code: 'refused', message: error.message }] })
       }
     })
+  },
+  async review(channel, pageToken) {
+    const path = `/products/v1/accounts/${channel.accountId}/products`
+    const query = { pageSize: '250', ...(pageToken && { pageToken }) }
+    const page = await ask<Products.Schema$ListProductsResponse>(channel, path, { query })
+    // An account may hold other shops' products, and one product once for each country.
+    const own = (page.products ?? []).filter(
+      (one) => one.feedLabel === channel.feedLabel && one.contentLanguage === channel.contentLanguage,
+    )
+    return { verdicts: own.map(verdictOf), next: page.nextPageToken ?? undefined }
   },
   async withdraw(channel, listingIds) {
     const request = { method: 'DELETE', query: { dataSource: await dataSourceOf(channel) } }

@@ -1,9 +1,9 @@
 import type { ProductItem } from 'facebook-nodejs-business-sdk'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { NotConnected } from '../oauth/connection.ts'
-import { callProvider } from '../providers/call-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import type { Channel, ChannelClient, Item } from './channel.ts'
+import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
 type OneOf<Names> = Names[keyof Names]
 
@@ -26,22 +26,17 @@ const INVALID_TOKEN = 190
 /** The Graph API's codes for "too many calls", which come with a 400 or 403. */
 const RATE_LIMITS = [4, 17, 32, 613, 80009, 80014]
 
-async function sendBatch(
+async function ask<Answer>(
   { backend, storeId, accountId }: Channel,
-  method: 'UPDATE' | 'DELETE',
-  items: object[],
-) {
+  edge: string,
+  request: ProviderRequest,
+): Promise<Answer> {
   const bearer = await readCredential(backend, storeId, META_TOKEN)
   if (!bearer) throw new NotConnected('meta_channel')
-  const json = {
-    item_type: 'PRODUCT_ITEM',
-    allow_upsert: true,
-    requests: items.map((data) => ({ method, data })),
-  }
   try {
-    return await callProvider<BatchAnswer>(backend, 'meta', `${GRAPH_API}/${accountId}/items_batch`, {
+    return await callProvider<Answer>(backend, 'meta', `${GRAPH_API}/${accountId}/${edge}`, {
+      ...request,
       bearer,
-      json,
     })
   } catch (error) {
     if (!(error instanceof ProviderError)) throw error
@@ -49,6 +44,36 @@ async function sendBatch(
     if (code === INVALID_TOKEN || error.providerStatus === 401) throw new NotConnected('meta_channel')
     throw RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
   }
+}
+
+const sendBatch = (channel: Channel, method: 'UPDATE' | 'DELETE', items: object[]) =>
+  ask<BatchAnswer>(channel, 'items_batch', {
+    json: {
+      item_type: 'PRODUCT_ITEM',
+      allow_upsert: true,
+      requests: items.map((data) => ({ method, data })),
+    },
+  })
+
+export interface ReviewedItem {
+  retailer_id: string
+  review_status?: OneOf<typeof ProductItem.ReviewStatus> | ''
+  review_rejection_reasons?: string[]
+}
+const REVIEWED: (keyof typeof ProductItem.Fields & keyof ReviewedItem)[] = [
+  'retailer_id',
+  'review_status',
+  'review_rejection_reasons',
+]
+
+function verdictOf({
+  retailer_id: sku,
+  review_status,
+  review_rejection_reasons: reasons,
+}: ReviewedItem): Verdict {
+  if (review_status !== 'rejected') return { sku }
+  const messages = reasons?.length ? reasons : ['Disapproved by Meta']
+  return { sku, errors: messages.map((message) => ({ code: 'disapproved', message })) }
 }
 
 function payloadOf(item: Item, { currency }: Channel) {
@@ -90,6 +115,17 @@ export const meta: ChannelClient = {
       if (errors?.length) report({ sku, errors: errors.map(({ message }) => ({ code: 'refused', message })) })
       else if (answer.handles?.length) report({ sku, listingId: sku })
       else throw new ProviderError('provider_refused', 'Meta did not take the products.')
+    }
+  },
+  async review(channel, after) {
+    const query = { fields: REVIEWED.join(), limit: '250', ...(after && { after }) }
+    const page = await ask<{
+      data: ReviewedItem[]
+      paging?: { next?: string; cursors?: { after?: string } }
+    }>(channel, 'products', { query })
+    return {
+      verdicts: page.data.map(verdictOf),
+      next: page.paging?.next && page.paging.cursors?.after,
     }
   },
   async withdraw(channel, listingIds) {

@@ -21,7 +21,10 @@ function recordVerdicts({ backend, storeId, provider }: Channel, run: Run, verdi
        coalesce(errors, '[]'), "listingId", app.now()
      from jsonb_to_recordset($5::text::jsonb) v (sku text, errors jsonb, "listingId" text)
      on conflict (channel_id, sku) do update
-     set run_id = excluded.run_id, state = excluded.state, reasons = excluded.reasons,
+     set run_id = excluded.run_id,
+       is_disapproved = s.is_disapproved and excluded.state = 'pushed',
+       state = case when s.is_disapproved then 'rejected' else excluded.state end,
+       reasons = case when s.is_disapproved and excluded.state = 'pushed' then s.reasons else excluded.reasons end,
        listing_id = coalesce(excluded.listing_id, s.listing_id), last_checked_at = excluded.last_checked_at`,
     [storeId, provider, run.channelId, run.runId, JSON.stringify(verdicts)],
   )

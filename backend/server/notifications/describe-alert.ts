@@ -52,7 +52,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   workflow_action_taken: ['Workflow made a change', 'A standing workflow changed something in your store.', WORKFLOW],
   ads_budget_changed: ['Ad budget adjusted', 'An advertising rule changed the spend on a campaign.', AD_CHANGE],
   ads_campaign_paused: ['Campaign paused', 'An advertising rule paused a campaign.', AD_CHANGE],
-  ads_change_held: ['Ad change held back', 'It is above your limits and was not made. Make it in your ad account, or raise the limit.', AD_CHANGE],
+  ads_change_held: ['Ad change held back', 'It is above your limits and waits for your approval, under Automations.', AD_CHANGE],
   ads_routine_action: ['Advertising housekeeping', 'An advertising rule did routine upkeep.', AD_CHANGE],
   daily_summary: ['Daily summary', 'Your daily store summary is ready.', { path: '/reports' }],
 }

@@ -7,12 +7,15 @@ import { asText, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
-/** What each resource reads, for the store $1. Much code takes a product's first row, so its default variant leads. */
+/** Much code takes a product's first row, so its default variant leads. */
+const PRODUCTS = `select * from inventory_view where store_id = $1
+  order by name, product_id, is_default desc nulls last, variant_name, variant_id`
+
+/** What each resource reads, for the store $1. */
 const RESOURCES: Record<string, string> = {
   categories: `select * from categories where store_id = $1 order by name`,
   subcategories: `select * from subcategories where store_id = $1 and deleted_at is null order by name, id`,
-  products: `select * from inventory_view where store_id = $1
-    order by name, product_id, is_default desc nulls last, variant_name, variant_id`,
+  products: PRODUCTS,
   products_online: `select * from online_inventory_view where store_id = $1
     order by name, product_id, is_default desc nulls last, variant_name, variant_id`,
   specifications: `select * from specification_templates where store_id = $1 and deleted_at is null order by name`,
@@ -20,7 +23,9 @@ const RESOURCES: Record<string, string> = {
   default_currency: `select * from store_currencies where store_id = $1 and is_default`,
 }
 
+/** One turn takes about 200 ms, by row or by column. */
 const ROWS_A_TURN = 4000
+const VALUES_A_TURN = 500_000
 const PRODUCTS_BY_VARIANT = `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
   join inventory_view i on i.variant_id = turn.id and i.store_id = $2 order by turn.place`
 
@@ -46,38 +51,49 @@ async function listOf(backend: Backend, read: string, values: unknown[]): Promis
 /** A list of JSON values, cut to its first where all of them are the same plain value. */
 function withoutRepeats(list: string, length: number): string {
   const [, first] = /^\[(null|true|false|[\d.]+|"[^"\\]*")/.exec(list) ?? []
-  return first && list === `[${`${first}, `.repeat(length - 1)}${first}]` ? `[${first}]` : list
+  // Comparing lengths first spares most lists the comparison of their text.
+  if (!first || list.length !== length * (first.length + 2)) return list
+  return list === `[${`${first}, `.repeat(length - 1)}${first}]` ? `[${first}]` : list
 }
 
 /**
  * Products by column, in a fraction of the bytes: `{length, columns}`. A column is the list of its values, a list of the
  * one value that all rows have, or the name of an earlier column that it equals.
  */
-async function columnsOf(backend: Backend, read: string, values: unknown[]): Promise<string> {
-  const names = await backend.database.query<{ name: string }>(
-    `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
-  )
-  const lists = names.map(({ name }) => `json_agg("${name}")::text as "${name}"`)
-  const [row] = await readAll<Record<string, string>>(
-    backend,
-    `select count(*)::text as length, ${lists.join()} from (${read}) r having count(*) > 0`,
-    values,
-  )
-  if (!row) return ''
-  const { length, ...found } = row
-  const columns = Object.entries(found).map(([name, list], at, all) => {
-    const twin = all.slice(0, at).find(([, other]) => other === list)
-    return `"${name}":${twin ? `"${twin[0]}"` : withoutRepeats(list, Number(length))}`
-  })
-  return `{"length":${length},"columns":{${columns.join()}}}`
-}
+const columnsOf =
+  (names: string[]) =>
+  async (backend: Backend, read: string, values: unknown[]): Promise<string> => {
+    const lists = names.map((name) => `json_agg("${name}")::text as "${name}"`)
+    const [row] = await readAll<Record<string, string>>(
+      backend,
+      `select count(*)::text as length, ${lists.join()} from (${read}) r having count(*) > 0`,
+      values,
+    )
+    if (!row) return ''
+    const { length, ...found } = row
+    const columns = Object.entries(found).map(([name, list], at, all) => {
+      const twin = all.slice(0, at).find(([, other]) => other === list)
+      return `"${name}":${twin ? `"${twin[0]}"` : withoutRepeats(list, Number(length))}`
+    })
+    return `{"length":${length},"columns":{${columns.join()}}}`
+  }
 
-/** The embedded database does one thing at a time, and scans and sales are not to wait for a whole catalogue. */
-async function productsInTurns(backend: Backend, storeId: unknown, write: typeof listOf): Promise<string> {
+/** The embedded database does one thing at a time, and scans and sales are not to wait for a large catalogue. */
+async function productsInTurns(
+  backend: Backend,
+  storeId: unknown,
+  write: typeof listOf,
+  rowsATurn: number,
+): Promise<string> {
+  const [variants] = await backend.database.query<{ count: number }>(
+    `select count(*)::int from product_variants where store_id = $1 and deleted_at is null`,
+    [storeId],
+  )
+  if (variants && variants.count <= rowsATurn) return write(backend, PRODUCTS, [storeId])
   const turns = await readAll<{ ids: string }>(
     backend,
-    `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${RESOURCES.products}) r) numbered
-     group by place / ${ROWS_A_TURN} order by place / ${ROWS_A_TURN}`,
+    `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${PRODUCTS}) r) numbered
+     group by place / ${rowsATurn} order by place / ${rowsATurn}`,
     [storeId],
   )
   const lists: string[] = []
@@ -88,6 +104,16 @@ async function productsInTurns(backend: Backend, storeId: unknown, write: typeof
   return lists.filter(Boolean).join()
 }
 
+/** The products in batches by column, with all columns or those that are wanted. */
+async function productBatches(backend: Backend, storeId: unknown, wanted: unknown): Promise<string> {
+  const known = await backend.database.query<{ name: string }>(
+    `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
+  )
+  const names = known.flatMap(({ name }) => (!Array.isArray(wanted) || wanted.includes(name) ? name : []))
+  if (!names.length) throw new HttpError('unknown_columns', 'Products have none of these columns.')
+  return productsInTurns(backend, storeId, columnsOf(names), Math.floor(VALUES_A_TURN / names.length))
+}
+
 /**
  * A store's catalogue in one answer. It is read from the tables each time, so a refresh has nothing to do; callers
  * read a refused answer's text as the message.
@@ -95,7 +121,7 @@ async function productsInTurns(backend: Backend, storeId: unknown, write: typeof
 export function catalogCacheRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.post('/', async (c) => {
-    const { storeId, resource, mode, scope, layout } = await readJsonBody(c.req.raw)
+    const { storeId, resource, mode, scope, layout, columns } = await readJsonBody(c.req.raw)
     if (scope === 'deployment' || c.req.query('scope') === 'deployment') {
       await personOf(backend, c.req.raw)
       return c.json({})
@@ -104,12 +130,13 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     const read = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
     if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
-    const json = (text: string) => c.body(text, 200, { 'content-type': 'application/json' })
+    // Megabytes of text are encoded much faster here than inside a response.
+    const json = (text: string) => c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
     if (resource === 'products' && layout === 'columns')
-      return json(`{"batches":[${await productsInTurns(backend, storeId, columnsOf)}]}`)
+      return json(`{"batches":[${await productBatches(backend, storeId, columns)}]}`)
     const rows =
       resource === 'products'
-        ? await productsInTurns(backend, storeId, listOf)
+        ? await productsInTurns(backend, storeId, listOf, ROWS_A_TURN)
         : await listOf(backend, read, [storeId])
     return json(`{"data":[${rows}]}`)
   })

@@ -68,7 +68,20 @@ describe('the catalogue cache', () => {
     )
     const answer = await post('/catalog-cache', { storeId: large.id, resource: 'products' }, large.token)
     const { data }: { data: { name: string }[] } = await answer.json()
-    expect(data.map(({ name }) => Number(name))).toEqual(Array.from({ length: 4101 }, (_, at) => 1000 + at))
+    const names = Array.from({ length: 4101 }, (_, at) => 1000 + at)
+    expect(data.map(({ name }) => Number(name))).toEqual(names)
+
+    const inColumns = async (columns: string[]) =>
+      (
+        await post(
+          '/catalog-cache',
+          { storeId: large.id, resource: 'products', layout: 'columns', columns },
+          large.token,
+        )
+      ).json()
+    expect(await inColumns(['sku', 'price', 'name', 'cost"; --'])).toEqual({
+      batches: [{ length: 4101, columns: { name: names.map(String), sku: 'name', price: [1] } }],
+    })
   })
 
   it.each(['subcategories', 'products_online', 'specifications', 'currencies', 'default_currency'])(

@@ -4,7 +4,7 @@ import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { bodyLimitOf, hasHugeNumber, isRecord, nestsTooDeep, readBodyText } from '../json.ts'
+import { bodyLimitOf, hasHugeNumber, isRecord, listsTooMuch, nestsTooDeep, readBodyText } from '../json.ts'
 import { OverLimit, requestCounterOf } from '../limits/request-counter.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
@@ -35,7 +35,7 @@ interface Asked {
   single: boolean
 }
 
-const isTooCostly = (json: string) => nestsTooDeep(json) || hasHugeNumber(json)
+const isTooCostly = (json: string) => nestsTooDeep(json) || hasHugeNumber(json) || listsTooMuch(json)
 
 async function asked(request: Request, caller: Caller, name: string, procedure: boolean): Promise<Asked> {
   const { method, headers } = request

@@ -8,7 +8,7 @@ export interface AddProductChooserProps {
   onWithVariants: () => void
 }
 
-/** Asks which editor a new product needs, for those who come from another page to add one. */
+/** Asks which editor to open, when another page links here to add a product. */
 export function AddProductChooser({ onClose, onSimple, onWithVariants }: AddProductChooserProps) {
   const choose = (open: () => void) => () => {
     onClose()

@@ -33,7 +33,7 @@ export interface CatalogueToolbarProps {
   shown: CatalogueView
   onChange: (changes: Partial<CatalogueView>) => void
   categories: readonly Category[]
-  /** Whether deleted products can be asked for. */
+  /** Whether the filter offers deleted products. */
   withDeleted: boolean
   /** Import and export. */
   end: ReactNode

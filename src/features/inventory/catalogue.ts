@@ -2,10 +2,10 @@ import type { InventoryItem } from '@/services/products/product-records'
 
 export const INVENTORY_PAGE_SIZE = 20
 
-/** A line of the list: a variant, or a product that one of its variants stands for. */
+/** A list entry: a variant, or a product represented by one of its variants. */
 export interface CatalogueEntry {
   item: InventoryItem
-  /** Of the variants that pass the filter, those that the line stands for. */
+  /** The filtered variants that the entry represents. */
   variant_count: number
   hasVariants: boolean
 }
@@ -37,7 +37,7 @@ const HOLDS_STOCK: Record<StockFilter, (item: Pick<InventoryItem, 'stock' | 'thr
   out: ({ stock }) => stock === 0,
 }
 
-/** A product shows its default variant, when that one passes, in the place of its first. */
+/** Groups variants by product; each is represented by its default variant if that passes the filter. */
 function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   const entries = new Map<string, CatalogueEntry>()
   for (const item of items) {
@@ -52,7 +52,7 @@ function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   return [...entries.values()]
 }
 
-/** The lines that the filter leaves, in the catalogue's order. */
+/** The filtered entries, in the catalogue's order. */
 export function getVisibleProducts(
   items: readonly InventoryItem[],
   { search, category, stock }: CatalogueFilter,
@@ -70,7 +70,7 @@ export function getVisibleProducts(
     : groupByProduct(passing)
 }
 
-/** A line that stands for one of a product's several variants says which. */
+/** Null for an entry that represents a whole product. */
 export function variantNameOf({ item, variant_count }: CatalogueEntry): string | null {
   return item.has_variants && variant_count === 1 ? item.variant_name : null
 }

@@ -18,7 +18,7 @@ function variantSince(id: string, now: VariantFields, before: VariantFields): Va
   }
 }
 
-/** What the merchant has changed since a save that was written. */
+/** The changes since a save that was written. */
 function changesSince(
   saved: HeldProduct,
   now: HeldProduct,
@@ -61,7 +61,7 @@ export function createEditorSaves() {
     if (!saved) return tracker.send(held, write)
     const { productId } = saved
     const { product, variants } = changesSince(saved.held, held)
-    // The save that was written ended before it came to this.
+    // The earlier save was interrupted before this step.
     await reopenCategories([held.product], storeId)
     return tracker.send(held, (saveKey) =>
       updateProductWithAllVariants(productId, product, variants, storeId, saveKey),

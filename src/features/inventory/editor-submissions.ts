@@ -22,7 +22,7 @@ interface ProductValues {
   google_product_category: string
   meta_product_category: string
   tags: string[]
-  /** Both only once the merchant has changed the text: a save of anything else never rewrites a description. */
+  /** Both are set only if the description was edited, so that other saves don't rewrite it. */
   description?: string
   description_blocks?: Json
 }
@@ -45,24 +45,24 @@ export interface ProductFormValues extends ProductValues {
 }
 
 export interface ProductFormSubmission extends ProductFormValues {
-  /** The values that the editor of an existing product opened with: what is still the same is not written. */
+  /** An existing product's initial values; unchanged ones are not written. */
   _loaded?: ProductFormValues
-  /** Sentences for the notice after the save. */
+  /** Sentences for the success toast. */
   _changes: string[]
-  /** The codes of a new product's units. */
+  /** The unit barcodes of a new product. */
   _scannedBarcodes?: string[]
 }
 
 export interface ProductDetailsDraft extends ProductValues {
   has_variants: boolean
-  /** The picture that an upload has given the product since the editor opened. */
+  /** The stored image, which an upload may have changed since the editor opened. */
   _storedImage?: string
 }
 
 export interface VariantDraft {
   /** Absent while the variant is not saved. */
   id?: string
-  /** Tells a row that is not saved from the others for as long as the editor is open. */
+  /** Identifies the row for as long as the editor is open. */
   key: string
   sku: string
   name: string
@@ -84,19 +84,33 @@ export interface VariantDraft {
   scannedBarcodes: string[]
 }
 
-/** The values that the editor of a product with variants opens with. */
-export function detailsDraftOf(product: ProductDetail): ProductDetailsDraft {
+type StoredDetails = Pick<
+  ProductDetail,
+  | 'name'
+  | 'category_id'
+  | 'subcategory_id'
+  | 'image'
+  | 'brand'
+  | 'has_variants'
+  | 'is_online_enabled'
+  | 'google_product_category'
+  | 'meta_product_category'
+  | 'tags'
+>
+
+/** The product-level values that an editor opens with; without a product, those of a new one. */
+export function detailsDraftOf(product: StoredDetails | null | undefined): ProductDetailsDraft {
   return {
-    name: product.name,
-    category: product.category_id ?? '',
-    subcategory: product.subcategory_id ?? '',
-    image: product.image ?? '',
-    brand: product.brand ?? '',
-    has_variants: product.has_variants,
-    is_online_enabled: product.is_online_enabled ?? true,
-    google_product_category: product.google_product_category ?? '',
-    meta_product_category: product.meta_product_category ?? '',
-    tags: product.tags ?? [],
+    name: product?.name ?? '',
+    category: product?.category_id ?? '',
+    subcategory: product?.subcategory_id ?? '',
+    image: product?.image ?? '',
+    brand: product?.brand ?? '',
+    has_variants: product?.has_variants ?? false,
+    is_online_enabled: product?.is_online_enabled ?? true,
+    google_product_category: product?.google_product_category ?? '',
+    meta_product_category: product?.meta_product_category ?? '',
+    tags: product?.tags ?? [],
   }
 }
 
@@ -143,7 +157,7 @@ const productFields = (values: ProductValues) => ({
   description_blocks: values.description_blocks,
 })
 
-/** What belongs to the other way of tracking is left behind: units have codes of their own or share one. */
+/** Clears the fields of the other tracking mode: units have individual barcodes or share one. */
 const tracked = (
   values: Pick<VariantDraft, 'tracking_mode' | 'barcode' | 'barcode_type'>,
   stock: number,
@@ -191,7 +205,7 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   ...tracked(draft, draft.stock, draft.scannedBarcodes),
 })
 
-/** The fields of `after` that are not as they were. */
+/** The fields of `after` that differ from `before`. */
 export function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
   const changed: Partial<Fields> = {}
   for (const key of Object.keys(after) as (keyof Fields)[]) {
@@ -210,7 +224,7 @@ export function variantChanges(
   const { stock: _, ...changes } = differences(after, before)
   const { stock = shown } = after
   if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
-  // Units may have come and gone in the editor, so a number typed in their place counts from nothing.
+  // After a change of tracking mode the stock is absolute, as units may have been added or removed in the editor.
   if (changes.tracking_mode) return { ...changes, stock, id }
   // Relative to what the editor showed, so that units sold since then stay sold.
   return { ...changes, stock_change: stock - shown, id }
@@ -286,7 +300,7 @@ export function newProductWithVariants(
   return { product: productFields(details), variants: defaultFirst(drafts).map(variantFields) }
 }
 
-/** As above, for the editor of all variants: those that it opened with and that are gone are retired. */
+/** The changes from the variants editor; variants that it loaded and no longer lists are retired. */
 export function productWithVariantsChanges(
   opened: ProductDetail,
   details: ProductDetailsDraft,

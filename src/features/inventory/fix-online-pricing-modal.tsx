@@ -26,7 +26,7 @@ interface PricingFixDecision {
 
 const UNDECIDED: PricingFixDecision = { action: 'price', price: '' }
 
-/** What a decision writes; null until the price is above zero. */
+/** The update for a decision; null while its price is invalid. */
 function changesOf({ action, price }: PricingFixDecision) {
   if (action === 'offline') return { is_online_enabled: false }
   const online_price = parseMoney(price, 2) ?? 0
@@ -58,7 +58,7 @@ export interface FixOnlinePricingModalProps {
   onComplete: () => void
 }
 
-/** Gives each product that is online without a price one, or takes it offline. */
+/** Sets the missing prices of online products, or takes them offline. */
 export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlinePricingModalProps) {
   const { notifyError, notifySuccess } = useNotify()
   const { data: rows = [], isLoading, isError, isFetching, refetch } = useUnpricedProducts(true)

@@ -13,16 +13,16 @@ import type { useProductEditors } from './use-product-editors'
 export type InventoryDialog =
   'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'cleanup' | 'generate-missing' | 'pricing'
 
-/** These wait until the whole catalogue is there. */
+/** Dialogs that need the whole catalogue to be loaded. */
 export const NEED_CATALOGUE: ReadonlySet<InventoryDialog> = new Set(['export', 'ai-tools', 'enhancer'])
 
 export interface InventoryDialogsProps {
   open: InventoryDialog
   onOpen: (dialog: InventoryDialog | null) => void
   storeId: string
-  /** The whole catalogue, whatever the page shows of it. */
+  /** The whole catalogue, unfiltered. */
   items: readonly InventoryItem[]
-  /** What the page's filters leave of it, on all its pages. */
+  /** The filtered products of all pages. */
   visible: readonly InventoryItem[]
   categories: readonly Category[]
   editors: Pick<ReturnType<typeof useProductEditors>, 'addSimple' | 'addWithVariants' | 'editItem'>

@@ -7,17 +7,17 @@ import { PageHeader } from '@/ui/page-header'
 import type { InventoryDialog } from './inventory-dialogs'
 
 export interface InventoryHeaderProps {
-  /** What the list shows, in figures. */
+  /** The number of products and variants shown. */
   description: ReactNode
   canManage: boolean
-  /** How many products are online without a price, for those who came to fix them. */
+  /** The number of online products without a price; 0 hides the button. */
   unpriced: number
   onOpen: (dialog: InventoryDialog) => void
   onAddSimple: () => void
   onAddWithVariants: () => void
 }
 
-/** Without their icons the buttons share one line of a phone. */
+/** On phones the icons are hidden, so that the buttons fit on one line. */
 const WIDE_ONLY = 'max-sm:hidden'
 
 export function InventoryHeader({ description, canManage, unpriced, onOpen, ...add }: InventoryHeaderProps) {
@@ -67,7 +67,7 @@ export function InventoryHeader({ description, canManage, unpriced, onOpen, ...a
   )
 }
 
-/** The long text, unless the screen is too narrow for it. */
+/** The short label on phones, else the long one. */
 function Label({ long, short }: { long: string; short: string }) {
   return (
     <>

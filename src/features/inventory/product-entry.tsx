@@ -17,7 +17,7 @@ export interface ProductPictureProps {
   className?: string
 }
 
-/** Grey where there is no picture. */
+/** Shows a grey placeholder without an image. */
 export function ProductPicture({ source, name = '', className = 'size-10 rounded-md' }: ProductPictureProps) {
   return (
     <span className={cn('block shrink-0 overflow-hidden bg-ink/5', className)}>
@@ -73,7 +73,7 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
   )
 }
 
-/** Only its name distinguishes a variant, so it takes a line of its own before it is truncated. */
+/** The variant's name wraps onto its own line instead of being truncated. */
 export function ProductName({ entry }: { entry: CatalogueEntry }) {
   const variant = variantNameOf(entry)
   return (

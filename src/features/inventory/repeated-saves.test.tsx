@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { render } from '@/ui/testing/render'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk/bulk-state.ts'
-import { blankVariant } from './editor/variants/variant-rows.ts'
+import { blankVariant } from './editor/variants/variants-form.ts'
 import {
   detailsDraftOf,
   type ProductFormSubmission,
@@ -15,6 +16,7 @@ import {
 import { mugCosting } from './testing/mug.ts'
 
 const backend = await openTestApp()
+vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { getProductById } = await import('@/services/products/product-service')
@@ -26,7 +28,7 @@ let saves: ReturnType<typeof useProductSaves>
 
 function Editor() {
   const customFields = { validate: () => ({}), flush: async () => ({}) }
-  saves = useProductSaves({ storeId: shop.id, customFields, refreshAfterSave: () => {} })
+  saves = useProductSaves({ customFields, refreshAfterSave: () => {} })
   return null
 }
 
@@ -37,13 +39,17 @@ beforeEach(async () => {
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   actAs(backend, shop.token)
-  await render(<Editor />)
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Editor />
+    </QueryClientProvider>,
+  )
 })
 
 const MUG = mugCosting(1)
 const DETAILS = { ...MUG, has_variants: true }
 const draft = (sku: string, rest: Partial<VariantDraft> = {}): VariantDraft => ({
-  ...blankVariant(false),
+  ...{ ...blankVariant(false), image: '' },
   ...{ sku, price: 9, cost_price: 1, stock: 3, threshold: 0 },
   ...rest,
 })

@@ -11,7 +11,7 @@ export interface StockControlProps {
 
 /** Decrements or increments the stock by one. */
 export function StockControl({ item, busy, onAdjust }: StockControlProps) {
-  // Kept from being disabled while it is busy: it would lose the focus, and the next press of Enter with it.
+  // Not disabled while busy, as a disabled button loses the focus.
   const button = { variant: 'secondary', size: 'sm', 'aria-disabled': busy } as const
   return (
     <span className="inline-flex items-center gap-0.5">

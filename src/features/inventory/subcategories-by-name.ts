@@ -19,7 +19,7 @@ const IDS_AT_ONCE = 200
 export const subcategoryKey = ({ category_id, name }: NamedSubcategory) =>
   `${category_id}:${name.trim().toLowerCase()}`
 
-/** Finds subcategories for products that are being saved: creates the missing ones and switches on those that are off. */
+/** Finds subcategories by name for products about to be saved; creates missing ones and enables disabled ones. */
 export async function subcategoriesByName(
   wanted: readonly NamedSubcategory[],
   description: string,
@@ -47,7 +47,7 @@ export async function subcategoriesByName(
   }
 }
 
-/** A subcategory shows only while everything above it is on. */
+/** Adds the ancestors, as a subcategory is hidden while one of them is disabled. */
 function withParents(used: readonly Subcategory[], all: readonly Subcategory[]): Set<Subcategory> {
   const byId = new Map(all.map((one) => [one.id, one]))
   const chain = new Set<Subcategory>()

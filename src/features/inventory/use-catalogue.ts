@@ -30,14 +30,14 @@ async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   )
 }
 
-/** After products were written, for the till too. Writing them creates subcategories and switches categories on. */
+/** Invalidates the catalogue, which the till shares, and the categories, which a product's save can create or enable. */
 export function invalidateCatalogue(queryClient: QueryClient, storeId: string | null): void {
   for (const key of ['products', 'categories', 'subcategories']) {
     void queryClient.invalidateQueries({ queryKey: [storeId, key] })
   }
 }
 
-/** The store's catalogue and categories. What was read before shows at once and is read again on arrival. */
+/** The store's catalogue and categories: cached data first, then refetched. */
 export function useCatalogue() {
   const queryClient = useQueryClient()
   const { storeId } = useCurrentStore()
@@ -47,7 +47,7 @@ export function useCatalogue() {
     gcTime: 0,
     retry: false,
   })
-  // Afterwards, or the few rows would have to wait for the many.
+  // Starts after the first page, which would otherwise have to wait for it.
   const items = useStoreQuery(ITEMS, getStoreProducts, {
     staleTime: 0,
     enabled: hasWhole || firstPage.isFetched,
@@ -60,7 +60,7 @@ export function useCatalogue() {
   /** Updates the cache with a change that is already saved. */
   const patch = async (change: (items: InventoryItem[]) => InventoryItem[]) => {
     const queryKey = [storeId, ...ITEMS]
-    // A read that began before the change would bring the old rows back.
+    // A request that started before the change would restore the old rows.
     const isReading = queryClient.isFetching({ queryKey }) > 0
     await queryClient.cancelQueries({ queryKey })
     for (const key of [ITEMS, FIRST_PAGE]) {

@@ -15,13 +15,13 @@ import { useProductSaves } from './use-product-saves'
 
 type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; product?: ProductDetail }
 
-/** The two editors of the inventory page: `editors` is shown once, and one of them opens at a time. */
+/** The inventory page's two editors, of which one is open at a time. Render `editors` once. */
 export function useProductEditors(categories: readonly Category[], refreshAfterSave: () => void) {
   const { storeId } = useCurrentStore()
   const queryClient = useQueryClient()
   const { notifyError } = useNotify()
   const customFields = useCustomFieldsForm('products', storeId)
-  const saves = useProductSaves({ storeId, customFields, refreshAfterSave })
+  const saves = useProductSaves({ customFields, refreshAfterSave })
   const [editor, setEditor] = useState<Editor | null>(null)
 
   function open(next: Editor) {
@@ -40,7 +40,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
     }
   }
 
-  /** The list may be hours old, and a stock that is typed counts from the one that the editor shows. */
+  /** Refetches the item first: the list may be stale, and stock is saved as a difference from the value shown. */
   async function editItem(listed: InventoryItem) {
     const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
     if (item.has_variants && !listed.has_variants) return editVariants(item)

@@ -13,6 +13,7 @@ vi.mock('@/foundation/auth/use-permissions', () => ({
 }))
 const backend = await openTestApp()
 const shop = await openShop(backend, 'Corner')
+vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
 actAs(backend, shop.token)
 
 const { appQueryClient } = await import('@/foundation/backend/query-client')
@@ -32,7 +33,7 @@ const refreshAfterSave = vi.fn()
 
 function Editor() {
   const customFields = useCustomFieldsForm('products', shop.id)
-  saves = useProductSaves({ storeId: shop.id, customFields, refreshAfterSave })
+  saves = useProductSaves({ customFields, refreshAfterSave })
   return <CustomFieldsPanel {...customFields.panelProps()} />
 }
 

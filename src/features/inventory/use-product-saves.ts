@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
@@ -25,109 +26,125 @@ import {
 import { reasonOf } from './failure-reason'
 
 export interface ProductSaves {
-  storeId: string | null | undefined
   /** The form of the kind "products". */
   customFields: Pick<CustomFieldsForm, 'validate' | 'flush'>
   /** Reads the list again; not waited for. */
   refreshAfterSave: () => void
 }
 
-/**
- * Saves what the two product editors hand over and tells how it went. Every failure is thrown again, so that the editor
- * stays open with everything typed.
- */
-export function useProductSaves({ storeId, customFields, refreshAfterSave }: ProductSaves) {
-  const { notifyError, notifySuccess, notifyWarning } = useNotify()
-  const [submitting, setSubmitting] = useState(false)
+interface VariantsSave {
+  /** As the editor opened it. */
+  opened: ProductDetail
+  details: ProductDetailsDraft
+  drafts: readonly VariantDraft[]
+}
+
+const success = (title: string, description: string) => ({ title, description, variant: 'success' as const })
+
+const failure = (title: string) => (error: Error) =>
+  error instanceof DuplicateSkuError
+    ? { title: 'Duplicate SKU Error', description: error.message }
+    : { title: 'Error', description: `${title} ${reasonOf(error)}` }
+
+/** The saves of the two product editors. They reject on failure, so that the editor stays open with its input. */
+export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves) {
+  const { notifyWarning } = useNotify()
   const saveOnce = useRef(createEditorSaves())
   const forgetTries = () => {
     saveOnce.current = createEditorSaves()
   }
-
-  async function save(failure: string, work: (storeId: string) => Promise<void>): Promise<void> {
-    setSubmitting(true)
-    try {
-      if (!storeId) throw new Error('No store is open.')
-      await work(storeId)
-      forgetTries()
-    } catch (error) {
-      if (error instanceof DuplicateSkuError) notifyError('Duplicate SKU Error', error.message)
-      else notifyError('Error', `${failure} ${reasonOf(error)}`)
-      throw error
-    } finally {
-      setSubmitting(false)
-    }
+  const onSuccess = () => {
+    forgetTries()
+    refreshAfterSave()
   }
 
-  const handleAddProduct = (form: ProductFormSubmission) =>
-    save('Failed to add product.', async (store) => {
+  const add = useStoreMutation({
+    mutationFn: async (storeId, form: ProductFormSubmission) => {
       const missing = Object.values(customFields.validate())
       if (missing.length > 0) throw new Error(missing.join(' '))
       const { product, variants } = newProduct(form)
-      const { productId } = await saveOnce.current(heldProduct(form), store, (key) =>
-        createProductWithAllVariants(product, variants, store, key),
+      const { productId } = await saveOnce.current(heldProduct(form), storeId, (key) =>
+        createProductWithAllVariants(product, variants, storeId, key),
       )
-      const refused = Object.values(await customFields.flush(productId))
-      refreshAfterSave()
-      const created = form._changes.length > 0 ? 'Product Created Successfully' : 'Product Created'
-      notifySuccess(created, form._changes.join('. ') || `${form.name} has been added to inventory`)
-      if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
-    })
+      return Object.values(await customFields.flush(productId))
+    },
+    onSuccess,
+    successToast: (_, { _changes: changes, name }) =>
+      success(
+        changes.length > 0 ? 'Product Created Successfully' : 'Product Created',
+        changes.join('. ') || `${name} has been added to inventory`,
+      ),
+    errorToast: failure('Failed to add product.'),
+  })
 
-  /** The variant is the one that the editor was opened for. */
-  const handleUpdateProduct = (
-    { product_id, variant_id, image }: Pick<InventoryItem, 'product_id' | 'variant_id' | 'image'>,
-    form: ProductFormSubmission,
-  ) =>
-    save('Failed to update product.', async (store) => {
-      const { product, variants } = productChanges(variant_id, form)
-      await saveOnce.current(heldProduct(form, variant_id), store, (key) =>
-        updateProductWithAllVariants(product_id, product, variants, store, key),
+  const update = useStoreMutation({
+    mutationFn: async (storeId, { item, form }: { item: InventoryItem; form: ProductFormSubmission }) => {
+      const { product, variants } = productChanges(item.variant_id, form)
+      await saveOnce.current(heldProduct(form, item.variant_id), storeId, (key) =>
+        updateProductWithAllVariants(item.product_id, product, variants, storeId, key),
       )
-      if (image !== form.image) void removeUnusedFiles([image])
-      refreshAfterSave()
-      const updated = form._changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated'
-      notifySuccess(updated, form._changes.join('. ') || `${form.name} has been updated`)
-    })
+      if (item.image !== form.image) void removeUnusedFiles([item.image])
+    },
+    onSuccess,
+    successToast: (_, { form: { _changes: changes, name } }) =>
+      success(
+        changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated',
+        changes.join('. ') || `${name} has been updated`,
+      ),
+    errorToast: failure('Failed to update product.'),
+  })
 
-  const handleAddVariantProduct = (details: ProductDetailsDraft, drafts: readonly VariantDraft[]) =>
-    save('Failed to add product.', async (store) => {
+  const addVariants = useStoreMutation({
+    mutationFn: async (storeId, { details, drafts }: Omit<VariantsSave, 'opened'>) => {
       const { product, variants } = newProductWithVariants(details, drafts)
-      await saveOnce.current(heldProductWithVariants(details, defaultFirst(drafts)), store, (key) =>
-        createProductWithAllVariants(product, variants, store, key),
+      await saveOnce.current(heldProductWithVariants(details, defaultFirst(drafts)), storeId, (key) =>
+        createProductWithAllVariants(product, variants, storeId, key),
       )
-      refreshAfterSave()
-      const count = formatCount(drafts.length, 'variant')
-      notifySuccess('Product Created Successfully', `${details.name} with ${count} has been created`)
-    })
+    },
+    onSuccess,
+    successToast: (_, { details, drafts }) =>
+      success(
+        'Product Created Successfully',
+        `${details.name} with ${formatCount(drafts.length, 'variant')} has been created`,
+      ),
+    errorToast: failure('Failed to add product.'),
+  })
 
-  /** Compares with the product as the editor opened it. */
-  const handleUpdateVariantProduct = (
-    opened: ProductDetail,
-    details: ProductDetailsDraft,
-    drafts: readonly VariantDraft[],
-  ) =>
-    save('Failed to update product.', async (store) => {
+  const updateVariants = useStoreMutation({
+    mutationFn: async (storeId, { opened, details, drafts }: VariantsSave) => {
       const { product, variants } = productWithVariantsChanges(opened, details, drafts)
-      await saveOnce.current(heldProductWithVariants(details, drafts), store, (key) =>
-        updateProductWithAllVariants(opened.id, product, variants, store, key),
+      await saveOnce.current(heldProductWithVariants(details, drafts), storeId, (key) =>
+        updateProductWithAllVariants(opened.id, product, variants, storeId, key),
       )
       const kept = [details, ...drafts].map(({ image }) => image)
       const gone = [opened, ...opened.variants].flatMap(({ image }) =>
         kept.includes(image ?? '') ? [] : image,
       )
       void removeUnusedFiles(gone)
-      refreshAfterSave()
-      notifySuccess('Product Updated Successfully', `${details.name} and its variants have been updated`)
-    })
+    },
+    onSuccess,
+    successToast: (_, { details }) =>
+      success('Product Updated Successfully', `${details.name} and its variants have been updated`),
+    errorToast: failure('Failed to update product.'),
+  })
 
   return {
-    submitting,
+    submitting: [add, update, addVariants, updateVariants].some(({ isPending }) => isPending),
     /** For when an editor closes: the next save is of another product. */
     forgetTries,
-    handleAddProduct,
-    handleUpdateProduct,
-    handleAddVariantProduct,
-    handleUpdateVariantProduct,
+    handleAddProduct: async (form: ProductFormSubmission) => {
+      const refused = await add.mutateAsync(form)
+      if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
+    },
+    /** The variant is the one that the editor was opened for. */
+    handleUpdateProduct: (item: InventoryItem, form: ProductFormSubmission) =>
+      update.mutateAsync({ item, form }),
+    handleAddVariantProduct: (details: ProductDetailsDraft, drafts: readonly VariantDraft[]) =>
+      addVariants.mutateAsync({ details, drafts }),
+    handleUpdateVariantProduct: (
+      opened: ProductDetail,
+      details: ProductDetailsDraft,
+      drafts: readonly VariantDraft[],
+    ) => updateVariants.mutateAsync({ opened, details, drafts }),
   }
 }

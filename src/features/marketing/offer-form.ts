@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { validateDateRange } from '@/foundation/locale/dates'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { Promotion } from '@/services/marketing/promotions-service'
+import type { FieldMessages } from '@/shared/forms/schemas'
 
 // What the forms of campaigns and promotions have in common.
 
@@ -65,9 +66,6 @@ export const offerColumns = (values: OfferValues) => ({
   apply_to_days: values.applyToDays,
 })
 
-/** Messages by field path; a field that passes has none. */
-export type FieldMessages = Record<string, string | false | undefined>
-
 export const offerMessages = (
   { name, startDate, endDate }: OfferValues,
   noun: OfferNoun,
@@ -76,9 +74,3 @@ export const offerMessages = (
   name: !name && `${noun} name is required`,
   ...validateDateRange({ startDate, endDate, originalStartDate }),
 })
-
-export function addIssues(context: z.RefinementCtx, messages: FieldMessages): void {
-  for (const [path, message] of Object.entries(messages)) {
-    if (message) context.addIssue({ code: 'custom', path: path.split('.'), message })
-  }
-}

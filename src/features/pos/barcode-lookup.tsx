@@ -3,7 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { attributesText } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
@@ -31,7 +31,7 @@ function MarkedCode({ code, text }: { code: string; text: string }) {
 
 interface ResultProps {
   id: string
-  row: InventoryItem
+  row: TillProduct
   text: string
   marked: boolean
   onSelect: () => void
@@ -69,7 +69,7 @@ function Result({ id, row, text, marked, onSelect }: ResultProps) {
 }
 
 export interface BarcodeLookupProps {
-  onBarcodeSelected: (row: InventoryItem, code: string) => void
+  onBarcodeSelected: (row: TillProduct, code: string) => void
   className?: string
 }
 
@@ -79,7 +79,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
   const { products } = useProducts()
   const listId = useId()
   const [text, setText] = useState('')
-  const [results, setResults] = useState<InventoryItem[]>([])
+  const [results, setResults] = useState<TillProduct[]>([])
   const [searching, setSearching] = useState(false)
   const [open, setOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
@@ -98,13 +98,13 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
     }
   }, [])
 
-  function show(found: InventoryItem[]) {
+  function show(found: TillProduct[]) {
     setResults(found)
     setOpen(asked.current.length >= LOOKUP_MIN_LENGTH)
     setMarked(-1)
   }
 
-  function select(row: InventoryItem, code = row.barcode || text.trim()) {
+  function select(row: TillProduct, code = row.barcode || text.trim()) {
     change('')
     setSelected(code)
     onBarcodeSelected(row, code)

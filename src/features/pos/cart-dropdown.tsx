@@ -2,7 +2,7 @@ import { ArrowRight, ShoppingCart, Trash2, X } from 'lucide-react'
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -86,7 +86,7 @@ export interface CartDropdownProps {
   onRemoveItem: (variantId: string) => void
   onCheckout: () => void
   onClear: () => void
-  products: readonly InventoryItem[]
+  products: readonly TillProduct[]
   /** The variant whose line changed last. */
   latest?: string | null
   /** That line's quantity input. */

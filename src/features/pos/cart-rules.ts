@@ -1,10 +1,10 @@
 import { attributesText, type CartItem } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 
 /** The cart after a change, or why it stays as it was. */
 export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }
 
-const noMoreThan = ({ name }: InventoryItem, stock: number): CartChange => ({
+const noMoreThan = ({ name }: TillProduct, stock: number): CartChange => ({
   refusal: `Cannot add more ${name}. Maximum stock available: ${stock}`,
 })
 
@@ -17,7 +17,7 @@ export function variantText({ variant_name, variant_attributes, has_variants }: 
 }
 
 /** The rows whose lines, free ones included, exceed the stock. */
-export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, InventoryItem>) {
+export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, TillProduct>) {
   const units = new Map<string, number>()
   for (const { variant_id, quantity } of lines) units.set(variant_id, (units.get(variant_id) ?? 0) + quantity)
   return [...units].flatMap(([variantId, wanted]) => {
@@ -30,7 +30,7 @@ export const holdsUnit = (cart: readonly CartItem[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 
 /** Adds one more of a row to the cart; `unitCode` identifies the unit, where units have their own codes. */
-export function addToCart(cart: CartItem[], row: InventoryItem, unitCode?: string): CartChange {
+export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string): CartChange {
   const isCoded = row.tracking_mode === 'barcode'
   const codes = isCoded && unitCode ? [unitCode] : []
   const line = cart.find(({ variant_id }) => variant_id === row.variant_id)
@@ -54,7 +54,7 @@ export function setQuantity(
   cart: CartItem[],
   variantId: string,
   quantity: number,
-  row: InventoryItem | undefined,
+  row: TillProduct | undefined,
 ): CartChange {
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)

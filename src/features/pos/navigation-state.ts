@@ -1,5 +1,5 @@
 import type { CartItem, StoreDetails } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 
 export const NEW_SALE = '/sales/new'
 export const CHECKOUT = '/sales/checkout'
@@ -14,7 +14,7 @@ export interface LastSale {
 /** What the new-sale page may find in its navigation state. */
 export interface NewSaleState {
   scannedBarcode?: string
-  scannedProduct?: InventoryItem
+  scannedProduct?: TillProduct
   lastSale?: LastSale
 }
 

@@ -5,7 +5,7 @@ import { prepareBeep } from '@/devices/beep'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { Button, buttonStyles } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
@@ -73,7 +73,7 @@ function NewSale() {
     setSearch({}, { replace: true })
   }, [picked, pickedVariant, products, cart.addPicked, setSearch])
 
-  async function add(row: InventoryItem, code?: string): Promise<boolean> {
+  async function add(row: TillProduct, code?: string): Promise<boolean> {
     const added = await cart.add(row, code)
     if (added) setUnscanned(null)
     if (document.activeElement !== searchField.current) focusOn(searchField.current)

@@ -2,7 +2,7 @@ import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import type { CartItem } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -22,7 +22,7 @@ const PAGE_SIZE = 10
 const SEARCH_REST_MS = 80
 
 export interface ProductCatalogProps {
-  products: readonly InventoryItem[]
+  products: readonly TillProduct[]
   onAddToCart: AddToCart
   /** Without it quantities only go up here. */
   onUpdateQuantity?: (variantId: string, quantity: number) => void

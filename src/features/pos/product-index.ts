@@ -1,17 +1,17 @@
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { plainText, searchWords } from '@/ui/matches-search'
 
 interface ProductIndex {
-  byCode: ReadonlyMap<string, InventoryItem>
-  byVariant: ReadonlyMap<string, InventoryItem>
+  byCode: ReadonlyMap<string, TillProduct>
+  byVariant: ReadonlyMap<string, TillProduct>
 }
 
-const indexes = new WeakMap<readonly InventoryItem[], ProductIndex>()
+const indexes = new WeakMap<readonly TillProduct[], ProductIndex>()
 
-const texts = new WeakMap<InventoryItem, string>()
+const texts = new WeakMap<TillProduct, string>()
 
 /** A row's search text, cached per row: most rows outlive a sale. */
-function searchText(row: InventoryItem): string {
+function searchText(row: TillProduct): string {
   const known = texts.get(row)
   if (known !== undefined) return known
   const parts = [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode]
@@ -21,11 +21,11 @@ function searchText(row: InventoryItem): string {
 }
 
 /** A lookup index over the catalogue, built once per list. */
-export function indexOf(products: readonly InventoryItem[]): ProductIndex {
+export function indexOf(products: readonly TillProduct[]): ProductIndex {
   const known = indexes.get(products)
   if (known) return known
-  const byCode = new Map<string, InventoryItem>()
-  const byVariant = new Map<string, InventoryItem>()
+  const byCode = new Map<string, TillProduct>()
+  const byVariant = new Map<string, TillProduct>()
   for (const row of products) {
     if (row.barcode && !byCode.has(row.barcode)) byCode.set(row.barcode, row)
     byVariant.set(row.variant_id, row)
@@ -36,7 +36,7 @@ export function indexOf(products: readonly InventoryItem[]): ProductIndex {
 }
 
 /** The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. */
-export function searchProducts(products: readonly InventoryItem[], search: string): readonly InventoryItem[] {
+export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
   if (!words.length) return products
   return products.filter((row) => {
@@ -46,7 +46,7 @@ export function searchProducts(products: readonly InventoryItem[], search: strin
 }
 
 /** The row that a typed text names exactly, by its code or SKU. */
-export function findExactly(products: readonly InventoryItem[], text: string): InventoryItem | undefined {
+export function findExactly(products: readonly TillProduct[], text: string): TillProduct | undefined {
   const sought = text.trim()
   return (
     indexOf(products).byCode.get(sought) ??

@@ -2,7 +2,7 @@ import { ImageOff, Minus, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { attributesText } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -26,13 +26,13 @@ export function ProductImage({ src, className }: { src: string | null; className
 }
 
 /** The variant in full, where its name alone could be any of them. */
-export const fullName = ({ name, variant_attributes }: Pick<InventoryItem, 'name' | 'variant_attributes'>) =>
+export const fullName = ({ name, variant_attributes }: Pick<TillProduct, 'name' | 'variant_attributes'>) =>
   [name, ...Object.values(variant_attributes ?? {})].join(', ')
 
 interface ActionProps {
-  row: InventoryItem
+  row: TillProduct
   held: number
-  onAdd?: (row: InventoryItem) => void
+  onAdd?: (row: TillProduct) => void
   onUpdateQuantity?: (variantId: string, quantity: number) => void
 }
 
@@ -79,7 +79,7 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
 }
 
 export interface ProductRowsProps extends Omit<ActionProps, 'row' | 'held'> {
-  rows: readonly InventoryItem[]
+  rows: readonly TillProduct[]
   held: ReadonlyMap<string, number>
   /** The row that Enter in the search would add. */
   marked: number | null

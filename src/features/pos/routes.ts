@@ -1,10 +1,17 @@
 import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { tillProductsQuery } from '@/services/products/till-products'
 import type { AreaRoutes } from '@/shared/navigation/area-routes'
 
 export default {
   backOffice: [
     { path: 'sales', permission: PERMISSIONS.VIEW_SALES, load: () => import('./sales-page') },
-    { path: 'sales/new', permission: PERMISSIONS.CREATE_SALES, load: () => import('./new-sale-page') },
+    {
+      path: 'sales/new',
+      permission: PERMISSIONS.CREATE_SALES,
+      load: () => import('./new-sale-page'),
+      prefetch: (storeId) => void appQueryClient.prefetchQuery(tillProductsQuery(storeId)),
+    },
     {
       path: 'sales/checkout',
       permission: PERMISSIONS.CREATE_SALES,

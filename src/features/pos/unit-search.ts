@@ -5,7 +5,7 @@ import {
   setStoreContext,
 } from '@/foundation/backend/backend-client'
 import { getProductByBarcode } from '@/services/products/product-lookup'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 
 /** Fewer characters match too many codes. */
@@ -28,10 +28,10 @@ const rank = (code: string, text: string) => (code === text ? 0 : code.endsWith(
 
 /** What is in stock under codes that contain the text, the likeliest first; each row bears the code that was found. */
 export async function findByPartOfCode(
-  products: readonly InventoryItem[],
+  products: readonly TillProduct[],
   storeId: string,
   text: string,
-): Promise<InventoryItem[]> {
+): Promise<TillProduct[]> {
   const { byVariant } = indexOf(products)
   const units = (await findUnits(storeId, text)).flatMap(({ barcode, variant_id }) => {
     const row = byVariant.get(variant_id)
@@ -46,7 +46,7 @@ export async function findByPartOfCode(
 }
 
 /** The product of a whole code, where it is in stock; a failure counts as none. */
-export async function findByWholeCode(storeId: string, code: string): Promise<InventoryItem | null> {
+export async function findByWholeCode(storeId: string, code: string): Promise<TillProduct | null> {
   if (code.length < 8 || code.length > 13) return null
   const row = await getProductByBarcode(code, storeId).catch(() => null)
   return row && row.stock > 0 ? row : null

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { checkBarcodeAvailability } from '@/services/products/barcode-units'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { type KeptSale, useSaleMemory } from './cart-memory'
 import { addToCart, type CartChange, holdsUnit, setQuantity } from './cart-rules'
 import { indexOf } from './product-index'
@@ -10,7 +10,7 @@ import { indexOf } from './product-index'
 type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
 
 interface CartSurroundings {
-  products: readonly InventoryItem[]
+  products: readonly TillProduct[]
   onRefusal: (text: string) => void
   /** The row is sold by unit code, and no unit was scanned. */
   onScanNeeded: (name: string) => void
@@ -66,7 +66,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     latest,
 
     /** Puts one more into the cart; returns whether it is there. */
-    async add(row: InventoryItem, unitCode?: string): Promise<boolean> {
+    async add(row: TillProduct, unitCode?: string): Promise<boolean> {
       if (row.tracking_mode === 'barcode') {
         if (!unitCode) {
           onScanNeeded(row.name)
@@ -78,7 +78,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     },
 
     /** One of a product that was picked elsewhere, without a unit code. */
-    addPicked(row: InventoryItem): void {
+    addPicked(row: TillProduct): void {
       if (current.current.cart.some(({ variant_id }) => variant_id === row.variant_id)) return
       if (row.stock > 0) change(addToCart(current.current.cart, row), row.variant_id)
       else onRefusal(`${row.name} is out of stock`)

@@ -1,21 +1,13 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { useStoreQuery } from '@/foundation/store/use-store-query'
-import { readCatalog } from '@/services/catalog-cache'
 import { getStockLevels } from '@/services/products/product-lookup'
-import type { InventoryItem } from '@/services/products/product-records'
+import { type TillProduct, tillProductsQuery } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 
-const KEY = ['products', 'catalogue']
-const NONE: InventoryItem[] = []
+const NONE: TillProduct[] = []
 
-/** The store's whole catalogue, held in memory while the till works. */
 export function useProducts() {
-  const catalogue = useStoreQuery<InventoryItem[]>(KEY, (storeId) => readCatalog('products', storeId), {
-    refetchOnWindowFocus: true,
-    // Comparing tens of thousands of rows with the old ones would hold up the scanner.
-    structuralSharing: false,
-  })
+  const catalogue = useQuery(tillProductsQuery(useCurrentStore().storeId))
   return { catalogue, products: catalogue.data ?? NONE }
 }
 
@@ -25,10 +17,10 @@ type Units = { variant_id: string; quantity: number }
 export function useCatalogueChanges() {
   const client = useQueryClient()
   const { storeId } = useCurrentStore()
-  const queryKey = [storeId, ...KEY]
+  const { queryKey } = tillProductsQuery(storeId)
 
   function setStock(stock: ReadonlyMap<string, number>) {
-    client.setQueryData<InventoryItem[]>(
+    client.setQueryData(
       queryKey,
       (products) =>
         products?.map((row) => {
@@ -42,7 +34,7 @@ export function useCatalogueChanges() {
 
   return {
     takeSold(sold: readonly Units[]): void {
-      const { byVariant } = indexOf(client.getQueryData<InventoryItem[]>(queryKey) ?? NONE)
+      const { byVariant } = indexOf(client.getQueryData(queryKey) ?? NONE)
       const stock = new Map<string, number>()
       for (const { variant_id: id, quantity } of sold) {
         stock.set(id, Math.max(0, (stock.get(id) ?? byVariant.get(id)?.stock ?? 0) - quantity))

@@ -1,16 +1,16 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { getProductByBarcode } from '@/services/products/product-lookup'
-import type { InventoryItem } from '@/services/products/product-records'
+import type { TillProduct } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 import type { Message } from './use-message'
 
 /** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
-export type AddToCart = (row: InventoryItem, code?: string) => Promise<boolean>
+export type AddToCart = (row: TillProduct, code?: string) => Promise<boolean>
 
 /** Handles a scan: adds the product to the cart and notifies the cashier. */
 export function useScanHandler(
-  products: readonly InventoryItem[],
+  products: readonly TillProduct[],
   storeId: string | null,
   onAddToCart: AddToCart,
   onMessage: (message: Message) => void,
@@ -18,7 +18,7 @@ export function useScanHandler(
   const { formatPrice } = useCurrency()
   const fail = (title: string, description?: string) => onMessage({ tone: 'danger', title, description })
 
-  async function addScanned(row: InventoryItem, code: string) {
+  async function addScanned(row: TillProduct, code: string) {
     if (row.stock === 0) return fail(`Product out of stock: ${row.name}`)
     if (await onAddToCart(row, code)) {
       onMessage({ tone: 'success', title: `Added: ${row.name}`, description: formatPrice(row.price) })

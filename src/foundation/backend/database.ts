@@ -96,9 +96,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_spend_daily_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_write_log: {
-        Row: { created_at: string; environment: string; id: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
-        Insert: { created_at: string; environment?: string; id?: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
-        Update: { created_at?: string; environment?: string; id?: string; kind?: string; provider?: string; status?: string; store_id?: string; summary?: string; target?: string }
+        Row: { amount: number | null; created_at: string; environment: string; id: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
+        Insert: { amount?: number | null; created_at: string; environment?: string; id?: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
+        Update: { amount?: number | null; created_at?: string; environment?: string; id?: string; kind?: string; provider?: string; status?: string; store_id?: string; summary?: string; target?: string }
         Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agencies: {
@@ -462,9 +462,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_item_status: {
-        Row: { channel_id: string; environment: string; id: string; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
-        Insert: { channel_id: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
-        Update: { channel_id?: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
+        Row: { channel_id: string; environment: string; id: string; is_disapproved: boolean; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
+        Insert: { channel_id: string; environment?: string; id?: string; is_disapproved?: boolean; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
+        Update: { channel_id?: string; environment?: string; id?: string; is_disapproved?: boolean; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["store_id","channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
@@ -1408,7 +1408,7 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       marketplace_products_view: {
-        Row: { available_stock: number; category_id: string | null; category_name: string | null; condition: string | null; discount_percentage: number; distance_meters: number | null; featured: boolean; featured_order: number | null; final_price: number; in_stock: boolean; is_default_variant: boolean; last_restocked: string | null; low_stock_alert: boolean | null; online_created_at: string | null; online_description: string | null; online_price: number; online_sale_price: number | null; product_brand: string | null; product_description: string | null; product_id: string; product_name: string; product_slug: string; sku: string; store_code: string; store_id: string; store_is_active: boolean | null; store_location: string | null; store_logo: string | null; store_name: string; subcategory_id: string | null; tags: string[] | null; variant_attributes: Json | null; variant_id: string; variant_image: string | null; variant_name: string | null }
+        Row: { accepts_returns: boolean; available_stock: number; category_id: string | null; category_name: string | null; condition: string | null; discount_percentage: number; distance_meters: number | null; featured: boolean; featured_order: number | null; final_price: number; in_stock: boolean; is_default_variant: boolean; last_restocked: string | null; low_stock_alert: boolean | null; online_created_at: string | null; online_description: string | null; online_price: number; online_sale_price: number | null; product_brand: string | null; product_description: string | null; product_id: string; product_name: string; product_slug: string; returns_window_days: number | null; sku: string; store_code: string; store_id: string; store_is_active: boolean | null; store_location: string | null; store_logo: string | null; store_name: string; subcategory_id: string | null; tags: string[] | null; variant_attributes: Json | null; variant_id: string; variant_image: string | null; variant_name: string | null }
         Relationships: []
       }
       online_inventory_view: {

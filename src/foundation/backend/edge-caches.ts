@@ -17,6 +17,8 @@ export interface CatalogCacheRequest {
   mode: 'get' | 'refresh'
   /** Lets "get" answer {batches} instead, which hold the rows by column and are much smaller. */
   layout?: 'columns'
+  /** The columns that {batches} are to hold, instead of all. */
+  columns?: readonly string[]
 }
 
 interface Abortable {

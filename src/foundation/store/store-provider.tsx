@@ -3,6 +3,7 @@ import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
+import { readOpenStore } from '@/foundation/store/open-store'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store/store-service'
 import { StoreContext, type StoreState } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
@@ -23,8 +24,8 @@ const EMPTY: StoreState = {
 /** The store that was open last, so that the page need not wait for the backend. */
 function restoredState(): StoreState {
   try {
-    const open: Store | null = JSON.parse(readLocal('current_store_data') ?? 'null')
-    if (readLocal('current_store') && open?.id) {
+    const open = readOpenStore()
+    if (open) {
       const stores: Store[] = JSON.parse(readLocal('all_stores_data') ?? 'null') ?? [open]
       return { ...EMPTY, currentStore: open, stores, isInitialized: true }
     }

@@ -1,8 +1,9 @@
-import type { Row, Store } from '@/foundation/backend/records'
+import type { Store } from '@/foundation/backend/records'
 import { roundToCents } from '@/foundation/money/money'
+import type { TillProduct } from '@/services/products/till-products'
 
 /** A line of the till's cart: the catalogue row, and how many of it. */
-export interface CartItem extends Row<'inventory_view'> {
+export interface CartItem extends TillProduct {
   quantity: number
   /** The codes of the scanned units, where each unit has its own. */
   scannedBarcodes?: string[]

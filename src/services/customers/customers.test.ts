@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -149,6 +149,23 @@ test('today’s figures and those of a period', async () => {
   })
   const period = await sales.getSalesByDateRange(yesterday.toISOString(), yesterday.toISOString(), shop.id)
   expect(period).toMatchObject([{ total_amount: 40, source: 'pos', items: [] }])
+})
+
+test('staff who see no sales neither set nor zero what a customer bought', async () => {
+  const { id } = await customers.createCustomer({ store_id: shop.id, name: 'Regular' })
+  await buy(id, 40)
+  await customers.updateCustomer(id, { phone: '0700' }, shop.id)
+  const staff = await addEmployee(backend, shop, 'staff')
+  await backend.database.query(
+    `update user_stores set permissions = '["view_customers"]' where store_id = $1 and role = 'staff'`,
+    [shop.id],
+  )
+  actAs(backend, staff)
+  await expect(customers.updateCustomer(id, { total_purchases: 99 }, shop.id)).rejects.toThrow('permission')
+  await statistics.syncCustomerStatistics(shop.id)
+  expect(
+    await backend.database.query('select total_purchases::int from customers where id = $1', [id]),
+  ).toEqual([{ total_purchases: 1 }])
 })
 
 test('neither a visitor nor another store counts, syncs or assigns a store’s customers', async () => {

@@ -91,7 +91,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   },
   ads_change_held: {
     title: 'Ad change held back',
-    message: 'A budget change was above your limits and was not made.',
+    message: 'A budget or bid change above your limits waits for your approval.',
     to: '/integrations?section=google-ads',
   },
   integration_disconnected: {

@@ -193,6 +193,52 @@ test('a failure that no mutation reported is not swallowed', async () => {
   expect(settings()).toEqual(['Mine', 'Oslo', 'dirty'])
 })
 
+interface Upload {
+  upload: () => Promise<void>
+  save: (values: { name: string }) => void
+}
+
+function UploadForm({ upload, save }: Upload) {
+  const form = useZodForm({
+    schema: settingsSchema.pick({ name: true }),
+    defaultValues: { name: '' },
+    beforeSubmit: async () => {
+      await upload()
+      form.setValue('name', 'Uploaded')
+    },
+    onSubmit: save,
+  })
+  return <Form form={form}>{form.isSubmitting && <output>Saving</output>}</Form>
+}
+
+function UploadDialog(props: Upload) {
+  const [isOpen, setIsOpen] = useState(true)
+  return (
+    <>
+      {isOpen && <UploadForm {...props} />}
+      <button type="button" onClick={() => setIsOpen(false)}>
+        Close
+      </button>
+    </>
+  )
+}
+
+test('a submit waits for pending work, and saves nothing if the form was closed meanwhile', async () => {
+  const save = vi.fn()
+  let request = deferred()
+  await render(<UploadDialog upload={() => request.promise} save={save} />)
+  await submit()
+  expect(document.querySelector('output')?.textContent).toBe('Saving')
+  await act(async () => request.resolve())
+  expect(save).toHaveBeenCalledExactlyOnceWith({ name: 'Uploaded' })
+
+  request = deferred()
+  await submit()
+  await click('button', 'Close')
+  await act(async () => request.resolve())
+  expect(save).toHaveBeenCalledOnce()
+})
+
 test.each<[z.ZodType, unknown, unknown]>([
   [optionalText(), '  ', null],
   [optionalText(z.string().max(2, 'long')), 'abc', 'error: long'],

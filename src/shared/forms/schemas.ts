@@ -33,3 +33,13 @@ export const moneyAmount = (message: string, amount: z.ZodNumber = z.number().mi
 /** Like `moneyAmount`, and null when empty. */
 export const optionalMoneyAmount = (...options: Parameters<typeof moneyAmount>) =>
   optionalText().pipe(moneyAmount(...options).nullable())
+
+/** Messages by field path, such as 'lines.0.price'; a field that passes has none. */
+export type FieldMessages = Record<string, string | false | undefined>
+
+/** For `superRefine`, where a check compares fields. It runs only if all of them have parsed. */
+export function addIssues(context: z.RefinementCtx, messages: FieldMessages): void {
+  for (const [path, message] of Object.entries(messages)) {
+    if (message) context.addIssue({ code: 'custom', path: path.split('.'), message })
+  }
+}

@@ -11,6 +11,8 @@ export interface ZodFormOptions<Input extends FieldValues, Output>
   defaultValues?: NoInfer<Input>
   /** For settings, instead: the stored values. Fields that haven't been edited follow them. */
   values?: NoInfer<Input>
+  /** Awaited before the validation, for what isn't in the form yet, such as a running upload. */
+  beforeSubmit?: () => Promise<unknown>
   /** Gets the parsed values, usually `mutation.mutateAsync`. If it rejects, the form keeps what was typed. */
   onSubmit: (values: NoInfer<Output>) => unknown
 }
@@ -27,11 +29,15 @@ export interface ZodForm<Input extends FieldValues, Output = unknown>
 const INVALID_CONTROL =
   ':is(input, textarea, select, button)[aria-invalid="true"], [aria-invalid="true"] input'
 
+export const focusInvalidControl = (root: ParentNode) =>
+  root.querySelector<HTMLElement>(INVALID_CONTROL)?.focus()
+
 /** react-hook-form with a zod schema. Errors appear on submit, the first gets the focus, and editing clears one. */
 export function useZodForm<Input extends FieldValues, Output>({
   schema,
   defaultValues,
   values,
+  beforeSubmit,
   onSubmit,
   ...modes
 }: ZodFormOptions<Input, Output>): ZodForm<Input, Output> {
@@ -51,7 +57,17 @@ export function useZodForm<Input extends FieldValues, Output>({
   const isRunning = useRef(false)
   const [isSubmitting, setIsSubmitting] = useState(false)
   const [submitted, setSubmitted] = useState<{ root: ParentNode } | null>(null)
-  useEffect(() => submitted?.root.querySelector<HTMLElement>(INVALID_CONTROL)?.focus(), [submitted])
+  useEffect(() => {
+    if (submitted) focusInvalidControl(submitted.root)
+  }, [submitted])
+
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
 
   /** What was sent becomes the baseline; what was edited during the request stays an unsaved change. */
   const markSaved = (sent: Input) => {
@@ -69,6 +85,12 @@ export function useZodForm<Input extends FieldValues, Output>({
     isRunning.current = true
     const root = event?.currentTarget.closest('form, fieldset') ?? document
     try {
+      if (beforeSubmit) {
+        setIsSubmitting(true)
+        await beforeSubmit()
+        // Closed in the meantime: nothing is saved.
+        if (!isMounted.current) return
+      }
       await form.handleSubmit(async (parsed) => {
         const sent = values && structuredClone(form.getValues())
         setIsSubmitting(true)
@@ -86,3 +108,7 @@ export function useZodForm<Input extends FieldValues, Output>({
 
   return { ...form, submit, isSubmitting, discard: () => form.reset(undefined, { keepDirtyValues: false }) }
 }
+
+/** A form seen as one of the fields that it shares with other forms, for a section that they have in common. */
+export const formPart = <Part extends FieldValues>(form: { getValues: () => NoInfer<Part> }) =>
+  form as unknown as ZodForm<Part>

@@ -16,11 +16,13 @@ export interface BackOfficeRoute extends PageRoute {
   only?: 'app' | 'top'
   /** Redirects to the dashboard unless the store sells wholesale. */
   wholesale?: boolean
+  /** Requests slow data when the app opens on this page, while its scripts are still loading. */
+  prefetch?: (storeId: string) => void
 }
 
 /**
  * The default export of an area's `routes.ts`. The shell finds these files by itself and loads them with the first
- * page, so they import pages only through `load`.
+ * page, so they import pages only through `load`, and little else.
  */
 export interface AreaRoutes {
   /** Pages inside the back office's frame. */

@@ -189,3 +189,15 @@ test('visitors get no private columns and cannot query the catalogue freely', as
   await expect(products.getAvailableBrands({ categories: [long] })).rejects.toThrow('Too many filters')
   await expect(stores.getStoreByCode(long)).rejects.toThrow('Too many filters')
 })
+
+test.each([
+  [{}, { accepts_returns: false, returns_window_days: null }],
+  [{ returns_enabled: true }, { accepts_returns: true, returns_window_days: null }],
+  [
+    { returns_enabled: true, returns_window_days: 30 },
+    { accepts_returns: true, returns_window_days: 30 },
+  ],
+])("a listing states its store's terms of return: %j", async (settings, terms) => {
+  await run('update stores set settings = $2::text::jsonb where id = $1', mombasa, JSON.stringify(settings))
+  expect((await products.getAllProducts({ storeId: mombasa })).products).toMatchObject([terms])
+})

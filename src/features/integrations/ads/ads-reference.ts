@@ -37,7 +37,7 @@ export const adsReferenceTopics = (name: string, own: OwnTexts): ReferenceTopic[
 • Pause a campaign when a product's margin falls under 15%, or your own floor.
 • Email a daily performance digest.${own.moreRules ?? ''}
 For anything else, describe a custom automation in plain language.
-Autonomous Marketing does this upkeep for you, and pauses your campaigns before they pass the monthly cap; you switch them on again. A change above your approval threshold is not made, and you are told.`,
+Autonomous Marketing does this upkeep for you, and pauses your campaigns before they pass the monthly cap; you switch them on again. A change above your approval threshold waits on this page for your approval, and you are told.`,
   },
   {
     id: 'conversions',

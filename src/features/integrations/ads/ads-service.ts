@@ -51,6 +51,9 @@ export const rulesQuery = (platform: AdPlatform, storeId: string) =>
 export const autonomousQuery = (platform: AdPlatform, storeId: string) =>
   adsQuery<{ config: AdsAutonomousConfig | null }>(platform, storeId, 'get_autonomous')
 
+export const heldChangesQuery = (platform: AdPlatform, storeId: string) =>
+  adsQuery<{ changes: { id: string; summary: string }[] }>(platform, storeId, 'list_held_changes')
+
 export const campaignsQuery = (platform: AdPlatform, storeId: string) =>
   adsQuery<{ campaigns: (CampaignRow & { campaign?: CampaignRow })[] }>(platform, storeId, 'listCampaigns')
 

@@ -16,6 +16,7 @@ import type { AdPlatform } from './ad-platform'
 import { adsKey, autonomousQuery, rulesQuery } from './ads-service'
 import { AutomationBuilder } from './automation-builder'
 import { AutonomousCard } from './autonomous-card'
+import { HeldChangesCard } from './held-changes-card'
 
 export function AutomationsTab({ platform }: { platform: AdPlatform }) {
   const assistant = useAssistantDisplayName()
@@ -43,6 +44,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
           </Button>
         ))}
       </div>
+      <HeldChangesCard platform={platform} />
       <QueryState query={list}>
         {({ rules, templates }) => (
           <>

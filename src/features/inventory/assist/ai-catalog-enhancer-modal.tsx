@@ -43,7 +43,7 @@ export function AiCatalogEnhancerModal({ isOpen, ...props }: AiCatalogEnhancerMo
 const ICON = <Sparkles aria-hidden="true" className="mt-1.5 size-4 text-brand-600" />
 const TITLE = 'Enhance product copy'
 
-/** Waits for the descriptions, which the catalogue's rows come without. */
+/** Loads the descriptions first, which catalogue rows omit. */
 function Enhancer({ products, categories = [], ...props }: Omit<AiCatalogEnhancerModalProps, 'isOpen'>) {
   const { storeId, onClose } = props
   const descriptions = useQuery({

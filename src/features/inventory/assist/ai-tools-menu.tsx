@@ -48,7 +48,7 @@ function AiToolsMenuItem({ icon, title, description, meta, disabled, onClick }: 
   )
 }
 
-/** What the assistant can do for a catalogue. */
+/** The menu of AI tools for the catalogue. */
 export function AiToolsMenu({ missingImageCount, hasImagedProducts, onClose, onPick }: AiToolsMenuProps) {
   return (
     <Dialog

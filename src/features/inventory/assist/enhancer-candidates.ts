@@ -60,7 +60,7 @@ export const needsEnhancement = ({ description, hasSeo, brand }: EnhancerCandida
 export const enhancerBlockReason = ({ name }: EnhancerCandidate) =>
   name.trim() ? null : 'Missing a product name'
 
-/** Those that need work; when none does, all. */
+/** The candidates with missing texts, or all if there are none. */
 export function firstSelection(candidates: readonly EnhancerCandidate[]): Set<string> {
   const wanting = candidates.filter(needsEnhancement)
   return new Set((wanting.length > 0 ? wanting : candidates).map(({ id }) => id))

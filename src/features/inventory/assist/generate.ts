@@ -65,7 +65,7 @@ export function listInReply(reply: string): unknown[] | null {
   }
 }
 
-/** The parts of an object that a model wrote; null for anything else. */
+/** The entries of an object in a reply; null for anything else. */
 export function partsOf(value: unknown): Map<string, unknown> | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
   return new Map(Object.entries(value))

@@ -30,7 +30,7 @@ export interface ProductTextsCardProps {
 
 const verify = <Badge tone="warning">Please verify</Badge>
 
-/** The assistant's texts for one product, to be accepted, changed or left. */
+/** The proposed texts for one product, to accept, edit or reject. */
 export const ProductTextsCard = memo(function ProductTextsCard({
   texts,
   edit,

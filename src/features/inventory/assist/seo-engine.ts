@@ -41,7 +41,7 @@ export interface SeoEngineOptions {
 export interface SeoEngineResult {
   /** In the order of the products, of which some may have none. */
   suggestions: SeoSuggestion[]
-  /** How many products the assistant did not look at, and why. */
+  /** How many products were skipped, and why. */
   unanswered: number
   refusal: string | null
 }
@@ -53,7 +53,7 @@ export function clampText(value: unknown, max: number): string {
     .trim()
 }
 
-/** A name for comparing: models like to change quotes, dashes and blanks. */
+/** Normalizes a name for comparison, as models change quotes, dashes and spaces. */
 function normalizeForMatch(value: unknown): string {
   return String(value ?? '')
     .replace(/[\u2018\u2019\u201B\u02BC\u2032]/g, "'")
@@ -83,7 +83,7 @@ function usable(value: unknown): string | null {
   return text && text.toLowerCase() !== 'null' ? text : null
 }
 
-/** What one element of a reply says of the product that it names; null where it is of no use. */
+/** Parses one element of a reply; null if it is unusable. */
 function readSuggestion(
   element: unknown,
   products: ReadonlyMap<string, SeoProductInput>,

@@ -31,7 +31,7 @@ export interface SeoProductInput {
 
 const DESCRIPTION_SENT = 400
 
-/** Enters each product of the batch under the key by which the model will answer. */
+/** Lists the batch's products, each with the key that the reply refers to. */
 export function buildSeoBatchPrompt(
   batch: readonly SeoProductInput[],
   keyTable: Map<string, SeoProductInput>,

@@ -8,7 +8,7 @@ interface Asked {
   store_id: string
 }
 
-/** Stands in for the assistant's endpoint; what it gives back is the model's reply, or a whole response. */
+/** Mocks the assistant's endpoint. Return the model's reply, or a whole response. */
 export function standInForAssistant(reply: (asked: Asked) => unknown) {
   vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
     async () => ({ data: { session: { access_token: 'token' } }, error: null }) as never,

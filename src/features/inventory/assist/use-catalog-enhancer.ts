@@ -19,13 +19,13 @@ import { runSeoEngine } from './seo-engine'
 export interface EnhancerState {
   step: 'select' | 'running' | 'review' | 'applying'
   selection: ReadonlySet<string>
-  /** Selected products that the assistant can do nothing for yet. */
+  /** Selected products that the assistant can't process yet. */
   blocked: EnhancerCandidate[]
   proposals: EnhancerSuggestion[]
   edits: Edits
   message: string | null
   progress: number
-  /** How many products were written, once they are. */
+  /** The number of updated products, after applying. */
   applied: number | null
 }
 
@@ -39,7 +39,7 @@ export interface CatalogEnhancerOptions {
 /** The optimization flow: select products, review the proposals, apply them. */
 export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
   const { candidates, categories, storeId, onComplete } = options
-  // What the dialog opened with: the catalogue is read again after an apply, and the choice stands.
+  // Kept from when the dialog opened: the catalogue is refetched after applying, and the selection must not change.
   const [state, setState] = useState<EnhancerState>(() => ({
     step: 'select',
     selection: firstSelection(candidates),

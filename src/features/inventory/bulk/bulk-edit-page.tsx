@@ -36,8 +36,8 @@ export default function BulkEditPage() {
   })
   const queries = [products, categories, subcategories]
 
-  // Only what has just been read is edited, not what an earlier page left in the cache. Once the editor is open it stays,
-  // with all that is typed in it, whatever becomes of later reads.
+  // Waits for fresh data instead of editing cached rows. Once open, the editor keeps its state, whatever later fetches
+  // return.
   const [isOpen, setIsOpen] = useState(false)
   if (!isOpen && queries.every(({ isFetchedAfterMount, isSuccess }) => isFetchedAfterMount && isSuccess)) {
     setIsOpen(true)
@@ -85,7 +85,7 @@ function choicesOf(categories: readonly Category[], subcategories: readonly Subc
 
 interface BulkEditorProps {
   storeId: string
-  /** The catalogue as it is when the editor opens. */
+  /** Read once, when the editor opens. */
   items: readonly InventoryItem[]
   categories: readonly Category[]
   subcategories: readonly Subcategory[]

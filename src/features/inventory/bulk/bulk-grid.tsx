@@ -29,7 +29,7 @@ interface Line {
   variant?: BulkVariantRow
 }
 
-/** Enter and the arrows up and down lead to the same column of the next line, as in a spreadsheet. */
+/** Enter and the up and down arrows move within the column, as in a spreadsheet. */
 function moveBetweenLines(event: KeyboardEvent<HTMLElement>) {
   const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
   const field = event.target

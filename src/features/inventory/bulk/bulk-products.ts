@@ -120,7 +120,7 @@ interface Change<Row> {
   stored: Row
 }
 
-/** The variants of a changed product beside themselves as they are stored. */
+/** Pairs the variants of a changed product with their stored values. */
 function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVariantRow>[] {
   return now.variants.flatMap((variant) => {
     const before = stored.variants.find(({ variant_id }) => variant_id === variant.variant_id)
@@ -189,12 +189,12 @@ export function isSought({ name, brand, variants }: BulkProductGroup, search: st
 
 export interface SubcategoryOption {
   id: string
-  /** Its name, preceded by those of its ancestors. */
+  /** The path of names, from its top-level ancestor. */
   path: string
   active: boolean
 }
 
-/** The subcategories of each category, every one followed by those below it. */
+/** The subcategories of each category, in depth-first order. */
 export function subcategoryPathOptions(
   subcategories: readonly Subcategory[],
 ): ReadonlyMap<string, SubcategoryOption[]> {

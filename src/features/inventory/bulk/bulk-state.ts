@@ -4,9 +4,9 @@ import { type BulkProductGroup, groupRowsIntoProducts } from './bulk-products'
 export interface BulkState {
   /** Every product as the grid shows it. */
   groups: readonly BulkProductGroup[]
-  /** Those that the merchant has changed, as they are stored. */
+  /** The stored values of the changed products. */
   stored: ReadonlyMap<string, BulkProductGroup>
-  /** Why products were not saved. */
+  /** Save errors by product. */
   refusals: ReadonlyMap<string, string>
 }
 
@@ -14,7 +14,7 @@ export type Change = (group: BulkProductGroup) => BulkProductGroup
 
 export type BulkAction =
   | { type: 'change'; productId: string; change: Change }
-  /** Something that is stored already, a picture: it leaves the other changes of the product as they are. */
+  /** A change that is already saved, such as an image; the product's other changes stay pending. */
   | { type: 'store'; productId: string; change: Change }
   | { type: 'saved'; sent: readonly BulkProductGroup[] }
   | { type: 'refused'; productId: string; reason: string }

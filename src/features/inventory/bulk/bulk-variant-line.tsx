@@ -15,7 +15,7 @@ export interface BulkVariantLineProps extends LineProps {
   variant: BulkVariantRow
 }
 
-/** The line of one of several variants, below its product's. */
+/** A variant's row, below its product's. */
 export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantLineProps) {
   const { group, variant, isChanged, choices, uploadingKey, dispatch, onPickImage, rowRef, index } = props
   const { product_id: productId, category_id } = group

@@ -14,7 +14,7 @@ import { VariantCells } from './bulk-variant-line'
 const NO_SUBCATEGORY: SelectOption[] = []
 
 export interface ProductGroupRowProps extends LineProps {
-  /** Why the product can't be saved, or was not. */
+  /** The validation or save error. */
   problem: string | null
   /** The merchant has chosen another category. */
   isMoved: boolean
@@ -22,7 +22,7 @@ export interface ProductGroupRowProps extends LineProps {
   onToggleExpand: (productId: string) => void
 }
 
-/** A product's line of the grid, with the fields of its variant where there is only one. */
+/** A product's row in the grid, including the variant's fields if it has only one. */
 export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroupRowProps) {
   const { group, isChanged, problem, isMoved, isExpanded, choices, uploadingKey, rowRef, index } = props
   const { dispatch, onToggleExpand, onPickImage } = props
@@ -37,7 +37,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
     <tr
       ref={rowRef}
       data-index={index}
-      // Faint ink is too pale on the tint, for the fields' placeholders too.
+      // Faint text has too little contrast on the tinted background.
       className={cn(
         'align-top',
         isChanged ? 'bg-brand-50 [--mv-ink-faint:var(--mv-ink-soft)]' : 'bg-surface',

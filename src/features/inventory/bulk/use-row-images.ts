@@ -12,7 +12,7 @@ export interface ImageTarget {
   variantId?: string
 }
 
-/** Uploads pictures from the grid's lines: they are stored at once, apart from the changes that wait for a save. */
+/** Uploads images from the grid. They are saved immediately, unlike its other changes. */
 export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
   const queryClient = useQueryClient()
   const { notifyError, notifySuccess } = useNotify()
@@ -33,7 +33,7 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
           })
         : (now) => ({ ...now, primary_media_url: publicUrl })
       dispatch({ type: 'store', productId, change })
-      // The next list to open reads it: this grid has its own copy.
+      // Refetched by the next list; this grid has its own copy.
       void queryClient.invalidateQueries({ queryKey: [storeId, 'products'], refetchType: 'none' })
       notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
     } catch (error) {

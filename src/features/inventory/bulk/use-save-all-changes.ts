@@ -4,7 +4,7 @@ import { useNotify } from '@/ui/use-notify'
 import { createBulkSaves } from './bulk-saves'
 import type { BulkAction, BulkState } from './bulk-state'
 
-/** Saves the changed products in the page's order; those that fail keep their changes and say why. */
+/** Saves the changed products in the page's order; failed ones keep their changes and show the error. */
 export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction>, onSaved: () => void) {
   const { notifyError, notifySuccess } = useNotify()
   const [progress, setProgress] = useState<{ saved: number; total: number } | null>(null)

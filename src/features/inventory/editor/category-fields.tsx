@@ -1,27 +1,25 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { useWatch } from 'react-hook-form'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Category } from '@/services/taxonomy/category-service'
 import { createSubcategory, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
+import { SearchableSelectField } from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { SubcategoryFormModal, type SubcategoryValues } from '@/shared/taxonomy/subcategory-form-modal'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { SearchableSelect } from '@/ui/searchable-select'
+import type { DetailsValues } from './shared-fields'
 
-interface Filed {
-  category: string
-  subcategory: string
-}
-
-export interface CategoryFieldsProps extends Filed {
+export interface CategoryFieldsProps {
+  form: ZodForm<DetailsValues>
   storeId: string | null
   categories: readonly Pick<Category, 'id' | 'name' | 'active'>[]
-  onChange: (filed: Filed) => void
-  error?: string
   subcategoryPlaceholder: string
-  /** The subcategory can be taken back without choosing another. */
+  /** The subcategory can be cleared without choosing another. */
   allowClear?: boolean
 }
 
@@ -33,15 +31,14 @@ const optionsOf = (entries: readonly { id: string; name: string; active: boolean
 
 /** A product's category and subcategory. */
 export function CategoryFields({
+  form,
   storeId,
   categories,
-  category,
-  subcategory,
-  onChange,
-  error,
   subcategoryPlaceholder,
   allowClear = false,
 }: CategoryFieldsProps) {
+  const [category, subcategory] = useWatch({ control: form.control, name: ['category', 'subcategory'] })
+  const setSubcategory = (id: string) => form.setValue('subcategory', id, { shouldDirty: true })
   const queryClient = useQueryClient()
   const [isAdding, setIsAdding] = useState(false)
   const key = ['subcategories', 'of', category]
@@ -60,7 +57,7 @@ export function CategoryFields({
         created,
       ])
       void queryClient.invalidateQueries({ queryKey: [storeId, 'subcategories'], refetchType: 'none' })
-      onChange({ category, subcategory: created.id })
+      setSubcategory(created.id)
       setIsAdding(false)
     },
     successToast: ({ name }) => ({
@@ -72,16 +69,17 @@ export function CategoryFields({
 
   return (
     <>
-      <Field label="Category" required error={error}>
-        <SearchableSelect
-          options={optionsOf(categories)}
-          value={category}
-          onChange={(next) => next !== category && onChange({ category: next, subcategory: '' })}
-          placeholder="No category selected"
-          searchPlaceholder="Search categories…"
-          emptyText="No categories found"
-        />
-      </Field>
+      <SearchableSelectField
+        form={form}
+        name="category"
+        label="Category"
+        required
+        options={optionsOf(categories)}
+        onValueChange={() => setSubcategory('')}
+        placeholder="No category selected"
+        searchPlaceholder="Search categories…"
+        emptyText="No categories found"
+      />
       {category && (
         <Field
           label="Subcategory"
@@ -101,7 +99,7 @@ export function CategoryFields({
             <SearchableSelect
               options={optionsOf(data ?? [])}
               value={data?.some(({ id }) => id === subcategory) ? subcategory : ''}
-              onChange={(next) => onChange({ category, subcategory: next })}
+              onChange={setSubcategory}
               placeholder={subcategoryPlaceholder}
               searchPlaceholder="Search subcategories…"
               emptyText="No subcategories found"

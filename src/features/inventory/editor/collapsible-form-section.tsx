@@ -5,10 +5,10 @@ export interface CollapsibleFormSectionProps {
   sectionKey: string
   title: string
   icon: ReactNode
-  /** Which sections of the form are closed; those not named are open. */
+  /** The collapsed sections; sections are open by default. */
   collapsed: Readonly<Record<string, boolean>>
   onToggle: (sectionKey: string) => void
-  /** For controls that hold what was typed themselves: they are hidden, not dropped, while it is closed. */
+  /** Hides the contents while collapsed instead of unmounting them, for controls with their own state. */
   keepsContents?: boolean
   children: ReactNode
 }

@@ -1,17 +1,21 @@
 import { flushSync } from 'react-dom'
+import type { FieldErrors } from 'react-hook-form'
 import { formatCount } from '@/foundation/text/plural'
+import { focusInvalidControl } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 
+/** How many fields are invalid, those of field arrays included. */
+export function countErrors(errors: FieldErrors): number {
+  return Object.values(errors).reduce((count: number, error) => {
+    if (!error) return count
+    return count + (typeof error.message === 'string' ? 1 : countErrors(error as FieldErrors))
+  }, 0)
+}
+
 export interface FormAlertProps {
-  /** How many fields are invalid. */
   count: number
   /** Opens what hides them. */
   onShow: () => void
-}
-
-/** Focuses the first invalid field of the open dialog; there may be none visible. */
-export function focusFirstError(): void {
-  document.querySelector<HTMLElement>('[role=dialog] [aria-invalid=true]')?.focus()
 }
 
 /** Shows beside the save button that validation failed, and links to the error. */
@@ -25,9 +29,9 @@ export function FormAlert({ count, onShow }: FormAlertProps) {
       {`${formatCount(count, 'field needs', 'fields need')} your attention.`}
       <Button
         size="sm"
-        onClick={() => {
+        onClick={({ currentTarget }) => {
           flushSync(onShow)
-          focusFirstError()
+          if (currentTarget.form) focusInvalidControl(currentTarget.form)
         }}
       >
         Show

@@ -1,50 +1,33 @@
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
+import { TextField } from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import type { DetailsValues } from './shared-fields'
 
-interface Listing {
-  google_product_category: string
-  meta_product_category: string
-  /** Comma-separated, as typed. */
-  tags: string
-}
-
-export interface ListingFieldsProps {
-  values: Listing
-  onChange: (changes: Partial<Listing>) => void
-}
-
-/** How other shops and people's searches file a product. */
-export function ListingFields({ values, onChange }: ListingFieldsProps) {
+/** How marketplaces and the store's own search classify a product. */
+export function ListingFields({ form }: { form: ZodForm<DetailsValues> }) {
   return (
     <>
-      <Field
+      <TextField
+        form={form}
+        name="google_product_category"
         label="Google category"
         hint="Google's own category name for this product, if you list on Google."
-      >
-        <Input
-          value={values.google_product_category}
-          placeholder="e.g. Apparel & Accessories > Shoes"
-          onValueChange={(google_product_category) => onChange({ google_product_category })}
-        />
-      </Field>
-      <Field label="Meta category" hint="The equivalent category for Facebook and Instagram listings.">
-        <Input
-          value={values.meta_product_category}
-          placeholder="e.g. Clothing & Accessories"
-          onValueChange={(meta_product_category) => onChange({ meta_product_category })}
-        />
-      </Field>
-      <Field
+        placeholder="e.g. Apparel & Accessories > Shoes"
+      />
+      <TextField
+        form={form}
+        name="meta_product_category"
+        label="Meta category"
+        hint="The equivalent category for Facebook and Instagram listings."
+        placeholder="e.g. Clothing & Accessories"
+      />
+      <TextField
+        form={form}
+        name="tags"
         label="Tags"
         hint="Your own labels for grouping and filtering products."
+        placeholder="Comma separated tags (e.g. summer, sale, new)"
         className="sm:col-span-2"
-      >
-        <Input
-          value={values.tags}
-          placeholder="Comma separated tags (e.g. summer, sale, new)"
-          onValueChange={(tags) => onChange({ tags })}
-        />
-      </Field>
+      />
     </>
   )
 }

@@ -1,29 +1,14 @@
-import { useId } from 'react'
-import { ToggleSwitch } from '@/ui/toggle-switch'
+import { SwitchField } from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import type { DetailsValues } from './shared-fields'
 
-export interface OnlineSwitchProps {
-  checked: boolean
-  onChange: (checked: boolean) => void
-}
-
-export function OnlineSwitch({ checked, onChange }: OnlineSwitchProps) {
-  const id = useId()
+export function OnlineSwitch({ form }: { form: ZodForm<DetailsValues> }) {
   return (
-    <div className="flex items-center justify-between gap-4">
-      <div className="min-w-0">
-        <p id={id} className="font-medium text-ink text-sm">
-          Enable online
-        </p>
-        <p id={`${id}-hint`} className="text-ink-faint text-xs">
-          Publish this product to your online storefront. On by default.
-        </p>
-      </div>
-      <ToggleSwitch
-        aria-labelledby={id}
-        aria-describedby={`${id}-hint`}
-        checked={checked}
-        onCheckedChange={onChange}
-      />
-    </div>
+    <SwitchField
+      form={form}
+      name="is_online_enabled"
+      label="Enable online"
+      hint="Publish this product to your online storefront. On by default."
+    />
   )
 }

@@ -7,40 +7,29 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { InventoryItem } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
-import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
 import {
   CustomFieldsPanel,
   type CustomFieldsPanelHandle,
   type CustomFieldsPanelProps,
 } from '@/shared/custom-fields/custom-fields-panel'
+import { TextField } from '@/shared/forms/fields'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import type { ProductFormSubmission } from '../editor-submissions'
 import { CollapsibleFormSection } from './collapsible-form-section'
-import { FormAlert, focusFirstError } from './form-alert'
+import { EditorDialog } from './editor-dialog'
 import { ProductMediaTab } from './media/product-media-tab'
 import { useImageUploads } from './media/use-image-uploads'
 import { ProductBasics, ProductPricing } from './product-basics'
-import {
-  openProductDraft,
-  type ProductDraft,
-  type ProductErrors,
-  productSubmission,
-  validateProductForm,
-} from './product-form'
+import { countUnits, openedProduct, productSchema, productSubmission } from './product-form'
 import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
-import { knownUnitCount, useKnownUnitCount } from './stock/use-units'
+import { knownUnitCount } from './stock/use-units'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
-import { BeforeSaveContext, useSending } from './use-before-save'
-import { useDraft } from './use-draft'
-import { useScannerEnter } from './use-scanner-enter'
+import { usePendingWork } from './use-before-save'
 
 export interface ProductFormModalProps {
   isOpen: boolean
@@ -66,24 +55,6 @@ const TABS = [
   { value: 'media', label: 'Media & Assets' },
 ] as const
 
-interface FormState {
-  draft: ProductDraft
-  /** As it is stored. */
-  loaded: ProductDraft
-  /** The units of a new product. */
-  codes: string[]
-  /** The text, once the merchant has changed it. */
-  text: BlockDocument | null
-}
-
-function loadProductForm(product: InventoryItem | null | undefined): FormState {
-  const draft = openProductDraft(product)
-  return { draft, loaded: draft, codes: [], text: null }
-}
-
-const isChanged = ({ draft, loaded, codes, text }: FormState) =>
-  JSON.stringify(draft) !== JSON.stringify(loaded) || text !== null || codes.length > 0
-
 function ProductForm({
   onClose,
   onSubmit,
@@ -97,72 +68,49 @@ function ProductForm({
   const queryClient = useQueryClient()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('details')
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
-  const [errors, setErrors] = useState<ProductErrors>({})
-  const { draft: form, change, latest } = useDraft(() => loadProductForm(product))
-  const { waiting, isSending, send } = useSending(submitProductForm)
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
-  const onKeyDown = useScannerEnter()
-  const knownUnits = useKnownUnitCount(storeId, product?.variant_id)
-  const isBusy = submitting || isSending
-  const isUnsaved = isBusy || isChanged(form)
-  useUnsavedChangesGuard(isUnsaved)
+  const { pendingWork, settle } = usePendingWork()
+  const [opened] = useState(() => openedProduct(product))
+  const stored = useRef(opened)
 
-  const { draft } = form
-  const fields = {
-    draft,
-    errors,
-    onChange: (changes: Partial<ProductDraft>) =>
-      change((now) => ({ ...now, draft: { ...now.draft, ...changes } })),
+  const unitsOf = (scanned: readonly string[]) =>
+    countUnits(product, scanned, product ? knownUnitCount(queryClient, storeId, product.variant_id) : null)
+
+  const form = useZodForm({
+    schema: productSchema({ stored: () => stored.current, countUnits: unitsOf }),
+    defaultValues: opened,
+    beforeSubmit: settle,
+    onSubmit: async (input) => {
+      // They have their own button, but saving the product saves them too.
+      if (ownFields.current && !(await ownFields.current.save())) return flushSync(showAllFields)
+      const submission = productSubmission({
+        input,
+        stored: stored.current,
+        product,
+        unitCount: unitsOf(input.scannedBarcodes),
+        formatPrice,
+      })
+      await onSubmit(submission).catch((error: unknown) => {
+        if (error instanceof DuplicateSkuError) form.setError('sku', { message: error.message })
+        throw error
+      })
+      images.keep([submission])
+      onClose()
+    },
+  })
+
+  /** For an image that the product already has, so that a save doesn't write it again. */
+  const takeStoredImage = (url: string) => {
+    const image = { url, isUploaded: url !== '' }
+    stored.current = { ...stored.current, image }
+    form.resetField('image', { defaultValue: image })
   }
-  /** For a picture that is stored already, so that a save doesn't write it again. */
-  const takeStoredImage = (image: string) =>
-    change((now) => {
-      const stored = { image, hasUploadedImage: image !== '' }
-      return { ...now, draft: { ...now.draft, ...stored }, loaded: { ...now.loaded, ...stored } }
-    })
-
   const images = useImageUploads(storeId, product?.product_id, takeStoredImage)
-
-  const countUnits = (codes: readonly string[], known: number | null) =>
-    product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : codes.length
 
   function showAllFields() {
     setTab('details')
     setCollapsed({})
-  }
-
-  async function submitProductForm() {
-    const now = latest.current
-    const known = product ? knownUnitCount(queryClient, storeId, product.variant_id) : null
-    const unitCount = countUnits(now.codes, known)
-    const found = validateProductForm(now.draft, now.loaded, unitCount)
-    flushSync(() => setErrors(found))
-    if (Object.keys(found).length > 0) return focusFirstError()
-    // They have their own button, but saving the product saves them too.
-    if (ownFields.current && !(await ownFields.current.save())) {
-      flushSync(showAllFields)
-      return focusFirstError()
-    }
-    const { text } = now
-    const submission = productSubmission({
-      draft: now.draft,
-      loaded: now.loaded,
-      product,
-      described: text ? { description: blocksToHtml(text), description_blocks: text } : {},
-      unitCodes: now.codes,
-      unitCount,
-      formatPrice,
-    })
-    try {
-      await onSubmit(submission)
-    } catch (failure) {
-      // The page has shown the error; a duplicate SKU is also marked on its field.
-      flushSync(() => setErrors(failure instanceof DuplicateSkuError ? { sku: failure.message } : {}))
-      return focusFirstError()
-    }
-    images.keep([submission])
-    onClose()
   }
 
   const section = (sectionKey: string) => ({
@@ -170,105 +118,82 @@ function ProductForm({
     collapsed,
     onToggle: (key: string) => setCollapsed((now) => ({ ...now, [key]: !now[key] })),
   })
-  const [save, saving] = product ? ['Update Product', 'Updating…'] : ['Add Product', 'Adding…']
 
   return (
-    <Dialog
+    <EditorDialog
+      {...{ form, pendingWork, submitting, onClose }}
       size="lg"
       title={product ? 'Edit Product' : 'Add New Product'}
-      ignoresEscape
-      guarded={isUnsaved}
-      onClose={() => !submitting && onClose()}
-      onSubmit={send}
-      footer={
-        <>
-          <FormAlert count={Object.keys(errors).length} onShow={showAllFields} />
-          <Button variant="ghost" disabled={submitting} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button
-            className="max-sm:hidden"
-            disabled={isBusy}
-            onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
-          >
-            {tab === 'details' ? 'Continue to media →' : '← Back to details'}
-          </Button>
-          <Button type="submit" variant="primary" busy={isBusy}>
-            {isBusy ? saving : save}
-          </Button>
-        </>
+      submitLabel={product ? 'Update Product' : 'Add Product'}
+      pendingLabel={product ? 'Updating…' : 'Adding…'}
+      onShowErrors={showAllFields}
+      extraButton={
+        <Button
+          className="max-sm:hidden"
+          disabled={form.isSubmitting}
+          onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
+        >
+          {tab === 'details' ? 'Continue to media →' : '← Back to details'}
+        </Button>
       }
     >
-      <BeforeSaveContext value={waiting}>
-        <Tabs
-          label="Parts of the product"
-          items={TABS}
-          value={tab}
-          onValueChange={setTab}
-          className="[&>[role=tablist]]:sticky [&>[role=tablist]]:-top-0.5 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
-        >
-          <TabPanel value="details" keepsContents>
-            {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-            <div className="flex flex-col gap-4" onKeyDown={onKeyDown}>
-              <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
-                <ProductBasics {...fields} storeId={storeId} categories={categories} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
-                <ProductPricing {...fields} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
-                <ProductOnlineFields {...fields} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
-                <ProductStockFields
-                  {...fields}
-                  storeId={storeId}
-                  variantId={product?.variant_id}
-                  codes={form.codes}
-                  onCodesChange={(next) => change((now) => ({ ...now, codes: next(now.codes) }))}
-                  unitCount={countUnits(form.codes, knownUnits)}
+      <Tabs
+        label="Parts of the product"
+        items={TABS}
+        value={tab}
+        onValueChange={setTab}
+        className="[&>[role=tablist]]:sticky [&>[role=tablist]]:-top-0.5 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
+      >
+        <TabPanel value="details" keepsContents>
+          <div className="flex flex-col gap-4">
+            <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
+              <ProductBasics form={form} storeId={storeId} categories={categories} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
+              <ProductPricing form={form} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
+              <ProductOnlineFields form={form} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
+              <ProductStockFields form={form} storeId={storeId} product={product} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
+              <ProductImageField form={formPart(form)} upload={images.uploadPrimaryImage} />
+            </CollapsibleFormSection>
+            <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
+              <div className="flex flex-col gap-4">
+                <DescriptionField form={formPart(form)} description={description} />
+                <TextField
+                  form={form}
+                  name="brand"
+                  label="Brand"
+                  hint="Brand name for product feeds (Google Shopping, Meta)"
+                  placeholder="e.g., Apple, Samsung, Nike"
                 />
+              </div>
+            </CollapsibleFormSection>
+            {customFieldProps && (
+              <CollapsibleFormSection
+                {...section('customFields')}
+                title="Your own fields"
+                icon={<ListPlus />}
+                keepsContents
+              >
+                <CustomFieldsPanel {...customFieldProps} ref={ownFields} title="" />
               </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
-                <ProductImageField {...fields} upload={images.uploadPrimaryImage} />
-              </CollapsibleFormSection>
-              <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
-                <div className="flex flex-col gap-4">
-                  <DescriptionField
-                    description={form.text ? { ...description, document: form.text } : description}
-                    onChange={(text) => change((now) => ({ ...now, text }))}
-                  />
-                  <Field label="Brand" hint="Brand name for product feeds (Google Shopping, Meta)">
-                    <Input
-                      value={draft.brand}
-                      placeholder="e.g., Apple, Samsung, Nike"
-                      onValueChange={(brand) => fields.onChange({ brand })}
-                    />
-                  </Field>
-                </div>
-              </CollapsibleFormSection>
-              {customFieldProps && (
-                <CollapsibleFormSection
-                  {...section('customFields')}
-                  title="Your own fields"
-                  icon={<ListPlus />}
-                  keepsContents
-                >
-                  <CustomFieldsPanel {...customFieldProps} ref={ownFields} title="" />
-                </CollapsibleFormSection>
-              )}
-            </div>
-          </TabPanel>
-          <TabPanel value="media">
-            <ProductMediaTab
-              productId={product?.product_id}
-              initialPrimaryUrl={form.loaded.image}
-              categoryName={categories.find(({ id }) => id === draft.category)?.name}
-              onPrimaryChange={takeStoredImage}
-            />
-          </TabPanel>
-        </Tabs>
-      </BeforeSaveContext>
-    </Dialog>
+            )}
+          </div>
+        </TabPanel>
+        <TabPanel value="media">
+          <ProductMediaTab
+            productId={product?.product_id}
+            initialPrimaryUrl={stored.current.image.url}
+            categoryName={categories.find(({ id }) => id === form.getValues('category'))?.name}
+            onPrimaryChange={takeStoredImage}
+          />
+        </TabPanel>
+      </Tabs>
+    </EditorDialog>
   )
 }

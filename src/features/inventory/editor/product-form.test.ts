@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import type { InventoryItem } from '@/services/products/product-records'
+import { openedImage } from './media/image-address'
 import {
-  openProductDraft,
-  type ProductDraft,
-  type ProductErrors,
+  openedProduct,
+  type ProductInput,
+  productSchema,
   productSubmission,
   profitPreviewOf,
-  validateProductForm,
 } from './product-form'
 
-const good: ProductDraft = {
-  ...openProductDraft(null),
+const good: ProductInput = {
+  ...openedProduct(null),
   name: 'Mug',
   sku: 'M-1',
   category: 'c1',
@@ -18,10 +18,12 @@ const good: ProductDraft = {
   cost_price: '8',
   stock: 5,
 }
-const check = (changes: Partial<ProductDraft>, units = 3) =>
-  validateProductForm({ ...good, ...changes }, good, units)
+const errorsOf = (input: ProductInput, stored: ProductInput, units = 0) => {
+  const { error } = productSchema({ stored: () => stored, countUnits: () => units }).safeParse(input)
+  return Object.fromEntries(error?.issues.map(({ path, message }) => [path.join('.'), message]) ?? [])
+}
 
-test.each<[string, Partial<ProductDraft>, ProductErrors]>([
+test.each<[string, Partial<ProductInput>, Record<string, string>]>([
   ['all is well, no stock included', { stock: 0, name: ' ' }, {}],
   [
     'a price below the cost',
@@ -57,22 +59,22 @@ test.each<[string, Partial<ProductDraft>, ProductErrors]>([
   ],
   [
     'half an address',
-    { image: 'mug.png' },
+    { image: openedImage('mug.png') },
     { image: 'Enter the whole address of the picture, beginning with https://' },
   ],
 ])('%s', (_, changes, errors) => {
-  expect(check(changes)).toEqual(errors)
+  expect(errorsOf({ ...good, ...changes }, good, 3)).toEqual(errors)
 })
 
 test('goods that have run low, or carry an odd code, can be repriced as they are', () => {
   const low = { ...good, stock: 2, threshold: 5, barcode: 'AB-1' }
-  expect(validateProductForm({ ...low, price: '14' }, low, 0)).toEqual({})
-  expect(validateProductForm({ ...low, threshold: 4 }, low, 0)).toHaveProperty('threshold')
+  expect(errorsOf({ ...low, price: '14' }, low)).toEqual({})
+  expect(errorsOf({ ...low, threshold: 4 }, low)).toHaveProperty('threshold')
 })
 
 test('an untouched new product names all that is missing', () => {
-  const empty = openProductDraft(null)
-  expect(Object.keys(validateProductForm(empty, empty, 0)).sort()).toEqual([
+  const empty = openedProduct(null)
+  expect(Object.keys(errorsOf(empty, empty)).sort()).toEqual([
     'category',
     'cost_price',
     'name',
@@ -83,8 +85,8 @@ test('an untouched new product names all that is missing', () => {
 })
 
 test('the profit shows once both amounts are there', () => {
-  expect(profitPreviewOf({ ...good, cost_price: '' })).toBeNull()
-  expect(profitPreviewOf({ ...good, price: '12', cost_price: '8' })).toEqual({
+  expect(profitPreviewOf('12', '')).toBeNull()
+  expect(profitPreviewOf('12', '8')).toEqual({
     profit: 4,
     margin: (4 / 12) * 100,
     markup: 50,
@@ -104,18 +106,10 @@ const stored = {
   variant_attributes: { gtin: '4006381333931' },
 } as unknown as InventoryItem
 const formatPrice = (amount: number | null) => `$${amount}`
-const submit = (product: InventoryItem | null, changes: Partial<ProductDraft>) => {
-  const loaded = openProductDraft(product)
-  const draft = { ...loaded, ...changes }
-  return productSubmission({
-    draft,
-    loaded,
-    product,
-    described: {},
-    unitCodes: ['U1', 'U2'],
-    unitCount: 2,
-    formatPrice,
-  })
+const submit = (product: InventoryItem | null, changes: Partial<ProductInput>) => {
+  const opened = openedProduct(product)
+  const input = { ...opened, scannedBarcodes: ['U1', 'U2'], ...changes }
+  return productSubmission({ input, stored: opened, product, unitCount: 2, formatPrice })
 }
 
 test('an edited product differs from the opened one in what was typed alone', () => {

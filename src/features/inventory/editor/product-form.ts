@@ -1,84 +1,47 @@
-import type { InventoryItem } from '@/services/products/product-records'
+import * as z from 'zod'
+import type { Condition, InventoryItem } from '@/services/products/product-records'
+import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { conditionOf, type ProductFormSubmission, type ProductFormValues } from '../editor-submissions'
-import { imageAddressError, isUploadedImage } from './media/image-address'
+import { imageAddressError } from './media/image-address'
+import { detailsFields, detailsSubmission, openedDetails, variantFields } from './shared-fields'
 import { thresholdError } from './stock/threshold'
-import { changedTags, tagsText } from './tags'
 
 /** Decimals of a price. */
 export const PRICE_DIGITS = 2
 
-type Described = 'description' | 'description_blocks'
+const fields = z.object({
+  ...detailsFields,
+  ...variantFields,
+  price: z.string(),
+  cost_price: z.string(),
+  gtin: z.string(),
+  condition: z.custom<Condition>(),
+})
 
-/** A product as its editor holds it: amounts and tags as they were typed. */
-export interface ProductDraft extends Omit<ProductFormValues, 'price' | 'cost_price' | 'tags' | Described> {
-  price: string
-  cost_price: string
-  tags: string
-  hasUploadedImage: boolean
-}
+/** Amounts and tags as they were typed. */
+export type ProductInput = z.infer<typeof fields>
+export type ProductForm = ZodForm<ProductInput, ProductInput>
 
-export type ProductErrors = Partial<
-  Record<
-    'name' | 'sku' | 'category' | 'price' | 'cost_price' | 'stock' | 'threshold' | 'barcode' | 'image',
-    string
-  >
->
-
-const NEW_PRODUCT: ProductDraft = {
-  name: '',
-  sku: '',
-  category: '',
-  subcategory: '',
-  price: '',
-  cost_price: '',
-  stock: null,
-  threshold: null,
-  image: '',
-  hasUploadedImage: false,
-  brand: '',
-  barcode: '',
-  barcode_type: 'CODE128',
-  tracking_mode: 'quantity',
-  is_online_enabled: true,
-  gtin: '',
-  condition: 'new',
-  mpn: '',
-  weight_grams: null,
-  dimensions_cm: '',
-  google_product_category: '',
-  meta_product_category: '',
-  tags: '',
-}
-
-export function openProductDraft(product: InventoryItem | null | undefined): ProductDraft {
-  if (!product) return NEW_PRODUCT
-  const attributes = product.variant_attributes ?? {}
-  const image = product.image ?? ''
+export function openedProduct(product: InventoryItem | null | undefined): ProductInput {
+  const attributes = product?.variant_attributes ?? {}
   return {
-    name: product.name,
-    sku: product.sku,
-    category: product.category_id ?? '',
-    subcategory: product.subcategory_id ?? '',
-    price: moneyText(product.price || null, PRICE_DIGITS),
-    cost_price: moneyText(product.cost_price || null, PRICE_DIGITS),
-    stock: product.stock,
-    threshold: product.threshold || null,
-    image,
-    hasUploadedImage: isUploadedImage(image),
-    brand: product.brand ?? '',
-    barcode: product.barcode ?? '',
-    barcode_type: product.barcode_type ?? 'CODE128',
-    tracking_mode: product.tracking_mode ?? 'quantity',
-    is_online_enabled: product.is_online_enabled ?? true,
-    gtin: product.gtin ?? attributes.gtin ?? '',
-    condition: product.condition ?? conditionOf(attributes) ?? 'new',
-    mpn: product.mpn ?? attributes.mpn ?? '',
-    weight_grams: product.weight_grams,
-    dimensions_cm: product.dimensions_cm ?? '',
-    google_product_category: product.google_product_category ?? '',
-    meta_product_category: product.meta_product_category ?? '',
-    tags: tagsText(product.tags),
+    ...openedDetails(product),
+    sku: product?.sku ?? '',
+    price: moneyText(product?.price || null, PRICE_DIGITS),
+    cost_price: moneyText(product?.cost_price || null, PRICE_DIGITS),
+    stock: product?.stock ?? null,
+    threshold: product?.threshold || null,
+    barcode: product?.barcode ?? '',
+    barcode_type: product?.barcode_type ?? 'CODE128',
+    tracking_mode: product?.tracking_mode ?? 'quantity',
+    gtin: product?.gtin ?? attributes.gtin ?? '',
+    condition: product?.condition ?? conditionOf(attributes) ?? 'new',
+    mpn: product?.mpn ?? attributes.mpn ?? '',
+    weight_grams: product?.weight_grams ?? null,
+    dimensions_cm: product?.dimensions_cm ?? '',
+    scannedBarcodes: [],
   }
 }
 
@@ -98,11 +61,9 @@ export function computeProfitPreview(price: number | null, cost: number | null):
   return { profit, margin: (profit / price) * 100, markup: (profit / cost) * 100 }
 }
 
-/** Null while one of the two amounts is missing. */
-export function profitPreviewOf({ price, cost_price }: ProductDraft): ProfitPreview | null {
-  return cost_price.trim() && amountOf(price)
-    ? computeProfitPreview(amountOf(price), amountOf(cost_price))
-    : null
+/** Null if either amount is missing. */
+export function profitPreviewOf(price: string, cost: string): ProfitPreview | null {
+  return cost.trim() && amountOf(price) ? computeProfitPreview(amountOf(price), amountOf(cost)) : null
 }
 
 function barcodeError(barcode: string): string | undefined {
@@ -112,7 +73,7 @@ function barcodeError(barcode: string): string | undefined {
   return code.length < 6 || code.length > 14 ? 'Barcode must be between 6-14 characters' : undefined
 }
 
-/** "1.250" is a number, but one that may mean 1.25 or 1250. */
+/** "1.250" is ambiguous: 1.25 or 1250. */
 const unreadable = (what: string, text: string) =>
   parseMoney(text, Infinity) === null
     ? `${what} must be a number`
@@ -138,38 +99,52 @@ function costError(cost: string): string | undefined {
   return 'Cost price must be greater than 0 — it drives cost of goods sold, margin and inventory valuation'
 }
 
-/** `units` counts the available units with their own codes. */
-export function validateProductForm(draft: ProductDraft, loaded: ProductDraft, units: number): ProductErrors {
-  const { stock, barcode } = draft
-  const isCounted = draft.tracking_mode === 'quantity'
+function productMessages(values: ProductInput, stored: ProductInput, units: number): FieldMessages {
+  const { stock, barcode } = values
+  const isCounted = values.tracking_mode === 'quantity'
   const held = isCounted ? stock : units
-  const errors: ProductErrors = {
-    name: draft.name ? undefined : 'Product name is required',
-    sku: draft.sku ? undefined : 'SKU is required',
-    category: draft.category ? undefined : 'Category is required',
-    price: priceError(draft.price, draft.cost_price),
-    cost_price: costError(draft.cost_price),
-    // A code that is stored already is on the goods, whatever it looks like.
-    barcode: isCounted && barcode !== loaded.barcode ? barcodeError(barcode) : undefined,
-    threshold: held === null ? undefined : thresholdError(draft, loaded, held),
-    image: imageAddressError(draft.image, loaded.image),
-  }
-  if (isCounted && stock === null) errors.stock = 'Stock quantity is required'
-  if (isCounted && stock !== null && stock < 0) errors.stock = 'Stock cannot be negative'
-  return Object.fromEntries(Object.entries(errors).filter(([, message]) => message))
-}
-
-function valuesOf(draft: ProductDraft, stored: readonly string[] | null | undefined): ProductFormValues {
-  const { hasUploadedImage: _, ...values } = draft
   return {
-    ...values,
-    price: amountOf(draft.price),
-    cost_price: amountOf(draft.cost_price),
-    tags: changedTags(draft.tags, stored),
+    name: !values.name && 'Product name is required',
+    sku: !values.sku && 'SKU is required',
+    category: !values.category && 'Category is required',
+    price: priceError(values.price, values.cost_price),
+    cost_price: costError(values.cost_price),
+    stock:
+      isCounted && (stock === null ? 'Stock quantity is required' : stock < 0 && 'Stock cannot be negative'),
+    // A stored barcode may already be printed on the goods, so its format isn't checked.
+    barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
+    threshold: held !== null && thresholdError(values, stored, held),
+    image: imageAddressError(values.image, stored.image),
   }
 }
 
-/** What has changed, in sentences for the notice after the save. */
+/** How many individually coded units can be sold. `known` counts those of a saved product, once they have loaded. */
+export const countUnits = (
+  product: Pick<InventoryItem, 'tracking_mode' | 'stock'> | null | undefined,
+  scanned: readonly string[],
+  known: number | null,
+) => (product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : scanned.length)
+
+export interface ProductContext {
+  /** The values as they are stored. */
+  stored: () => ProductInput
+  countUnits: (scanned: readonly string[]) => number
+}
+
+export const productSchema = ({ stored, countUnits }: ProductContext) =>
+  fields.superRefine((values, context) =>
+    addIssues(context, productMessages(values, stored(), countUnits(values.scannedBarcodes))),
+  )
+
+function valuesOf(
+  { scannedBarcodes: _, ...input }: ProductInput,
+  storedTags: readonly string[] | null | undefined,
+): ProductFormValues {
+  const values = detailsSubmission(input, storedTags)
+  return { ...values, price: amountOf(input.price), cost_price: amountOf(input.cost_price) }
+}
+
+/** Describes the changes for the success toast. */
 function changeLines(
   values: ProductFormValues,
   loaded: ProductFormValues | undefined,
@@ -197,33 +172,28 @@ function changeLines(
 }
 
 interface Submitted {
-  draft: ProductDraft
-  loaded: ProductDraft
+  input: ProductInput
+  stored: ProductInput
   product: InventoryItem | null | undefined
-  /** Only where the merchant has changed it. */
-  described: Pick<ProductFormValues, Described>
-  unitCodes: string[]
-  /** How many individually coded units can be sold. */
   unitCount: number
   formatPrice: (amount: number | null) => string
 }
 
 /** The payload passed to the page's save handler. */
 export function productSubmission(form: Submitted): ProductFormSubmission {
-  const { draft, product, described, unitCodes } = form
-  const values = valuesOf(draft, product?.tags)
-  const loaded = product ? valuesOf(form.loaded, product.tags) : undefined
-  const isCoded = draft.tracking_mode === 'barcode'
-  // The form keeps the count and the shared code for a switch back, but they are not what is saved.
+  const { input, product } = form
+  const values = valuesOf(input, product?.tags)
+  const loaded = product ? valuesOf(form.stored, product.tags) : undefined
+  const isCoded = input.tracking_mode === 'barcode'
+  // The form keeps the manual stock and the shared barcode in case the mode is switched back; they are not saved.
   const coded = {
     barcode: '',
-    stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.loaded.stock,
+    stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
   }
   return {
     ...values,
-    ...described,
     ...(loaded && { _loaded: loaded }),
     _changes: changeLines(isCoded ? { ...values, ...coded } : values, loaded, form.formatPrice),
-    ...(isCoded && { _scannedBarcodes: unitCodes }),
+    ...(isCoded && { _scannedBarcodes: input.scannedBarcodes }),
   }
 }

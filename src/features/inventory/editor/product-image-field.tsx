@@ -2,28 +2,18 @@ import { Search } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/button'
 import { toast } from '@/ui/toast'
-import { ImageField } from './media/image-field'
+import { MainImageField, type MainImageFieldProps } from './main-image-field'
 import { StockPhotoDialog } from './media/stock-photo-dialog'
-import type { ProductFieldsProps } from './product-fields'
 
-export interface ProductImageFieldProps extends ProductFieldsProps {
-  upload: (file: File) => Promise<string>
-}
-
-/** The picture that a product is listed with. */
-export function ProductImageField({ draft, errors, onChange, upload }: ProductImageFieldProps) {
+/** The main image, with a search for stock photos. */
+export function ProductImageField({ form, upload }: Pick<MainImageFieldProps, 'form' | 'upload'>) {
   const [isSearching, setIsSearching] = useState(false)
   return (
     <>
-      <ImageField
-        label="Product Image"
-        alt="Product"
-        image={draft.image}
-        isUploaded={draft.hasUploadedImage}
-        onChange={(image, hasUploadedImage) => onChange({ image, hasUploadedImage })}
+      <MainImageField
+        form={form}
         upload={upload}
         onUploaded={() => toast({ title: 'Image uploaded', description: 'Product image saved.' })}
-        error={errors.image}
         hint="Primary image. Paste a URL or upload a file (JPEG, PNG, GIF, WebP)."
         showsSource
         search={
@@ -39,10 +29,10 @@ export function ProductImageField({ draft, errors, onChange, upload }: ProductIm
       />
       {isSearching && (
         <StockPhotoDialog
-          about={draft.name.trim() || draft.brand.trim()}
+          about={form.getValues('name').trim() || form.getValues('brand').trim()}
           onClose={() => setIsSearching(false)}
-          onChoose={(image) => {
-            onChange({ image, hasUploadedImage: false })
+          onChoose={(url) => {
+            form.setValue('image', { url, isUploaded: false }, { shouldDirty: true })
             setIsSearching(false)
           }}
         />

@@ -1,62 +1,57 @@
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import { NumberInput } from '@/ui/number-input'
-import { ConditionField } from './condition-field'
+import { NumberField, SelectField, TextField } from '@/shared/forms/fields'
+import { formPart } from '@/shared/forms/use-zod-form'
+import { CONDITIONS } from './conditions'
 import { ListingFields } from './listing-fields'
 import { OnlineSwitch } from './online-switch'
-import type { ProductFieldsProps } from './product-fields'
+import type { ProductForm } from './product-form'
 
 /** A product's details for the storefront and other sales channels. */
-export function ProductOnlineFields({ draft, onChange }: Omit<ProductFieldsProps, 'errors'>) {
+export function ProductOnlineFields({ form }: { form: ProductForm }) {
   return (
     <div className="flex flex-col gap-4">
-      <OnlineSwitch
-        checked={draft.is_online_enabled}
-        onChange={(is_online_enabled) => onChange({ is_online_enabled })}
-      />
+      <OnlineSwitch form={formPart(form)} />
       <div className="grid items-start gap-4 border-line-soft border-t pt-4 sm:grid-cols-2">
-        <ConditionField
-          value={draft.condition}
-          onChange={(condition) => onChange({ condition })}
+        <SelectField
+          form={form}
+          name="condition"
+          label="Condition"
+          options={CONDITIONS}
           hint="Item condition reported to sales channels."
         />
-        <Field
+        <TextField
+          form={form}
+          name="gtin"
           label="GTIN (UPC / EAN)"
           hint="The manufacturer barcode (optional; improves channel matching)."
-        >
-          <Input
-            className="font-mono"
-            value={draft.gtin}
-            placeholder="Global Trade Item Number"
-            onValueChange={(gtin) => onChange({ gtin })}
-          />
-        </Field>
-        <Field label="MPN" hint="The maker's own part number. Used when a product has no GTIN.">
-          <Input
-            className="font-mono"
-            value={draft.mpn}
-            placeholder="Manufacturer part number"
-            onValueChange={(mpn) => onChange({ mpn })}
-          />
-        </Field>
-        <ListingFields values={draft} onChange={onChange} />
+          placeholder="Global Trade Item Number"
+          inputClassName="font-mono"
+        />
+        <TextField
+          form={form}
+          name="mpn"
+          label="MPN"
+          hint="The maker's own part number. Used when a product has no GTIN."
+          placeholder="Manufacturer part number"
+          inputClassName="font-mono"
+        />
+        <ListingFields form={formPart(form)} />
       </div>
       <div className="grid items-start gap-4 border-line-soft border-t pt-4 sm:grid-cols-2">
-        <Field label="Weight (grams)" hint="Shipped weight, used to work out delivery rates.">
-          <NumberInput
-            min={0}
-            value={draft.weight_grams}
-            placeholder="e.g. 500"
-            onValueChange={(weight_grams) => onChange({ weight_grams })}
-          />
-        </Field>
-        <Field label="Dimensions (cm)" hint="Length, width and height of the packed item.">
-          <Input
-            value={draft.dimensions_cm}
-            placeholder="e.g. 20x15x5"
-            onValueChange={(dimensions_cm) => onChange({ dimensions_cm })}
-          />
-        </Field>
+        <NumberField
+          form={form}
+          name="weight_grams"
+          label="Weight (grams)"
+          hint="Shipped weight, used to work out delivery rates."
+          min={0}
+          placeholder="e.g. 500"
+        />
+        <TextField
+          form={form}
+          name="dimensions_cm"
+          label="Dimensions (cm)"
+          hint="Length, width and height of the packed item."
+          placeholder="e.g. 20x15x5"
+        />
       </div>
     </div>
   )

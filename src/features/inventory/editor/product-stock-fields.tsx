@@ -1,11 +1,12 @@
 import { Barcode, Calculator } from 'lucide-react'
-import { Field } from '@/ui/field'
-import { NumberInput } from '@/ui/number-input'
-import { RadioGroup } from '@/ui/radio-group'
-import type { ProductFieldsProps } from './product-fields'
-import { BarcodeFormatField } from './stock/barcode-format-field'
+import { useWatch } from 'react-hook-form'
+import { BARCODE_TYPES } from '@/services/products/barcode-types'
+import type { InventoryItem } from '@/services/products/product-records'
+import { NumberField, RadioField, SelectField } from '@/shared/forms/fields'
+import { countUnits, type ProductForm } from './product-form'
 import { SharedBarcodeField } from './stock/shared-barcode-field'
-import { UnitReceiver, type UnitReceiverProps, type UnitWords } from './stock/unit-receiver'
+import { UnitReceiver, type UnitWords } from './stock/unit-receiver'
+import { useKnownUnitCount } from './stock/use-units'
 
 const MODES = [
   { value: 'quantity', label: 'Quantity-based', hint: 'Manual count', icon: <Calculator /> },
@@ -20,39 +21,38 @@ const WORDS: UnitWords = {
   listed: (count) => `Scanned Barcodes (${count} items):`,
   duplicate: (code) => `Barcode ${code} already exists`,
 }
-const FORMAT = { label: 'Barcode Format', hint: 'Select the barcode format type' }
 
-export interface ProductStockFieldsProps extends ProductFieldsProps, Omit<UnitReceiverProps, 'words'> {
-  /** How many individually coded units can be sold. */
-  unitCount: number
+export interface ProductStockFieldsProps {
+  form: ProductForm
+  storeId: string | null
+  product: InventoryItem | null | undefined
 }
 
-/** How a product's stock is counted, and what that way needs. */
-export function ProductStockFields({
-  draft,
-  errors,
-  onChange,
-  unitCount,
-  ...owner
-}: ProductStockFieldsProps) {
-  const isCoded = draft.tracking_mode === 'barcode'
+/** The tracking mode, with the fields that it needs. */
+export function ProductStockFields({ form, storeId, product }: ProductStockFieldsProps) {
+  const [mode, scanned] = useWatch({ control: form.control, name: ['tracking_mode', 'scannedBarcodes'] })
+  const unitCount = countUnits(product, scanned, useKnownUnitCount(storeId, product?.variant_id))
+  const isCoded = mode === 'barcode'
   const format = (
-    <BarcodeFormatField
-      {...FORMAT}
-      value={draft.barcode_type}
-      onChange={(barcode_type) => onChange({ barcode_type })}
+    <SelectField
+      form={form}
+      name="barcode_type"
+      label="Barcode Format"
+      hint="Select the barcode format type"
+      options={BARCODE_TYPES}
+      className="sm:max-w-64"
     />
   )
   return (
     <div className="flex flex-col gap-4">
-      <Field label="Tracking Mode" required>
-        <RadioGroup
-          look="cards"
-          options={MODES}
-          value={draft.tracking_mode}
-          onValueChange={(tracking_mode) => onChange({ tracking_mode })}
-        />
-      </Field>
+      <RadioField
+        form={form}
+        name="tracking_mode"
+        label="Tracking Mode"
+        required
+        look="cards"
+        options={MODES}
+      />
       <div className="grid gap-4 sm:grid-cols-2">
         {isCoded ? (
           <div className="flex flex-col gap-1.5">
@@ -68,32 +68,29 @@ export function ProductStockFields({
             <p className="text-ink-faint text-xs">Auto-calculated from scanned barcodes</p>
           </div>
         ) : (
-          <Field label="Stock Quantity" required error={errors.stock}>
-            <NumberInput
-              value={draft.stock}
-              min={0}
-              placeholder="0"
-              onValueChange={(stock) => onChange({ stock })}
-            />
-          </Field>
+          <NumberField form={form} name="stock" label="Stock Quantity" required min={0} placeholder="0" />
         )}
-        <Field
+        <NumberField
+          form={form}
+          name="threshold"
           label="Low Stock Alert"
           aside="(optional)"
-          error={errors.threshold}
           hint={isCoded && `Current stock: ${unitCount} items`}
-        >
-          <NumberInput
-            value={draft.threshold}
-            min={0}
-            placeholder="0"
-            onValueChange={(threshold) => onChange({ threshold })}
-          />
-        </Field>
+          min={0}
+          placeholder="0"
+        />
       </div>
       {isCoded ? (
         <>
-          <UnitReceiver {...owner} words={WORDS} />
+          <UnitReceiver
+            storeId={storeId}
+            variantId={product?.variant_id}
+            codes={scanned}
+            onCodesChange={(next) =>
+              form.setValue('scannedBarcodes', next(form.getValues('scannedBarcodes')), { shouldDirty: true })
+            }
+            words={WORDS}
+          />
           {format}
         </>
       ) : (
@@ -107,6 +104,9 @@ export function ProductStockFields({
             </p>
           </div>
           <SharedBarcodeField
+            form={form}
+            name="barcode"
+            typeName="barcode_type"
             label="UPC / EAN / GTIN"
             placeholder="Enter barcode (8-13 digits)"
             hint="Scan or manually enter the product barcode (6-14 characters)"
@@ -114,9 +114,6 @@ export function ProductStockFields({
             scannerOn="Scanner Active - Click to deactivate"
             scannerOff="Click to activate scanner"
             hasScanLabel
-            value={draft.barcode}
-            error={errors.barcode}
-            onChange={(barcode, type) => onChange({ barcode, ...(type && { barcode_type: type }) })}
           />
           {format}
         </div>

@@ -8,7 +8,7 @@ export function splitAtCommas(text: string): string[] {
 
 export const tagsText = (tags: readonly string[] | null | undefined) => (tags ?? []).join(', ')
 
-/** The tags of a text; while it stands as it was opened, the stored ones, which may hold commas themselves. */
+/** The tags of an edited text. An unedited one returns the stored tags, which may contain commas. */
 export function changedTags(text: string, stored: readonly string[] | null | undefined): string[] {
   return text === tagsText(stored) ? [...(stored ?? [])] : splitAtCommas(text)
 }

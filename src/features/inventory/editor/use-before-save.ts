@@ -1,9 +1,10 @@
-import { createContext, use, useCallback, useEffect, useRef, useState } from 'react'
+import { createContext, use, useCallback, useEffect, useState } from 'react'
 
 type Work = () => Promise<unknown>
+export type PendingWork = Set<Work>
 
 /** Async work that a form awaits before submitting, such as an upload. */
-export const BeforeSaveContext = createContext<Set<Work>>(new Set())
+export const BeforeSaveContext = createContext<PendingWork>(new Set())
 
 /** Makes the enclosing form await `work` on every submit. */
 export function useBeforeSave(work: Work): void {
@@ -33,33 +34,8 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
   )
 }
 
-/**
- * For the form: `send` waits for what its fields asked it to wait for and then submits, unless the form has been closed
- * by then. One at a time, since a stock change sent twice would count twice.
- */
-export function useSending(submit: () => Promise<void>) {
-  const [waiting] = useState(() => new Set<Work>())
-  const [isSending, setIsSending] = useState(false)
-  const isRunning = useRef(false)
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
-
-  async function send() {
-    if (isRunning.current) return
-    isRunning.current = true
-    setIsSending(true)
-    try {
-      await Promise.allSettled([...waiting].map((work) => work()))
-      if (isOpen.current) await submit()
-    } finally {
-      isRunning.current = false
-      setIsSending(false)
-    }
-  }
-  return { waiting, isSending, send }
+/** For the form, which passes the set to its `BeforeSaveContext` and awaits `settle` before it validates. */
+export function usePendingWork() {
+  const [pendingWork] = useState((): PendingWork => new Set())
+  return { pendingWork, settle: () => Promise.allSettled([...pendingWork].map((work) => work())) }
 }

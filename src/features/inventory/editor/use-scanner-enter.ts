@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useRef } from 'react'
 
-/** The delay in milliseconds below which an Enter after a letter is a scanner's. */
+/** An Enter that follows a character within this many milliseconds comes from a scanner. */
 const TOO_FAST = 30
 
-/** A scanner ends its codes with Enter, which would send the form around any field that it types into. */
+/** Barcode scanners end their input with Enter; this keeps it from submitting the form. */
 export function useScannerEnter() {
   const typedAt = useRef(0)
   return (event: KeyboardEvent) => {

@@ -2,10 +2,10 @@ import type { Json } from '@/foundation/backend/database'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 
-/** A catalogue row with what a file needs beyond it. */
+/** A catalogue row with the additional data of an export. */
 export interface ExportRow extends InventoryItem {
   description?: string
-  /** What the merchant's own fields hold, by their names. */
+  /** Custom field values, by field name. */
   custom?: ReadonlyMap<string, Json>
 }
 
@@ -17,7 +17,7 @@ export interface ExportColumn {
   label: string
   description: string
   defaultOn: boolean
-  /** One of the merchant's own fields. */
+  /** A custom field. */
   isCustom?: boolean
   value: (row: ExportRow) => ExportCell
 }
@@ -26,7 +26,7 @@ type Column = [key: string, label: string, description: string, value: ExportCol
 
 const optional = (value: number | null) => value ?? ''
 
-/** Ticked when the dialog opens. */
+/** Selected by default. */
 const USUAL: Column[] = [
   ['name', 'Product Name', 'The product title.', (row) => row.name],
   ['sku', 'SKU', 'Stock-keeping unit / product code.', (row) => row.sku],
@@ -105,7 +105,7 @@ const columnsOf = (columns: Column[], defaultOn: boolean) =>
 /** Every file has its columns in this order. */
 export const EXPORT_COLUMNS = [...columnsOf(USUAL, true), ...columnsOf(FURTHER, false)]
 
-/** Which columns are ticked, by their keys; a merchant's own fields never are. */
+/** The initially selected columns, by key. Custom fields are not included. */
 export function defaultExportFields(allOn = false): Record<string, boolean> {
   return Object.fromEntries(EXPORT_COLUMNS.map(({ key, defaultOn }) => [key, allOn || defaultOn]))
 }

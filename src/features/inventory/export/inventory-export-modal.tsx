@@ -47,12 +47,12 @@ const firstOptions = (): ExportOptions => ({
 export interface InventoryExportModalProps {
   storeId: string
   onClose: () => void
-  /** The whole catalogue, whatever the page shows of it. */
+  /** The whole catalogue, unfiltered. */
   products: readonly InventoryItem[]
   categories: readonly Category[]
 }
 
-/** Writes the catalogue into a file: which columns, which products and in which format. */
+/** Exports the catalogue: selects columns, products and the format. */
 export function InventoryExportModal({ storeId, onClose, products, categories }: InventoryExportModalProps) {
   const { notifyWarning } = useNotify()
   const timeZone = useStoreTimezone()

@@ -76,11 +76,11 @@ export interface InventoryExport {
   columns: readonly ExportColumn[]
   format: ExportFormat
   timeZone: string
-  /** A column whose values could not be read stays empty, and the file says less than it should. */
+  /** Called when a column's data failed to load and stays empty. */
   onGap: (message: string) => void
 }
 
-/** Gathers what the chosen columns need beyond the catalogue, and writes it into a file. */
+/** Loads the additional data of the selected columns and creates the file. */
 export async function runInventoryExport({
   storeId,
   items,

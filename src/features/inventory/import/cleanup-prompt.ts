@@ -35,7 +35,7 @@ export interface CleanupStructure {
   targetFields: readonly { field: string; label: string; required: boolean; dataType: ImportDataType }[]
   categoryNames: readonly string[]
   subcategoryNames: readonly string[]
-  /** Rows that passed. */
+  /** Valid rows, as examples. */
   examples: readonly RowTexts[]
   currencyCode: string
 }

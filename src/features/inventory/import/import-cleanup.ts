@@ -39,7 +39,7 @@ export interface CleanupFix {
 
 export interface ImportCleanupResult {
   fixes: CleanupFix[]
-  /** There were too many rows to begin with. */
+  /** There were too many rows to analyze. */
   skipped: boolean
   warning: string | null
   analyzedRowCount: number
@@ -50,7 +50,7 @@ const textOrNull = (value: unknown) => (value === null || value === undefined ? 
 const numberIn = (value: unknown) =>
   typeof value === 'number' || (typeof value === 'string' && value.trim()) ? Number(value) : Number.NaN
 
-/** The corrections in a reply that are about cells which the model was asked about. */
+/** The reply's corrections, without those for cells that weren't in the request. */
 export function parseCleanupReply(
   reply: string | null,
   rowSet: ReadonlySet<number>,

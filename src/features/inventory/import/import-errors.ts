@@ -10,7 +10,7 @@ export interface ImportFailure {
   sku: string
   name: string
   reason: string
-  /** The run ended before the row's turn: nothing is wrong with it. */
+  /** The run was interrupted before it reached the row. */
   interrupted?: boolean
 }
 
@@ -26,7 +26,7 @@ export function explainImportError(error: unknown, sku: string): string {
   const { message, details, hint, code } = normalizeBackendError(error)
   const text = [message, details, hint, code].filter(Boolean).join(' — ')
   const said = text.toLowerCase()
-  // It names the code that another product has.
+  // The backend's message names the duplicate barcode.
   if (said.startsWith('barcode ')) return message
   if (said.includes('product_variants_sku_key') || /duplicate.*sku|unique.*sku|already exists/.test(said)) {
     return duplicateSkuText(sku)

@@ -37,9 +37,9 @@ function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
 
 export function conflictTypeOf({ record, given, existing, changedFields }: PlannedRow): ConflictType {
   if (!existing || changedFields.length === 0) return 'none'
-  // The number of the codes takes the place of a stock that was counted by hand.
+  // The number of unit barcodes replaces a manual stock.
   const recounts = record.tracking_mode === 'barcode' && existing.tracking_mode !== 'barcode'
-  // An empty or unmapped cell is never written, but compares as 0: such a row waits for the merchant's decision.
+  // Empty and unmapped cells are never written, but compare as 0, so that the merchant decides about the row.
   const isMajor = (field: (typeof MAJOR_FIELDS)[number]) =>
     given.has(field) ? changedFields.includes(field) : Boolean(existing[field])
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
@@ -52,7 +52,7 @@ interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' 
   isCategory: (id: string) => boolean
 }
 
-/** The reason for which a row can't be imported. What the store has already may keep what the row leaves empty. */
+/** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, existing, changedFields, isDuplicate, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
@@ -77,7 +77,7 @@ function validateRowForImport(row: Checked): string | null {
   return null
 }
 
-/** The store's variants by their SKUs in lower case; of two that differ only in case the first. */
+/** The store's variants by lower-case SKU; the first wins if two differ only in case. */
 export const bySku = (items: readonly InventoryItem[]) =>
   new Map(items.toReversed().map((item) => [plain(item.sku), item]))
 
@@ -128,17 +128,17 @@ export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowF
   return { ...row, changedFields: row.changedFields.filter(isAgreed) }
 }
 
-/** The rows about which the merchant decides: the store has their SKUs with other values. */
+/** Rows whose SKU exists with different values, which the merchant decides about. */
 export const conflictsOf = (rows: readonly PlannedRow[]) =>
   rows.filter((row) => !row.problem && conflictTypeOf(row) !== 'none')
 
-/** Small changes are taken over unless the merchant objects; prices and stock only when the merchant says so. */
+/** Minor changes are accepted by default; changes of price and stock are not. */
 export const defaultAction = (row: PlannedRow): ConflictAction =>
   conflictTypeOf(row) === 'minor_changes' ? 'overwrite' : 'skip'
 
 type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged'
 
-/** `undecided` is for rows about which the merchant was not asked. */
+/** `undecided` applies to rows without a decision. */
 export function fateOf(
   row: PlannedRow,
   actions: ReadonlyMap<number, ConflictAction>,

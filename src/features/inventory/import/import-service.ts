@@ -29,13 +29,13 @@ export interface ImportedProductRef {
 export interface ImportRun extends Import {
   /** The numbers of the rows to import. */
   wanted: ReadonlySet<number>
-  /** Every row as the merchant saw it. */
+  /** Every row as previewed. */
   previewed: readonly PlannedRow[]
   actions: ReadonlyMap<number, ConflictAction>
   undecided?: ConflictAction
-  /** Products that earlier runs made of the file's groups; those of this run are added. */
+  /** The products created for the file's groups so far; this run adds its own. */
   groups: Map<string, string>
-  /** The same for a run and those that go on from it. */
+  /** Shared by a run and its continuations. */
   saves: SaveTracker<PlannedRow[]>
   onProgress: (done: number, total: number) => void
 }
@@ -43,10 +43,10 @@ export interface ImportRun extends Import {
 export interface ImportOutcome {
   imported: number
   skipped: number
-  /** The numbers of the rows that the backend has taken or refused. */
+  /** The numbers of the rows that the backend accepted or rejected. */
   answered: Set<number>
   failures: ImportFailure[]
-  /** Values of the store's own fields that were refused; their products are imported. */
+  /** Rejected custom field values; their products were imported. */
   refusals: ImportFailure[]
   created: ImportedProductRef[]
   categoriesReactivated: number
@@ -57,7 +57,7 @@ export interface ImportOutcome {
 /** The subcategory that a row names, in the row's own category or in that of the product it changes. */
 function namedSubcategory({ record, existing, changedFields }: PlannedRow): NamedSubcategory[] {
   const category_id = record.category_id || existing?.category_id
-  // Also in a group's later rows: the next one makes the product when the first fails.
+  // Also for a group's later rows: the next one creates the product if the first fails.
   const counts = !existing || changedFields.includes('subcategory_id')
   return record.subcategory_id && category_id && counts ? [{ name: record.subcategory_id, category_id }] : []
 }
@@ -133,7 +133,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
       if (!row.existing && !joined) outcome.created.push(refOf(row, answer.productId, categoryNames))
     }
   }
-  // Rows that were written although their answer was lost are done, whatever has been sold of them since.
+  // Rows that were written although the response was lost are done, even if stock was sold since.
   for (const { sent, answers } of await saves.settle(storeId)) count(sent, answers)
 
   const toWrite: PlannedRow[] = []

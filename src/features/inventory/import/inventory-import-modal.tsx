@@ -50,7 +50,7 @@ function Importing({ progress }: { progress: { done: number; total: number } | n
   )
 }
 
-/** These lists scroll by themselves, below the content above them. */
+/** Steps whose list has its own scroll container. */
 const WITH_LIST = new Set<ImportStep>(['conflicts', 'seo-review'])
 
 function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {

@@ -229,7 +229,7 @@ Contact support or refer to the import guide for detailed instructions.`
 
 const quoted = (text: string) => `"${protectFromSpreadsheet(text).replaceAll('"', '""')}"`
 
-/** A file to fill in: headers, sample rows and, below them, what each column means. */
+/** The import template: headers, sample rows and a description of each column. */
 export function buildInventoryTemplateCsv(categories: readonly { name: string }[] = []): string {
   const names =
     categories.length > 0

@@ -21,7 +21,7 @@ export interface Import {
   fixes?: ReadonlyMap<number, RowFixes>
 }
 
-/** The store's catalogue, in the form that a file is compared with. */
+/** The store's catalogue, indexed for comparison with a file. */
 export interface StoreCatalogue {
   items: InventoryItem[]
   categories: Category[]
@@ -34,7 +34,7 @@ export async function readStoreCatalogue(storeId: string): Promise<StoreCatalogu
 
 const IDS_AT_ONCE = 200
 
-/** Reads what lists leave out, for the products that the rows are about and the columns that are mapped. */
+/** Loads the data that lists omit, for the rows' products and the mapped columns only. */
 async function readDetails(
   { storeId }: Import,
   rows: readonly ImportRow[],
@@ -108,7 +108,7 @@ interface ReadImport {
   details: KnownDetails
 }
 
-/** Reads every row of the file and compares it with the catalogue. */
+/** Parses every row of the file and compares it with the catalogue. */
 export async function readImport(wanted: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
   const { file, mappings, customFields, fixes } = wanted
   const read = rowReader(file, mappings, categoryFinder(catalogue.categories))

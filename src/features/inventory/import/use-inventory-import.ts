@@ -43,12 +43,12 @@ export interface ImportState {
   actions: ReadonlyMap<number, ConflictAction>
   /** The numbers of the rows to import. */
   selection: ReadonlySet<number>
-  /** A file is read, the catalogue is looked through or a run is going. */
+  /** Parsing, comparing or importing. */
   busy: boolean
   progress: { done: number; total: number } | null
   results: ImportResults | null
   failures: ImportFailure[]
-  /** Imported rows of which a value was refused. */
+  /** Imported rows with a rejected value. */
   refusals: ImportFailure[]
   /** Products that the runs have created. */
   created: ImportedProductRef[]
@@ -239,7 +239,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         onProgress: (done, total) => change({ progress: { done, total } }),
       })
       onImportComplete(outcome.imported)
-      // A run goes on when its dialog is closed, but then there is no report.
+      // A run continues after its dialog is closed, but reports nothing.
       if (!isOpen.current && outcome.failures.length > 0) {
         notifyWarning(
           `${formatCount(outcome.failures.length, 'row')} could not be imported`,
@@ -289,7 +289,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       change({ actions: new Map(actions).set(row, action) }),
     setAllActions: (action: ConflictAction) =>
       change({ actions: new Map(conflicts.map(({ number }) => [number, action])) }),
-    /** Products whose texts have been looked through need no second look. */
+    /** Removes reviewed products from the list. */
     forgetCreated: (productIds: ReadonlySet<string>) =>
       setState((now) => ({
         ...now,

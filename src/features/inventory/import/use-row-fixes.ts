@@ -18,7 +18,7 @@ export const firstDecision = ({ action, corrected }: CleanupFix): FixDecision =>
   value: corrected ?? '',
 })
 
-/** The accepted corrections by row; of several for one cell the last one counts. */
+/** The accepted corrections by row; the last one for a cell wins. */
 export function acceptedFixes(
   fixes: readonly CleanupFix[],
   decisions: ReadonlyMap<string, FixDecision>,
@@ -82,7 +82,7 @@ export interface RowFixesOptions {
   importing: InventoryImport
 }
 
-/** Lets the assistant propose corrections for the rows that failed, and imports those rows again. */
+/** Has the assistant propose corrections for failed rows, and imports those rows again. */
 export function useRowFixes({ storeId, categories, importing }: RowFixesOptions) {
   const { currencyCode } = useCurrency()
   const [state, setState] = useState(NO_FIXES)

@@ -14,7 +14,7 @@ import {
 import { runSeoEngine } from '../assist/seo-engine'
 import type { InventoryImport } from './use-inventory-import'
 
-/** As many as a merchant will read through in one go; the others follow. */
+/** The batch size for a review. */
 export const SEO_REVIEW_AT_ONCE = 50
 
 interface SeoState {
@@ -42,7 +42,7 @@ export interface SeoReviewOptions {
   onApplied: () => void
 }
 
-/** Lets the assistant write texts for the products that an import created. */
+/** Has the assistant propose texts for the products that an import created. */
 export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions) {
   const { notifyError, notifySuccess } = useNotify()
   const [state, setState] = useState(NONE)
@@ -67,7 +67,7 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
         })),
         {
           existingSubcategories: subcategories.map(({ name }) => name),
-          // The merchant has just said where the products belong.
+          // None to move products to, as the merchant has just assigned their categories.
           masterCategories: [],
           storeId,
           onProgress: (done) => change({ progress: { done, total } }),

@@ -1,14 +1,8 @@
 import * as z from 'zod'
 import type { Campaign } from '@/services/marketing/campaigns-service'
+import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
-import {
-  addIssues,
-  type FieldMessages,
-  offerColumns,
-  offerMessages,
-  offerSchema,
-  offerValues,
-} from '../offer-form'
+import { offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
 
 export const CAMPAIGN_TYPES = [
   { value: 'seasonal', label: 'Seasonal' },

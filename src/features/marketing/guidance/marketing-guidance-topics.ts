@@ -37,7 +37,7 @@ A promotion that does not qualify gives no discount.`,
   {
     id: 'time-restrictions',
     title: 'Scheduling a promotion (dates, times, days)',
-    body: `A promotion applies only from its start date to its end date, both included, and only while its status is Active. Time restrictions narrow that further:
+    body: `A promotion applies only from its start date to its end date, both included, and only while its status is Active. A Scheduled one becomes active on its start date. Time restrictions narrow that further:
 • Times of day, such as 17:00 to 19:00 for a happy hour. The window has to end on the day it starts.
 • Days of the week, such as weekends only. Leave all days unticked for every day.
 Outside those times the promotion simply does not apply.`,

@@ -1,15 +1,9 @@
 import * as z from 'zod'
 import { roundToCents } from '@/foundation/money/money'
 import type { BogoProductEntry, Promotion } from '@/services/marketing/promotions-service'
+import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
-import {
-  addIssues,
-  type FieldMessages,
-  offerColumns,
-  offerMessages,
-  offerSchema,
-  offerValues,
-} from '../offer-form'
+import { offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
 
 export const PROMOTION_TYPES = [
   { value: 'discount', label: 'Percentage Discount' },

@@ -16,7 +16,7 @@ import { Toolbar } from '@/ui/toolbar'
 import { EventChip } from './code-views'
 import { useWebhookEventGroups } from './event-catalogue'
 import { WebhookEventDetail } from './webhook-event-detail'
-import { eventsQuery, type WebhookEvent, webhookActionService } from './webhook-service'
+import { endpointsQuery, eventsQuery, type WebhookEvent, webhookActionService } from './webhook-service'
 
 const typeOf = ({ type }: WebhookEvent) => <EventChip type={type} />
 const idOf = ({ id }: WebhookEvent) => <code className="block max-w-48 truncate font-mono text-xs">{id}</code>
@@ -28,6 +28,7 @@ export function EventLog() {
   const { type } = list.filters
   const [openEvent, setOpenEvent] = useState<WebhookEvent | null>(null)
   const query = useQuery(eventsQuery(useStoreId(), type))
+  const { data: endpoints } = useQuery(endpointsQuery(useStoreId()))
   const retry = useStoreMutation({
     mutationFn: webhookActionService.retryEvent,
     invalidates: [['webhooks']],
@@ -65,7 +66,11 @@ export function EventLog() {
           <EmptyState
             icon={<Activity />}
             title="No events yet"
-            description="Events will appear here once your store starts generating activity."
+            description={
+              endpoints?.length === 0
+                ? 'Events are recorded once you have added an endpoint.'
+                : 'Events will appear here once your store starts generating activity.'
+            }
           />
         }
       >

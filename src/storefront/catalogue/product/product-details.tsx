@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
@@ -52,6 +53,13 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
             location.
           </p>
           {product.store_location && <p className="mt-2">Ships from {product.store_location}</p>}
+          {product.accepts_returns && (
+            <p className="mt-2">
+              {product.returns_window_days
+                ? `Returns are accepted within ${formatCount(product.returns_window_days, 'day')} of delivery.`
+                : 'Returns are accepted.'}
+            </p>
+          )}
         </AccordionContent>
       </AccordionItem>
     </Accordion>

@@ -1,10 +1,21 @@
+import * as z from 'zod'
 import { storageObjectPathFromUrl } from '@/services/media/stored-images'
 
-export const isUploadedImage = (url: string) => storageObjectPathFromUrl(url) !== null
+export const imageSchema = z.object({
+  url: z.string(),
+  /** An uploaded file, whose URL can't be edited. */
+  isUploaded: z.boolean(),
+})
+export type ImageValue = z.infer<typeof imageSchema>
 
-/** An address that was stored before passes as it is. */
-export function imageAddressError(image: string, stored: string | undefined): string | undefined {
-  const isWebAddress = URL.canParse(image) && /^https?:$/.test(new URL(image).protocol)
-  if (!image || image === stored || isWebAddress) return undefined
+export const openedImage = (url: string | null | undefined): ImageValue => ({
+  url: url ?? '',
+  isUploaded: storageObjectPathFromUrl(url ?? '') !== null,
+})
+
+/** Accepts http(s) URLs, and whatever is already stored. */
+export function imageAddressError({ url }: ImageValue, stored: ImageValue | undefined): string | undefined {
+  const isWebAddress = URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
+  if (!url || url === stored?.url || isWebAddress) return undefined
   return 'Enter the whole address of the picture, beginning with https://'
 }

@@ -9,13 +9,12 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useRunningWork } from '../use-before-save'
+import type { ImageValue } from './image-address'
 
 export interface ImageFieldProps {
   label: string
-  image: string
-  /** A file is in use: its address can't be typed over. */
-  isUploaded: boolean
-  onChange: (image: string, isUploaded: boolean) => void
+  image: ImageValue
+  onChange: (image: ImageValue) => void
   /** Uploads the file and returns its URL. */
   upload: (file: File) => Promise<string>
   /** The image's alternative text. */
@@ -26,7 +25,7 @@ export interface ImageFieldProps {
   changeLabel?: string
   /** Shown after an upload. */
   onUploaded?: () => void
-  /** Another way to find a picture, beside the address. */
+  /** A button beside the URL that opens an image search. */
   search?: ReactNode
   showsSource?: boolean
 }
@@ -34,8 +33,7 @@ export interface ImageFieldProps {
 /** An image field: a URL or an upload. */
 export function ImageField({
   label,
-  image,
-  isUploaded,
+  image: { url, isUploaded },
   onChange,
   upload,
   alt,
@@ -48,12 +46,12 @@ export function ImageField({
   showsSource = false,
 }: ImageFieldProps) {
   const running = useRunningWork()
-  const isFile = image !== '' && isUploaded
+  const isFile = url !== '' && isUploaded
 
   const { mutateAsync: store, isPending: isUploading } = useAppMutation({
     // Not in `onSuccess`, which sees the latest props: the field may show another variant by then.
     mutationFn: async (file: File) => {
-      onChange(await upload(file), true)
+      onChange({ url: await upload(file), isUploaded: true })
       onUploaded?.()
     },
     errorToast: (error) => ({
@@ -68,19 +66,15 @@ export function ImageField({
 
   return (
     <div className="flex gap-4 max-sm:flex-col sm:items-start">
-      {image && (
+      {url && (
         <div className="relative mt-1.5 shrink-0 self-start">
-          <img
-            src={image}
-            alt={alt}
-            className="size-20 rounded-lg border border-line bg-canvas object-cover"
-          />
+          <img src={url} alt={alt} className="size-20 rounded-lg border border-line bg-canvas object-cover" />
           <IconButton
             label="Remove image"
             icon={<X />}
             size="sm"
             variant="secondary"
-            onClick={() => onChange('', false)}
+            onClick={() => onChange({ url: '', isUploaded: false })}
             className="-top-2 -right-2 absolute rounded-full pointer-coarse:-right-7"
           />
         </div>
@@ -95,9 +89,9 @@ export function ImageField({
             <div className="flex gap-2">
               <Input
                 type="url"
-                value={image}
+                value={url}
                 placeholder="https://example.com/image.jpg"
-                onValueChange={(text) => onChange(text, false)}
+                onValueChange={(text) => onChange({ url: text, isUploaded: false })}
               />
               {search}
             </div>
@@ -108,12 +102,12 @@ export function ImageField({
             size="sm"
             icon={<Upload />}
             busy={isUploading}
-            disabled={image !== '' && !isUploaded}
+            disabled={url !== '' && !isUploaded}
             onClick={() => choose()}
           >
             {isUploading ? 'Uploading...' : isFile ? changeLabel : uploadLabel}
           </Button>
-          {showsSource && image && (
+          {showsSource && url && (
             <span className="text-ink-faint text-xs">
               {`Using ${isUploaded ? 'uploaded image' : 'external URL'}`}
             </span>

@@ -13,10 +13,10 @@ import { ProductMediaTile } from './product-media-tile'
 import { type GalleryOwner, useProductGallery } from './use-product-gallery'
 
 export interface ProductMediaManagerProps extends Omit<GalleryOwner, 'storeId'> {
-  /** The open store unless named. */
+  /** Defaults to the open store. */
   storeId?: string
   readOnly?: boolean
-  /** Picks the styles that the AI media dialog offers. */
+  /** Determines the styles that the AI media dialog offers. */
   categoryName?: string
 }
 

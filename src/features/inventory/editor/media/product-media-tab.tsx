@@ -2,7 +2,7 @@ import { ImageIcon } from 'lucide-react'
 import { EmptyState } from '@/ui/empty-state'
 import { ProductMediaManager, type ProductMediaManagerProps } from './product-media-manager'
 
-/** A gallery needs a product that is saved. */
+/** The gallery, which is available once the product has been saved. */
 export function ProductMediaTab(props: ProductMediaManagerProps) {
   if (props.productId) return <ProductMediaManager {...props} />
   return (

@@ -8,13 +8,13 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 
 export interface StockPhotoDialogProps {
-  /** What to look for first. */
+  /** The initial search text. */
   about: string
   onChoose: (url: string) => void
   onClose: () => void
 }
 
-/** Looks for a picture that anyone may use. */
+/** Searches for free stock photos. */
 export function StockPhotoDialog({ about, onChoose, onClose }: StockPhotoDialogProps) {
   const [query, setQuery] = useState(about)
   const {

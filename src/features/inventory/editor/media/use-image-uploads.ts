@@ -9,7 +9,7 @@ import { markListsOutdated } from '../outdated-lists'
 export function useImageUploads(
   storeId: string | null,
   productId: string | undefined,
-  /** A saved product has the picture at once. */
+  /** Called when the image was saved to an existing product. */
   onStored: (url: string) => void,
 ) {
   const queryClient = useQueryClient()

@@ -17,14 +17,14 @@ import { markListsOutdated } from '../outdated-lists'
 export interface GalleryOwner {
   storeId: string
   productId?: string
-  /** With one the gallery is the variant's own. */
+  /** Set for a variant's own gallery. */
   variantId?: string
-  /** The picture that the owner shows already: it begins an empty gallery. */
+  /** The current main image, which becomes the first item of an empty gallery. */
   initialPrimaryUrl?: string
   onPrimaryChange?: (url: string) => void
 }
 
-/** The media of a product or a variant, and what can be done with them. Each change is stored at once. */
+/** The media of a product or a variant, with their actions. Each change is saved immediately. */
 export function useProductGallery({
   storeId,
   productId,
@@ -115,7 +115,7 @@ export function useProductGallery({
     try {
       await deleteProductMedia(id, storeId)
       const left = change((now) => now.filter((one) => one.id !== id))
-      // The backend has put the next picture in its place.
+      // The backend has promoted the next image.
       if (removed?.is_primary) {
         const next = left.find(({ media_type }) => media_type === 'image')
         change((now) => now.map((one) => ({ ...one, is_primary: one.id === next?.id })))
@@ -127,7 +127,7 @@ export function useProductGallery({
     }
   }
 
-  /** After media was stored from outside the gallery, which may have given it its first primary picture. */
+  /** After media was added elsewhere, which may have set the first primary image. */
   async function reload(): Promise<void> {
     markListsOutdated(queryClient, storeId)
     const primary = (await query.refetch()).data?.find(({ is_primary }) => is_primary)

@@ -7,7 +7,7 @@ export interface ScannerToggleProps {
   onToggle: () => void
   onLabel: string
   offLabel: string
-  /** Says beside the icon what it is, where there is room. */
+  /** Shows a label beside the icon on wide screens. */
   hasText?: boolean
 }
 

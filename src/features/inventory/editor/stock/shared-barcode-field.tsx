@@ -1,6 +1,8 @@
+import { type FieldPathByValue, type FieldPathValue, type FieldValues, useController } from 'react-hook-form'
 import { type BarcodeType, guessBarcodeType } from '@/services/products/barcode-types'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { keepEnter } from '@/shared/forms/keep-enter'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -8,10 +10,14 @@ import { ScannerToggle } from './scanner-toggle'
 import { useScannerSwitch } from './use-scanner-switch'
 
 const LONGEST = 14
-/** Shorter texts are still being typed. */
+/** The shortest code whose format is guessed. */
 const SHORTEST = 6
 
-export interface SharedBarcodeFieldProps {
+export interface SharedBarcodeFieldProps<Values extends FieldValues, Output> {
+  form: ZodForm<Values, Output>
+  name: FieldPathByValue<Values, string>
+  /** The field of the format, which follows the code once there is enough of it. */
+  typeName: FieldPathByValue<Values, BarcodeType>
   label: string
   placeholder: string
   hint?: string
@@ -20,14 +26,13 @@ export interface SharedBarcodeFieldProps {
   scannerOff: string
   /** The scanner's button has a label. */
   hasScanLabel?: boolean
-  value: string
-  /** The likely format comes along once there is enough to tell it by. */
-  onChange: (barcode: string, type?: BarcodeType) => void
-  error?: string
 }
 
-/** The one code that is printed on every unit. */
-export function SharedBarcodeField({
+/** The barcode shared by all units. */
+export function SharedBarcodeField<Values extends FieldValues, Output>({
+  form,
+  name,
+  typeName,
   label,
   placeholder,
   hint,
@@ -35,29 +40,36 @@ export function SharedBarcodeField({
   scannerOn,
   scannerOff,
   hasScanLabel,
-  value,
-  onChange,
-  error,
-}: SharedBarcodeFieldProps) {
-  const take = (code: string) => onChange(code, guessBarcodeType(code))
+}: SharedBarcodeFieldProps<Values, Output>) {
+  const { field, fieldState } = useController({ control: form.control, name })
+  const change = (code: string) => {
+    if (fieldState.error) form.clearErrors(name)
+    field.onChange(code)
+  }
+  const take = (code: string) => {
+    change(code)
+    form.setValue(typeName, guessBarcodeType(code) as FieldPathValue<Values, typeof typeName>, {
+      shouldDirty: true,
+    })
+  }
   const scanner = useScannerSwitch(take)
   const state = scanner.isScanning ? 'Scanning...' : ready
   return (
-    <Field label={label} error={error} hint={scanner.isOn ? state : hint}>
+    <Field label={label} error={fieldState.error?.message} hint={scanner.isOn ? state : hint}>
       <div className="flex gap-2">
         <Input
           {...scanner.fieldProps}
-          value={value}
+          value={field.value}
           maxLength={LONGEST}
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
-          // A scanner ends its code with it; the form is not done by then.
+          // Scanners end a code with Enter, which must not submit the form.
           onKeyDown={(event) => {
             keepEnter(event)
             if (event.key === 'Enter') scanner.switchOff()
           }}
-          onValueChange={(text) => (text.length >= SHORTEST ? take(text) : onChange(text))}
+          onValueChange={(text) => (text.length >= SHORTEST ? take(text) : change(text))}
         />
         <ScannerToggle
           isOn={scanner.isOn}

@@ -6,7 +6,7 @@ interface Counted {
   threshold: number | null
 }
 
-/** Goods that sales have brought below their level are no mistake: only what the merchant has just entered is checked. */
+/** Validates only edited values: stock may have fallen below its threshold through sales. */
 export function thresholdError(now: Counted, stored: Counted | undefined, held: number): string | undefined {
   const isUntouched =
     now.tracking_mode === stored?.tracking_mode &&

@@ -42,7 +42,7 @@ export interface UnitReceiverProps {
   words: UnitWords
 }
 
-/** Takes units into stock by their own codes: typed, scanned or read by the phone's camera. */
+/** Receives units by their individual barcodes: typed, scanned or read by the camera. */
 export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
@@ -52,7 +52,7 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
   const scanner = useScannerSwitch((code) => void receive(code))
 
   async function receive(code: string) {
-    // Cleared at once: the next scan may already be arriving.
+    // Cleared first, as the next scan may already be arriving.
     setText('')
     scanner.switchOff()
     const field = scanner.fieldProps.ref.current

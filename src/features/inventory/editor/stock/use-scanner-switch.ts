@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 
-/** A scanner that is switched on for one code. `fieldProps` are for the field that the code belongs in. */
+/** A barcode scanner that switches off after one code. Spread `fieldProps` on the input that receives it. */
 export function useScannerSwitch(applyScannedCode: (code: string) => void) {
   const [isOn, setIsOn] = useState(false)
   const field = useRef<HTMLInputElement>(null)
@@ -18,7 +18,7 @@ export function useScannerSwitch(applyScannedCode: (code: string) => void) {
   return {
     isOn,
     isScanning: isOn && isScanning,
-    // Marked for good, it would lose its codes to the listener that begins sales.
+    // Only while on: a permanently marked input would lose its codes to the global scan listener.
     fieldProps: { ref: field, 'data-scanner-input': isOn },
     toggle: () => {
       setIsOn(!isOn)

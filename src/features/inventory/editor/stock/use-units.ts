@@ -17,14 +17,14 @@ const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
     queryKey: [storeId, 'variant-units', variantId],
     queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
     staleTime: 0,
-    // The next editor must not count units that have been sold since.
+    // Not cached between editors: units may have been sold since.
     gcTime: 0,
   })
 
 const countAvailable = (units: readonly ListedUnit[]) =>
   units.filter(({ status }) => status === 'available').length
 
-/** How many units of a saved variant can be sold; null until they have been loaded here. */
+/** The number of available units of a saved variant; null until they have loaded. */
 export function knownUnitCount(
   client: QueryClient,
   storeId: string | null,
@@ -34,7 +34,7 @@ export function knownUnitCount(
   return units ? countAvailable(units) : null
 }
 
-/** As above, for a screen that shows it. */
+/** `knownUnitCount` as a hook, which re-renders when it changes. */
 export function useKnownUnitCount(storeId: string | null, variantId: string | undefined): number | null {
   const { data } = useQuery({ ...unitsQuery(storeId, variantId), enabled: false })
   return data ? countAvailable(data) : null
@@ -44,7 +44,7 @@ interface UnitsOwner {
   storeId: string | null
   /** The saved variant, whose units are stored and removed at once. */
   variantId: string | undefined
-  /** Otherwise the codes that the form holds, in the order of their arrival. */
+  /** The codes in the form, for a variant that isn't saved yet. */
   codes: readonly string[]
   onCodesChange: (change: (codes: readonly string[]) => string[]) => void
   describeDuplicate: (code: string) => string
@@ -63,11 +63,11 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
 
   async function patch(change: (units: BarcodeUnit[]) => BarcodeUnit[]) {
     await queryClient.cancelQueries({ queryKey })
-    // Before the list has come, the new unit alone would pass for all of it.
+    // While the list is still loading, the new unit alone must not replace it.
     if (!queryClient.setQueryData(queryKey, (now) => now && change(now))) await refetch()
   }
 
-  /** Returns whether the unit was taken. */
+  /** Returns whether the unit was added. */
   async function addScannedUnit(text: string): Promise<boolean> {
     const code = text.trim()
     if (!code) {
@@ -102,7 +102,7 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     try {
       await removeUnitBarcode(unit.id, saved.storeId)
       markListsOutdated(queryClient, saved.storeId)
-      // One that was sold a moment ago has stayed.
+      // The backend keeps a unit that was sold in the meantime.
       const { data: left } = await refetch()
       const kept = left?.find(({ id }) => id === unit.id)
       if (kept) return toastError('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)

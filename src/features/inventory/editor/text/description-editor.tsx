@@ -12,7 +12,7 @@ export type DescriptionEditorProps = Partial<
 
 const loadSetup = async () => (await import('./description-setup')).DESCRIPTION_SETUP
 
-/** Writes a text of headings, lists, quotes and tables. */
+/** A rich-text editor for headings, lists, quotes and tables. */
 export function DescriptionEditor({
   placeholder = 'Describe your product — add headings, lists, and formatting…',
   minHeight = 180,

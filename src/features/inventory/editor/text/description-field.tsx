@@ -1,24 +1,31 @@
-import type { BlockDocument } from '@/shared/block-editor/block-document'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
+import type { DetailsValues } from '../shared-fields'
 import { DescriptionEditor } from './description-editor'
 import type { Description } from './use-description'
 
 export interface DescriptionFieldProps {
+  form: ZodForm<DetailsValues>
+  /** As it is stored. */
   description: Description
-  onChange: (document: BlockDocument) => void
 }
 
-/** What shoppers read about a product. */
-export function DescriptionField({ description, onChange }: DescriptionFieldProps) {
+/** The product description that shoppers see. */
+export function DescriptionField({ form, description }: DescriptionFieldProps) {
+  // Read when the editor opens, and again when its section is unfolded.
+  const document = form.getValues('text') ?? description.document
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
       <p className="font-medium text-ink text-sm">Description</p>
-      {description.isLoading ? (
+      {description.isLoading && !document ? (
         <Skeleton className="h-48 rounded-lg" />
-      ) : description.document ? (
-        <DescriptionEditor data={description.document} onChange={onChange} />
+      ) : document ? (
+        <DescriptionEditor
+          data={document}
+          onChange={(text) => form.setValue('text', text, { shouldDirty: true })}
+        />
       ) : (
         <Notice
           tone="danger"

@@ -12,13 +12,13 @@ export interface Description {
 
 type Described = Pick<Product, 'description' | 'description_blocks'>
 
-/** A stored description as the editor takes it. */
+/** Converts a stored description to the editor's format. */
 export function storedDocument(product: Described | null | undefined): BlockDocument {
   const blocks = product?.description_blocks
   return isBlockDocument(blocks) ? blocks : htmlToBlocks(product?.description)
 }
 
-/** Catalogue rows come without their descriptions: reads that of one product for as long as its editor is open. */
+/** Loads one product's description, which catalogue rows omit, and caches it until its editor closes. */
 export function useDescription(productId: string | undefined): Description {
   const { data, isLoading, refetch } = useStoreQuery(
     ['product-description', productId],

@@ -1,53 +1,49 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useFieldArray, useWatch } from 'react-hook-form'
 import { formatCount } from '@/foundation/text/plural'
+import { TextField } from '@/shared/forms/fields'
 import { keepEnter } from '@/shared/forms/keep-enter'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import {
-  countCombinations,
-  generateVariants,
-  MOST_VARIANTS,
-  newAxisId,
-  type OptionAxisRow,
-  usableAxes,
-  variantNames,
-} from './option-axes'
-import type { VariantRow } from './variant-rows'
+import { countCombinations, generateVariants, MOST_VARIANTS, usableAxes, variantNames } from './option-axes'
+import { blankOption, type OptionRow, type VariantRow, type VariantsForm } from './variants-form'
 
 export interface OptionAxesPanelProps {
-  variants: readonly VariantRow[]
+  form: VariantsForm
   onGenerate: (rows: VariantRow[]) => void
 }
 
-const emptyAxis = (): OptionAxisRow => ({ id: newAxisId(), name: '', values: '' })
-
-/** Makes a variant of every combination of options such as colour and size. */
-export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) {
-  const [axisRows, setAxisRows] = useState(() => [emptyAxis()])
-  const { confirm, dialog } = useConfirmDialog()
-  const axes = usableAxes(axisRows)
+function preview([options, variants]: [readonly OptionRow[], readonly VariantRow[]]) {
+  const axes = usableAxes(options)
   const count = countCombinations(axes)
   const isTooMany = count > MOST_VARIANTS
-  const { dropped } = isTooMany || count === 0 ? { dropped: [] } : generateVariants(variants, axes)
+  const dropped = isTooMany || count === 0 ? [] : generateVariants(variants, axes).dropped
+  return { count, isTooMany, dropped: dropped.length }
+}
 
-  const change = (id: string, changes: Partial<OptionAxisRow>) =>
-    setAxisRows((now) => now.map((row) => (row.id === id ? { ...row, ...changes } : row)))
+/** Generates a variant for every combination of options such as colour and size. */
+export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
+  const { control, getValues } = form
+  const { fields, append, remove } = useFieldArray({ control, name: 'options' })
+  const { confirm, dialog } = useConfirmDialog()
+  // `compute` re-renders the panel only when the outcome changes, not with every key typed into a variant.
+  const { count, isTooMany, dropped } = useWatch({ control, name: ['options', 'variants'], compute: preview })
 
   async function generate() {
-    if (dropped.length > 0) {
+    const axes = usableAxes(getValues('options'))
+    const lost = generateVariants(getValues('variants'), axes).dropped
+    if (lost.length > 0) {
       const agreed = await confirm({
-        title: `Regenerating will remove ${dropped.length} variant(s) that already have data (${variantNames(dropped)}).`,
+        title: `Regenerating will remove ${lost.length} variant(s) that already have data (${variantNames(lost)}).`,
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
       })
       if (!agreed) return
     }
-    onGenerate(generateVariants(variants, axes).rows)
+    onGenerate(generateVariants(getValues('variants'), axes).rows)
   }
 
   return (
@@ -58,33 +54,35 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
           Define options (e.g. Color: Red, Blue · Size: S, M, L), then generate every combination.
         </p>
       </div>
-      {axisRows.map(({ id, name, values }, at) => (
+      {fields.map(({ id }, at) => (
         // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields.
         <div
           key={id}
           className="flex gap-2 max-sm:flex-wrap"
-          // The product is not done when its options are.
+          // Enter would submit the product.
           onKeyDown={keepEnter}
         >
-          <Input
-            aria-label={`Option ${at + 1}`}
-            value={name}
+          <TextField
+            form={form}
+            name={`options.${at}.name`}
+            label={`Option ${at + 1}`}
+            hideLabel
             placeholder="Option (e.g. Color)"
-            onValueChange={(text) => change(id, { name: text })}
             className="max-sm:flex-1 sm:w-56"
           />
-          <Input
-            aria-label={`Values of option ${at + 1}`}
-            value={values}
+          <TextField
+            form={form}
+            name={`options.${at}.values`}
+            label={`Values of option ${at + 1}`}
+            hideLabel
             placeholder="Values, comma-separated (e.g. Red, Blue, Green)"
-            onValueChange={(text) => change(id, { values: text })}
-            className="max-sm:order-last sm:flex-1"
+            className="max-sm:order-last max-sm:w-full sm:flex-1"
           />
           <IconButton
             label="Remove option"
             icon={<Trash2 />}
-            disabled={axisRows.length === 1}
-            onClick={() => setAxisRows((now) => now.filter((row) => row.id !== id))}
+            disabled={fields.length === 1}
+            onClick={() => remove(at)}
           />
         </div>
       ))}
@@ -92,7 +90,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
         <Button
           size="sm"
           icon={<Plus />}
-          onClick={() => setAxisRows((now) => [...now, emptyAxis()])}
+          onClick={() => append(blankOption(), { shouldFocus: false })}
           className="mr-auto"
         >
           Add option
@@ -111,9 +109,9 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
           {`A product takes up to ${MOST_VARIANTS} variants. Use fewer options or values, or split it into several products.`}
         </Notice>
       )}
-      {dropped.length > 0 && (
+      {dropped > 0 && (
         <Notice tone="warning">
-          {`Regenerating will drop ${dropped.length} populated variant(s) that don't match the new axes. You'll be asked to confirm.`}
+          {`Regenerating will drop ${dropped} populated variant(s) that don't match the new axes. You'll be asked to confirm.`}
         </Notice>
       )}
       {dialog}

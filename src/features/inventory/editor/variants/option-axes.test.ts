@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { countCombinations, generateVariants, usableAxes, variantNames } from './option-axes'
-import { blankVariant, type VariantRow } from './variant-rows'
+import { blankVariant, type VariantRow } from './variants-form'
 
-const axes = (...typed: [string, string][]) =>
-  usableAxes(typed.map(([name, values], at) => ({ id: `${at}`, name, values })))
+const axes = (...typed: [string, string][]) => usableAxes(typed.map(([name, values]) => ({ name, values })))
 const row = (key: string, variant_attributes: Record<string, string>, more: Partial<VariantRow> = {}) => ({
   ...blankVariant(false),
   key,

@@ -1,30 +1,19 @@
 import { splitAtCommas } from '../tags'
-import { blankVariant, type VariantRow } from './variant-rows'
-
-export interface OptionAxisRow {
-  id: string
-  name: string
-  /** Comma-separated, as typed. */
-  values: string
-}
+import { blankVariant, type OptionRow, type VariantRow } from './variants-form'
 
 export interface OptionAxis {
   name: string
   values: string[]
 }
 
-/** What an option is called, with the value chosen of it. */
+/** One value for each option, by the option's name. */
 export type Combination = Record<string, string>
 
-/** More rows than this nobody fills in, and every further option multiplies them. */
+/** Each option multiplies the number of variants, so it is capped. */
 export const MOST_VARIANTS = 500
 
-let count = 0
-
-export const newAxisId = () => `axis-${Date.now()}-${count++}`
-
-/** Those that have a name and a value. */
-export function usableAxes(rows: readonly OptionAxisRow[]): OptionAxis[] {
+/** The options that have a name and at least one value. */
+export function usableAxes(rows: readonly OptionRow[]): OptionAxis[] {
   return rows
     .map(({ name, values }) => ({ name: name.trim(), values: splitAtCommas(values) }))
     .filter(({ name, values }) => name && values.length > 0)
@@ -48,27 +37,27 @@ export function variantAxisKey(record: Combination, names: readonly string[]): s
   return names.map((name) => `${name}=${record[name] ?? ''}`).join('|')
 }
 
-/** Whether losing the row would cost somebody work; a name alone is soon typed again. */
+/** Whether the row holds data worth a confirmation before it is dropped; a name alone doesn't count. */
 export function isMeaningfulVariant(row: VariantRow): boolean {
   const { price, cost_price, stock, threshold, weight_grams, scannedBarcodes } = row
   return (
     row.id !== undefined ||
     [price, cost_price, stock, threshold, weight_grams].some((number) => number !== null && number > 0) ||
-    [row.sku, row.barcode, row.image, row.mpn, row.dimensions_cm, row.variant_attributes.gtin].some((text) =>
-      text?.trim(),
+    [row.sku, row.barcode, row.image.url, row.mpn, row.dimensions_cm, row.variant_attributes.gtin].some(
+      (text) => text?.trim(),
     ) ||
     scannedBarcodes.length > 0
   )
 }
 
-/** A row for a combination that no present row stands for. */
+/** A new row for a combination that no existing row matches. */
 export function buildGeneratedVariant(combination: Combination, name: string): VariantRow {
   return { ...blankVariant(false), name, variant_attributes: combination }
 }
 
 export interface Generation {
   rows: VariantRow[]
-  /** Rows with data that have no place among the new ones. */
+  /** Rows with data that match no combination. */
   dropped: VariantRow[]
 }
 
@@ -85,7 +74,7 @@ export function generateVariants(present: readonly VariantRow[], axes: readonly 
   const rows = combineAxes(axes).map((combination) => {
     const name = names.map((axis) => combination[axis]).join(' / ')
     const row = filed.get(variantAxisKey(combination, names))
-    // A value that was typed twice gives two rows, and only one of them can be the present one.
+    // A duplicate value produces the same combination twice; only the first reuses the existing row.
     if (!row || kept.has(row)) return buildGeneratedVariant(combination, name)
     kept.add(row)
     const attributes = { ...row.variant_attributes, ...combination }

@@ -1,11 +1,16 @@
 import { useMemo } from 'react'
-import { blankVariant, type VariantRow, withoutRow } from './variant-rows'
+import { useFieldArray } from 'react-hook-form'
+import { blankVariant, type VariantRow, type VariantsForm } from './variants-form'
 
-type ChangeRows = (next: (rows: VariantRow[]) => VariantRow[]) => void
 export type Pricing = Pick<VariantRow, 'price' | 'cost_price' | 'threshold'>
+type RowChanges = Partial<VariantRow>
 
+const fieldsOf = (changes: RowChanges) => Object.keys(changes) as (keyof VariantRow)[]
+const EDITED = { shouldDirty: true }
+
+/** Rows are named by their keys: an upload or a scan may end after rows above its own have gone. */
 export interface RowActions {
-  change: (key: string, changes: Partial<VariantRow> | ((row: VariantRow) => Partial<VariantRow>)) => void
+  change: (key: string, changes: RowChanges | ((row: VariantRow) => RowChanges)) => void
   changeMany: (keys: ReadonlySet<string>, changes: Partial<Pricing>) => void
   makeDefault: (key: string) => void
   add: () => void
@@ -13,28 +18,54 @@ export interface RowActions {
   replace: (rows: VariantRow[]) => void
 }
 
-/** The row actions, with stable identities so that only a changed row re-renders. */
-export function useRowActions(changeRows: ChangeRows): RowActions {
-  return useMemo(
-    () => ({
-      change: (key, changes) =>
-        changeRows((rows) =>
-          rows.map((row) =>
-            row.key === key ? { ...row, ...(typeof changes === 'function' ? changes(row) : changes) } : row,
-          ),
-        ),
-      changeMany: (keys, changes) =>
-        changeRows((rows) => rows.map((row) => (keys.has(row.key) ? { ...row, ...changes } : row))),
-      makeDefault: (key) =>
-        changeRows((rows) =>
-          rows.map((row) =>
-            row.is_default === (row.key === key) ? row : { ...row, is_default: row.key === key },
-          ),
-        ),
-      add: () => changeRows((rows) => [...rows, blankVariant(rows.length === 0)]),
-      remove: (key) => changeRows((rows) => withoutRow(rows, key)),
-      replace: (rows) => changeRows(() => rows),
-    }),
-    [changeRows],
-  )
+/** The editor's variants as a field array. The actions have stable identities, so that only changed rows re-render. */
+export function useVariantRows({ control, getValues, setValue, getFieldState, clearErrors }: VariantsForm) {
+  const { fields, append, remove, replace } = useFieldArray({ control, name: 'variants', keyName: 'fieldId' })
+
+  const actions = useMemo((): RowActions => {
+    const rowsNow = () => getValues('variants')
+    const forgetErrors = (rows: readonly number[], changes: RowChanges) => {
+      const names = rows.flatMap((at) => fieldsOf(changes).map((field) => `variants.${at}.${field}` as const))
+      const invalid = names.filter((name) => getFieldState(name).error)
+      if (invalid.length > 0) clearErrors(invalid)
+    }
+    const set = (at: number, changes: RowChanges) => {
+      forgetErrors([at], changes)
+      for (const field of fieldsOf(changes)) setValue(`variants.${at}.${field}`, changes[field], EDITED)
+    }
+    return {
+      change: (key, changes) => {
+        const rows = rowsNow()
+        const at = rows.findIndex((row) => row.key === key)
+        const row = rows[at]
+        if (row) set(at, typeof changes === 'function' ? changes(row) : changes)
+      },
+      changeMany: (keys, changes) => {
+        const rows = rowsNow()
+        forgetErrors(
+          [...rows.keys()].filter((at) => keys.has(rows[at]?.key ?? '')),
+          changes,
+        )
+        const next = rows.map((row) => (keys.has(row.key) ? { ...row, ...changes } : row))
+        setValue('variants', next, EDITED)
+      },
+      makeDefault: (key) => {
+        for (const [at, row] of rowsNow().entries()) {
+          if (row.is_default !== (row.key === key)) set(at, { is_default: row.key === key })
+        }
+      },
+      add: () => append(blankVariant(rowsNow().length === 0), { shouldFocus: false }),
+      remove: (key) => {
+        remove(rowsNow().findIndex((row) => row.key === key))
+        // A product always has one default variant.
+        if (!rowsNow().some((row) => row.is_default)) set(0, { is_default: true })
+      },
+      replace: (rows) => {
+        clearErrors('variants')
+        replace(rows)
+      },
+    }
+  }, [getValues, setValue, getFieldState, clearErrors, append, remove, replace])
+
+  return { keys: useMemo(() => fields.map(({ key }) => key), [fields]), actions }
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
@@ -7,7 +8,7 @@ import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
 import { PRICE_DIGITS } from '../product-form'
 import type { Pricing, RowActions } from './use-variant-rows'
-import type { VariantRow } from './variant-rows'
+import type { VariantRow, VariantsForm } from './variants-form'
 
 interface BulkEntryProps {
   label: string
@@ -49,20 +50,25 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
   )
 }
 
+const nameRows = (rows: readonly VariantRow[]) =>
+  rows.map(({ key, name, sku }, at) => ({ value: key, label: name || sku || `Variant ${at + 1}` }))
+
 export interface VariantBulkBarProps {
-  rows: readonly VariantRow[]
+  form: VariantsForm
   selected: ReadonlySet<string>
   onClear: () => void
   changeMany: RowActions['changeMany']
 }
 
-/** Prices many variants at once. */
-export function VariantBulkBar({ rows, selected, onClear, changeMany }: VariantBulkBarProps) {
+/** Sets prices and thresholds of the selected variants. */
+export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantBulkBarProps) {
   const { currencySymbol } = useCurrency()
   const [sourceKey, setSourceKey] = useState('')
-  const source = rows.find((row) => row.key === sourceKey)
+  const options = useWatch({ control: form.control, name: 'variants', compute: nameRows })
+  const hasSource = options.some(({ value }) => value === sourceKey)
   const set = (changes: Partial<Pricing>) => changeMany(selected, changes)
   const copy = () => {
+    const source = form.getValues('variants').find((row) => row.key === sourceKey)
     if (!source) return
     const { price, cost_price, threshold } = source
     changeMany(new Set([...selected].filter((key) => key !== sourceKey)), { price, cost_price, threshold })
@@ -86,15 +92,12 @@ export function VariantBulkBar({ rows, selected, onClear, changeMany }: VariantB
         size="sm"
         aria-label="Copy pricing from"
         placeholder="Copy pricing from…"
-        options={rows.map((row, at) => ({
-          value: row.key,
-          label: row.name || row.sku || `Variant ${at + 1}`,
-        }))}
-        value={source ? sourceKey : ''}
+        options={options}
+        value={hasSource ? sourceKey : ''}
         onValueChange={setSourceKey}
         className="max-sm:flex-1 sm:w-44"
       />
-      <Button size="sm" disabled={!source} onClick={copy}>
+      <Button size="sm" disabled={!hasSource} onClick={copy}>
         Apply to all
       </Button>
     </SelectionBar>

@@ -1,18 +1,19 @@
 import { Barcode, Calculator } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useWatch } from 'react-hook-form'
 import { capitalize } from '@/foundation/text/words'
+import { BARCODE_TYPES } from '@/services/products/barcode-types'
+import { NumberField, RadioField, SelectField, TextField } from '@/shared/forms/fields'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { NumberInput } from '@/ui/number-input'
-import { RadioGroup } from '@/ui/radio-group'
-import { ConditionField } from '../condition-field'
+import { Select } from '@/ui/select'
+import { CONDITIONS } from '../conditions'
 import { ImageField } from '../media/image-field'
 import { ProductMediaManager } from '../media/product-media-manager'
-import { BarcodeFormatField } from '../stock/barcode-format-field'
 import { SharedBarcodeField } from '../stock/shared-barcode-field'
 import { UnitReceiver, type UnitWords } from '../stock/unit-receiver'
 import type { RowActions } from './use-variant-rows'
-import type { RowErrors, VariantRow } from './variant-rows'
+import type { VariantRow, VariantsForm } from './variants-form'
 
 const MODES = [
   { value: 'quantity', label: 'Quantity-based', icon: <Calculator /> },
@@ -32,7 +33,7 @@ const USUAL_ATTRIBUTES = ['size', 'color', 'material', 'brand']
 /** Attributes with a control of their own. */
 const SPECIAL_ATTRIBUTES = ['condition', 'gtin']
 
-/** The row's own options first, then the usual ones that it doesn't have. */
+/** The row's own attributes first, then the common ones that it lacks. */
 function attributeNames(attributes: Record<string, string>): string[] {
   const own = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
   const taken = own.map((name) => name.toLowerCase())
@@ -40,12 +41,13 @@ function attributeNames(attributes: Record<string, string>): string[] {
 }
 
 export interface VariantDetailPanelProps {
-  row: VariantRow
-  errors: RowErrors | undefined
+  form: VariantsForm
+  /** The row's place in the field array. */
+  at: number
   storeId: string | null
   productId: string | undefined
   change: RowActions['change']
-  /** Stores a picture of a variant that is not saved yet. */
+  /** Uploads an image for a variant that is not saved yet. */
   upload: (file: File) => Promise<string>
 }
 
@@ -60,26 +62,30 @@ function Part({ title, children }: { title: string; children: ReactNode }) {
 
 /** One variant's stock tracking, images and attributes. */
 export function VariantDetailPanel({
-  row,
-  errors,
+  form,
+  at,
   storeId,
   productId,
   change: changeRow,
   upload,
 }: VariantDetailPanelProps) {
+  const name = `variants.${at}` as const
+  const row = useWatch({ control: form.control, name })
   const isCoded = row.tracking_mode === 'barcode'
   const change = (changes: Partial<VariantRow>) => changeRow(row.key, changes)
-  const describe = (name: string, value: string) =>
-    changeRow(row.key, (now) => ({ variant_attributes: { ...now.variant_attributes, [name]: value } }))
+  // Attributes are named by the merchant, and a dot in a name would part the path of a field.
+  const describe = (attribute: string, value: string) =>
+    changeRow(row.key, (now) => ({ variant_attributes: { ...now.variant_attributes, [attribute]: value } }))
   return (
     <div className="flex flex-col gap-6 rounded-lg border border-line bg-canvas p-4">
       <Part title="Inventory tracking">
-        <RadioGroup
+        <RadioField
+          form={form}
+          name={`${name}.tracking_mode`}
+          label="Inventory tracking"
+          hideLabel
           look="segments"
-          aria-label="Inventory tracking"
           options={MODES}
-          value={row.tracking_mode}
-          onValueChange={(tracking_mode) => change({ tracking_mode })}
         />
         <p className="text-ink-soft text-sm">
           {isCoded
@@ -109,20 +115,23 @@ export function VariantDetailPanel({
         <div className="grid items-start gap-4 sm:grid-cols-2">
           {!isCoded && (
             <SharedBarcodeField
+              form={form}
+              name={`${name}.barcode`}
+              typeName={`${name}.barcode_type`}
               label="Barcode number"
               placeholder="123456789012"
               ready={WORDS.ready}
               scannerOn="Scanner active"
               scannerOff="Scan barcode"
-              value={row.barcode}
-              onChange={(barcode, type) => change({ barcode, ...(type && { barcode_type: type }) })}
             />
           )}
-          <BarcodeFormatField
+          <SelectField
+            form={form}
+            name={`${name}.barcode_type`}
             label="Barcode format"
             hint={isCoded ? undefined : 'Auto-detected format (can be changed manually)'}
-            value={row.barcode_type}
-            onChange={(barcode_type) => change({ barcode_type })}
+            options={BARCODE_TYPES}
+            className="sm:max-w-64"
           />
         </div>
       </Part>
@@ -130,8 +139,8 @@ export function VariantDetailPanel({
         <ProductMediaManager
           productId={productId}
           variantId={row.id}
-          initialPrimaryUrl={row.image}
-          onPrimaryChange={(image) => change({ image })}
+          initialPrimaryUrl={row.image.url}
+          onPrimaryChange={(url) => change({ image: { url, isUploaded: url !== '' } })}
         />
       ) : (
         <Part title="Variant media">
@@ -139,10 +148,9 @@ export function VariantDetailPanel({
             label="Image"
             alt="Variant"
             image={row.image}
-            isUploaded={row.hasUploadedImage}
-            onChange={(image, hasUploadedImage) => change({ image, hasUploadedImage })}
+            onChange={(image) => change({ image })}
             upload={upload}
-            error={errors?.image}
+            error={form.getFieldState(`${name}.image`).error?.message}
             uploadLabel="Upload image"
             changeLabel="Change image"
             hint="Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
@@ -151,12 +159,12 @@ export function VariantDetailPanel({
       )}
       <Part title="Attributes">
         <div className="grid items-start gap-4 sm:grid-cols-2 lg:grid-cols-4">
-          {attributeNames(row.variant_attributes).map((name) => (
-            <Field key={name} label={capitalize(name)}>
+          {attributeNames(row.variant_attributes).map((attribute) => (
+            <Field key={attribute} label={capitalize(attribute)}>
               <Input
-                value={row.variant_attributes[name] ?? ''}
-                placeholder={`Enter ${name}`}
-                onValueChange={(value) => describe(name, value)}
+                value={row.variant_attributes[attribute] ?? ''}
+                placeholder={`Enter ${attribute}`}
+                onValueChange={(value) => describe(attribute, value)}
               />
             </Field>
           ))}
@@ -167,40 +175,34 @@ export function VariantDetailPanel({
               onValueChange={(value) => describe('gtin', value)}
             />
           </Field>
-          <ConditionField
-            value={row.variant_attributes.condition ?? 'new'}
-            onChange={(condition) => describe('condition', condition)}
+          <Field label="Condition">
+            <Select
+              options={CONDITIONS}
+              value={row.variant_attributes.condition ?? 'new'}
+              onValueChange={(condition) => describe('condition', condition)}
+            />
+          </Field>
+          <TextField form={form} name={`${name}.mpn`} label="MPN" placeholder="Manufacturer part number" />
+          <NumberField
+            form={form}
+            name={`${name}.weight_grams`}
+            label="Weight (g)"
+            min={0}
+            placeholder="e.g. 500"
           />
-          <Field label="MPN">
-            <Input
-              value={row.mpn}
-              placeholder="Manufacturer part number"
-              onValueChange={(mpn) => change({ mpn })}
-            />
-          </Field>
-          <Field label="Weight (g)">
-            <NumberInput
-              min={0}
-              value={row.weight_grams}
-              placeholder="e.g. 500"
-              onValueChange={(weight_grams) => change({ weight_grams })}
-            />
-          </Field>
-          <Field label="Dimensions (cm)">
-            <Input
-              value={row.dimensions_cm}
-              placeholder="e.g. 20x15x5"
-              onValueChange={(dimensions_cm) => change({ dimensions_cm })}
-            />
-          </Field>
-          <Field label="Low stock alert" error={errors?.threshold}>
-            <NumberInput
-              min={0}
-              value={row.threshold}
-              placeholder="0"
-              onValueChange={(threshold) => change({ threshold })}
-            />
-          </Field>
+          <TextField
+            form={form}
+            name={`${name}.dimensions_cm`}
+            label="Dimensions (cm)"
+            placeholder="e.g. 20x15x5"
+          />
+          <NumberField
+            form={form}
+            name={`${name}.threshold`}
+            label="Low stock alert"
+            min={0}
+            placeholder="0"
+          />
         </div>
       </Part>
     </div>

@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
+import { useWatch } from 'react-hook-form'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
@@ -10,12 +11,14 @@ import { ToggleSwitch } from '@/ui/toggle-switch'
 import { PRICE_DIGITS } from '../product-form'
 import { useKnownUnitCount } from '../stock/use-units'
 import type { RowActions } from './use-variant-rows'
-import { type RowErrors, type VariantRow, variantMargin } from './variant-rows'
+import { type VariantRow, type VariantsForm, variantMargin } from './variants-form'
 
 const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
 const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
-/** Small controls that line up with the inputs beside them. */
+/** Aligns small controls with the inputs beside them. */
 const SMALL = 'max-lg:order-1 lg:[&>*]:mt-1.5'
+
+const PRICE = { size: 'sm', min: 0, digits: PRICE_DIGITS, placeholder: '0.00' } as const
 
 interface CellProps {
   label: string
@@ -25,7 +28,7 @@ interface CellProps {
   children: ReactNode
 }
 
-/** The table's heading names the column; on a phone or an upright tablet there is none. */
+/** The label is visible only on narrow screens, where the table has no header. */
 function Cell({ label, width, error, children }: CellProps) {
   return (
     <td className={cn(CELL, HALF, width)}>
@@ -66,10 +69,17 @@ function UnitStock({ row, storeId }: { row: VariantRow; storeId: string | null }
 }
 
 export interface VariantTableRowProps {
-  row: VariantRow
-  /** Counted from 1. */
-  position: number
-  errors: RowErrors | undefined
+  control: VariantsForm['control']
+  /** The row's place in the field array. */
+  at: number
+  /** What is wrong with its fields; texts, so that an unchanged row doesn't re-render. */
+  skuError?: string
+  nameError?: string
+  priceError?: string
+  costError?: string
+  stockError?: string
+  /** Of a field that only its details show. */
+  hiddenError?: string
   storeId: string | null
   currencySymbol: string
   isSelected: boolean
@@ -80,11 +90,19 @@ export interface VariantTableRowProps {
   actions: RowActions
 }
 
-/** Memoized: a list renders sixty of them. */
+/**
+ * Subscribes to its own values. Its cells are plain inputs: with a subscription each, as the form kit's fields have, five
+ * hundred rows take almost twice as long to appear.
+ */
 export const VariantTableRow = memo(function VariantTableRow({
-  row,
-  position,
-  errors = {},
+  control,
+  at,
+  skuError,
+  nameError,
+  priceError,
+  costError,
+  stockError,
+  hiddenError,
   storeId,
   currencySymbol,
   isSelected,
@@ -94,10 +112,11 @@ export const VariantTableRow = memo(function VariantTableRow({
   onExpand,
   actions,
 }: VariantTableRowProps) {
+  // A copy, as the form edits its values in place, and `compute` compares the new ones with the last.
+  const row = useWatch({ control, name: `variants.${at}`, compute: (values) => ({ ...values }) })
   const { key } = row
-  const name = row.name || row.sku || `variant ${position}`
-  const hiddenError = errors.threshold ?? errors.image
-  const hasNoCost = row.cost_price === 0 && !errors.cost_price
+  const name = row.name || row.sku || `variant ${at + 1}`
+  const hasNoCost = row.cost_price === 0 && !costError
   return (
     <tr
       className={cn(
@@ -125,7 +144,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           <span className="lg:hidden">Default</span>
         </label>
       </td>
-      <Cell label="SKU" width="lg:w-[18%]" error={errors.sku}>
+      <Cell label="SKU" width="lg:w-[18%]" error={skuError}>
         <Input
           size="sm"
           data-sku
@@ -135,7 +154,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(sku) => actions.change(key, { sku })}
         />
       </Cell>
-      <Cell label="Name" width="lg:w-[21%]" error={errors.name}>
+      <Cell label="Name" width="lg:w-[21%]" error={nameError}>
         <Input
           size="sm"
           value={row.name}
@@ -144,24 +163,18 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(text) => actions.change(key, { name: text })}
         />
       </Cell>
-      <Cell label="Price" width="lg:w-40 lg:min-w-34" error={errors.price}>
+      <Cell label="Price" width="lg:w-40 lg:min-w-34" error={priceError}>
         <NumberInput
-          size="sm"
-          min={0}
-          digits={PRICE_DIGITS}
+          {...PRICE}
           leading={currencySymbol}
-          placeholder="0.00"
           value={row.price}
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
-      <Cell label="Cost" width="lg:w-40 lg:min-w-34" error={errors.cost_price}>
+      <Cell label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
         <NumberInput
-          size="sm"
-          min={0}
-          digits={PRICE_DIGITS}
+          {...PRICE}
           leading={currencySymbol}
-          placeholder="0.00"
           value={row.cost_price}
           onValueChange={(cost_price) => actions.change(key, { cost_price })}
           className={cn(hasNoCost && 'border-warning')}
@@ -174,7 +187,7 @@ export const VariantTableRow = memo(function VariantTableRow({
         )}
       </Cell>
       <Margin row={row} />
-      <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={errors.stock}>
+      <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={stockError}>
         {row.tracking_mode === 'barcode' ? (
           <UnitStock row={row} storeId={storeId} />
         ) : (

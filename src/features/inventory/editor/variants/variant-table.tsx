@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode, useCallback, useState } from 'react'
+import type { FieldErrors } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -6,25 +7,37 @@ import { TableHeading } from '@/ui/table'
 import { useMediaQuery } from '@/ui/use-media-query'
 import type { RowActions } from './use-variant-rows'
 import { VariantBulkBar } from './variant-bulk-bar'
-import type { RowErrors, VariantRow } from './variant-rows'
 import { VariantTableRow } from './variant-table-row'
+import type { VariantRow, VariantsForm } from './variants-form'
+
+type RowErrors = FieldErrors<VariantRow>
 
 const HEADING = 'px-1.5 first:pl-1.5 last:pr-1.5'
 
+const messagesOf = (errors: RowErrors | undefined) => ({
+  skuError: errors?.sku?.message,
+  nameError: errors?.name?.message,
+  priceError: errors?.price?.message,
+  costError: errors?.cost_price?.message,
+  stockError: errors?.stock?.message,
+  hiddenError: errors?.threshold?.message ?? errors?.image?.message,
+})
+
 export interface VariantTableProps {
-  rows: readonly VariantRow[]
-  errors: ReadonlyMap<string, RowErrors>
+  form: VariantsForm
+  /** The rows' keys, in their order. */
+  keys: readonly string[]
   storeId: string | null
   actions: RowActions
   /** The row whose details are open. */
   expanded: string | null
   onExpand: (key: string) => void
-  renderDetails: (row: VariantRow) => ReactNode
+  renderDetails: (at: number) => ReactNode
 }
 
 export function VariantTable({
-  rows,
-  errors,
+  form,
+  keys,
   storeId,
   actions,
   expanded,
@@ -32,10 +45,11 @@ export function VariantTable({
   renderDetails,
 }: VariantTableProps) {
   const { currencySymbol } = useCurrency()
+  const errors = form.formState.errors.variants
   const isNarrow = useMediaQuery('(width < 64rem)')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
-  // Rows may have gone since they were chosen.
-  const selected = new Set(rows.map(({ key }) => key).filter((key) => chosen.has(key)))
+  // Some of the selected rows may have been removed.
+  const selected = new Set(keys.filter((key) => chosen.has(key)))
   const select = useCallback(
     (key: string, isSelected: boolean) =>
       setChosen((now) => {
@@ -51,7 +65,7 @@ export function VariantTable({
       {selected.size > 0 && (
         <div className="bg-surface lg:sticky lg:-top-0.5 lg:z-20 lg:h-12">
           <VariantBulkBar
-            rows={rows}
+            form={form}
             selected={selected}
             onClear={() => setChosen(new Set())}
             changeMany={actions.changeMany}
@@ -70,9 +84,9 @@ export function VariantTable({
               <Checkbox
                 label={isNarrow ? 'Select all variants' : undefined}
                 aria-label="Select all variants"
-                checked={rows.length > 0 && selected.size === rows.length}
-                indeterminate={selected.size > 0 && selected.size < rows.length}
-                onCheckedChange={(all) => setChosen(new Set(all ? rows.map(({ key }) => key) : []))}
+                checked={keys.length > 0 && selected.size === keys.length}
+                indeterminate={selected.size > 0 && selected.size < keys.length}
+                onCheckedChange={(all) => setChosen(new Set(all ? keys : []))}
               />
             </TableHeading>
             <TableHeading className={HEADING} title="Default variant">
@@ -93,25 +107,25 @@ export function VariantTable({
           </tr>
         </thead>
         <tbody>
-          {rows.map((row, at) => (
-            <Fragment key={row.key}>
+          {keys.map((key, at) => (
+            <Fragment key={key}>
               <VariantTableRow
-                row={row}
-                position={at + 1}
-                errors={errors.get(row.key)}
+                control={form.control}
+                at={at}
+                {...messagesOf(errors?.[at])}
                 storeId={storeId}
                 currencySymbol={currencySymbol}
-                isSelected={selected.has(row.key)}
-                isExpanded={expanded === row.key}
-                isOnly={rows.length === 1}
+                isSelected={selected.has(key)}
+                isExpanded={expanded === key}
+                isOnly={keys.length === 1}
                 onSelect={select}
                 onExpand={onExpand}
                 actions={actions}
               />
-              {expanded === row.key && (
+              {expanded === key && (
                 <tr className="max-lg:block">
                   <td colSpan={11} className="border-line-soft border-b pb-4 max-lg:block">
-                    {renderDetails(row)}
+                    {renderDetails(at)}
                   </td>
                 </tr>
               )}

@@ -1,31 +1,27 @@
-import { memo, useId } from 'react'
-import type { BlockDocument } from '@/shared/block-editor/block-document'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
+import { useId } from 'react'
+import { useWatch } from 'react-hook-form'
+import { TextField } from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { CategoryFields, type CategoryFieldsProps } from '../category-fields'
 import { ListingFields } from '../listing-fields'
-import { ImageField } from '../media/image-field'
+import { MainImageField, type MainImageFieldProps } from '../main-image-field'
 import { OnlineSwitch } from '../online-switch'
-import { DescriptionField } from '../text/description-field'
-import type { VariantDetailsDraft, VariantsErrors } from './variant-rows'
+import type { DetailsValues } from '../shared-fields'
+import { DescriptionField, type DescriptionFieldProps } from '../text/description-field'
 
-export interface VariantsProductBlockProps extends Pick<CategoryFieldsProps, 'storeId' | 'categories'> {
-  details: VariantDetailsDraft
-  /** The text as it is now; read when the block opens. */
-  text: BlockDocument
-  errors: Pick<VariantsErrors, 'name' | 'category' | 'image'>
+export interface VariantsProductBlockProps
+  extends Pick<CategoryFieldsProps, 'storeId' | 'categories'>,
+    Pick<DescriptionFieldProps, 'description'>,
+    Pick<MainImageFieldProps, 'upload'> {
+  form: ZodForm<DetailsValues>
   isFolded: boolean
   onFold: () => void
-  onChange: (changes: Partial<VariantDetailsDraft>) => void
-  onTextChange: (text: BlockDocument) => void
-  upload: (file: File) => Promise<string>
 }
 
-/** What all variants of a product share. */
-export const VariantsProductBlock = memo(function VariantsProductBlock(props: VariantsProductBlockProps) {
-  const { details, categories, isFolded, onFold } = props
+/** The product-level fields, shared by all variants. */
+export function VariantsProductBlock(props: VariantsProductBlockProps) {
+  const { isFolded, onFold } = props
   const id = useId()
-  const category = categories.find((one) => one.id === details.category)?.name
   return (
     <section aria-labelledby={id} className="rounded-xl border border-line">
       <h3>
@@ -41,75 +37,53 @@ export const VariantsProductBlock = memo(function VariantsProductBlock(props: Va
           <span className="text-brand-700">{isFolded ? 'Configure' : 'Hide'}</span>
         </button>
       </h3>
-      {isFolded ? (
-        <p className="truncate px-4 pb-3 text-ink-soft text-sm">
-          {[details.name || 'Unnamed product', category, details.brand].filter(Boolean).join(' · ')}
-        </p>
-      ) : (
-        <Fields {...props} />
-      )}
+      {isFolded ? <Summary {...props} /> : <Fields {...props} />}
     </section>
   )
-})
+}
 
-function Fields({
-  details,
-  text,
-  errors,
-  storeId,
-  categories,
-  onChange,
-  onTextChange,
-  upload,
-}: VariantsProductBlockProps) {
+function Summary({ form, categories }: VariantsProductBlockProps) {
+  const [name, category, brand] = useWatch({ control: form.control, name: ['name', 'category', 'brand'] })
+  const categoryName = categories.find(({ id }) => id === category)?.name
+  return (
+    <p className="truncate px-4 pb-3 text-ink-soft text-sm">
+      {[name || 'Unnamed product', categoryName, brand].filter(Boolean).join(' · ')}
+    </p>
+  )
+}
+
+function Fields({ form, description, storeId, categories, upload }: VariantsProductBlockProps) {
   return (
     <div className="grid items-start gap-4 border-line-soft border-t p-4 sm:grid-cols-2">
-      <Field label="Product Name" required error={errors.name}>
-        <Input
-          value={details.name}
-          placeholder="Enter product name"
-          autoComplete="off"
-          onValueChange={(name) => onChange({ name })}
-        />
-      </Field>
+      <TextField
+        form={form}
+        name="name"
+        label="Product Name"
+        required
+        placeholder="Enter product name"
+        autoComplete="off"
+      />
       <CategoryFields
+        form={form}
         storeId={storeId}
         categories={categories}
-        category={details.category}
-        subcategory={details.subcategory}
-        onChange={onChange}
-        error={errors.category}
         subcategoryPlaceholder="Select subcategory"
         allowClear
       />
-      <Field label="Brand">
-        <Input
-          value={details.brand}
-          placeholder="e.g., Apple, Samsung, Nike"
-          onValueChange={(brand) => onChange({ brand })}
-        />
-      </Field>
+      <TextField form={form} name="brand" label="Brand" placeholder="e.g., Apple, Samsung, Nike" />
       <div className="sm:col-span-2">
-        <OnlineSwitch
-          checked={details.is_online_enabled}
-          onChange={(is_online_enabled) => onChange({ is_online_enabled })}
-        />
+        <OnlineSwitch form={form} />
       </div>
-      <ListingFields values={details} onChange={onChange} />
+      <ListingFields form={form} />
       <div className="sm:col-span-2">
-        <ImageField
-          label="Product Image"
-          alt="Product"
-          image={details.image}
-          isUploaded={details.hasUploadedImage}
-          onChange={(image, hasUploadedImage) => onChange({ image, hasUploadedImage })}
+        <MainImageField
+          form={form}
           upload={upload}
-          error={errors.image}
           hint="One image per product. Upload or paste a URL (JPEG, PNG, GIF, WebP, max 5MB)."
         />
       </div>
       <div className="min-w-0 sm:col-span-2">
-        <DescriptionField description={{ document: text }} onChange={onTextChange} />
+        <DescriptionField form={form} description={description} />
       </div>
     </div>
   )

@@ -21,7 +21,7 @@ export interface ColumnMapping {
 }
 
 export interface ImportIssue {
-  /** 0 for what concerns the mapping as a whole. */
+  /** 0 for issues of the mapping as a whole. */
   row: number
   field: ImportTarget
   message: string
@@ -45,7 +45,7 @@ const ONLINE_HEADER_PATTERN =
 
 const plain = (text: string) => text.trim().toLowerCase()
 
-/** The words of a header, in the singular, with a blank around each. */
+/** Normalizes a header to singular words, surrounded by spaces. */
 const words = (text: string) =>
   ` ${plain(text)
     .replaceAll('#', ' no ')
@@ -62,7 +62,7 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
   }
 }
 
-/** Whether one holds all words of the other. */
+/** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
   const [held, sought] = [words(header), words(synonym)]
   return held.trim() !== '' && (held.includes(sought) || sought.includes(held))
@@ -110,7 +110,7 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const header = findMatchingHeader(field.key, headers)
-      // A column "Group" can be meant as either; as both it would make one product of each category.
+      // "Group" matches both fields; mapped to both, it would merge each category into one product.
       const isCategory = field.key === 'product_group' && header === category
       return {
         ...mapped(isCategory ? undefined : header),
@@ -149,7 +149,7 @@ export function changeMapping(
   )
 }
 
-/** A whole code of that form: letters inside a serial number are none. */
+/** Matches a whole code only, not part of a serial number. */
 const SCIENTIFIC = /(?:^|,)\s*\d+(?:\.\d*)?e[+-]\d+/i
 const ROWS_LOOKED_AT = 10
 

@@ -42,7 +42,7 @@ export const IMPORT_TARGET_FIELDS = [
 
 export type ImportField = (typeof IMPORT_TARGET_FIELDS)[number]['key']
 
-/** One of the store's own fields. */
+/** A custom field. */
 export type CustomTarget = `custom:${string}`
 export type ImportTarget = ImportField | CustomTarget
 
@@ -54,7 +54,7 @@ export const isNumberField = (target: ImportTarget): target is NumberField =>
 export const isCustomTarget = (target: ImportTarget): target is CustomTarget => target.startsWith('custom:')
 export const customFieldName = (target: CustomTarget) => target.slice('custom:'.length)
 
-/** A file as it was read: the cells of each data row, of which row 1 is the first below the headers. */
+/** An uploaded file. Row 1 is the first below the headers. */
 export interface ImportFile {
   headers: string[]
   rows: string[][]

@@ -2,7 +2,7 @@
 export function parseLooseNumber(value: unknown): number {
   const text = String(value ?? '')
     .trim()
-    // The point of "Rs. 500" belongs to the currency.
+    // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
     .replace(/[^\d+\-.eE,]+$/, '')

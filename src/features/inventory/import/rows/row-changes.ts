@@ -4,7 +4,7 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { customFieldName, type ImportTarget, isCustomTarget } from '../columns/target-fields'
 import type { ImportRowRecord } from './row-record'
 
-/** What the catalogue holds of the rows' products beyond its own lines. */
+/** Stored data of the rows' products that catalogue rows omit. */
 export interface KnownDetails {
   /** By product. */
   descriptions: ReadonlyMap<string, string>
@@ -35,7 +35,7 @@ const VARIANT_FIELDS = new Set<ImportTarget>([
 
 export const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
-/** A text for one of the store's own fields in the form in which it is kept. What doesn't fit is left to be refused. */
+/** Converts a cell to a custom field's stored format. Invalid text is passed on, for the backend to reject. */
 export function readCustomValue(
   { field_type }: Pick<CustomFieldDefinition, 'field_type'>,
   text: string,
@@ -65,7 +65,7 @@ export function readCustomValue(
 
 const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filter(Boolean).sort().join('|')
 
-/** Codes of the row that its variant doesn't have yet. */
+/** The row's unit barcodes that its variant doesn't have yet. */
 export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | undefined): string[] {
   const codes = record.scannedBarcodes ?? (record.barcode ? [record.barcode] : [])
   return codes.filter((code) => !known?.has(code))
@@ -105,7 +105,7 @@ export function differs(
     case 'category_id':
       return record.category_id !== existing.category_id
     case 'subcategory_id':
-      // One of the same name in another category is another one.
+      // Subcategories of different categories can have the same name.
       return (
         plain(record.subcategory_id) !== plain(existing.subcategory_name) ||
         (record.category_id !== undefined && record.category_id !== existing.category_id)
@@ -116,7 +116,7 @@ export function differs(
       return text !== stored && details.clean(text).trim() !== stored
     }
     case 'image': {
-      // Exported variants without a picture of their own show their product's.
+      // In an export, variants without an image of their own have their product's.
       const own = leads ? '' : details.variantImages.get(existing.variant_id)
       return record.image !== (existing.image ?? '') && record.image !== own
     }

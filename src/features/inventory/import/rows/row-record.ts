@@ -46,7 +46,7 @@ export interface ImportRowRecord {
   google_product_category?: string
   meta_product_category?: string
   tags?: string[]
-  /** Texts for the store's own fields, by their names. */
+  /** Custom field values, by field name. */
   custom: Record<string, string>
 }
 
@@ -85,11 +85,11 @@ function readCondition(text: string): Condition | '' {
 
 interface Code {
   code: string | null
-  /** The code was a number that a spreadsheet has shortened: its last digits are gone. */
+  /** A barcode that a spreadsheet saved in scientific notation, losing its last digits. */
   shortened?: boolean
 }
 
-/** Spreadsheets put an apostrophe before digits that are to stay a text. */
+/** Strips the apostrophe with which spreadsheets mark digits as text. */
 const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 
 function readCode(cell: string): Code {
@@ -104,13 +104,13 @@ function readCode(cell: string): Code {
       : { code: String(value) }
   }
   if (/^\d+\.\d*$/.test(text)) return { code: text.slice(0, text.indexOf('.')) }
-  // "None" or "n/a" in place of a code.
+  // "None" or "n/a" is not a barcode.
   return { code: /\d/.test(text) ? text : null }
 }
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
 
-/** One code is shared by all units; several are a code for each unit. */
+/** A single barcode is shared by all units; several are individual unit barcodes. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
   if (!text.includes(',')) {
     const { code, shortened } = readCode(text)
@@ -130,14 +130,14 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
 
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
 
-/** Reads the rows of a file under its present mapping. */
+/** Parses the rows of a file with its current mapping. */
 export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], categories: CategoryFinder) {
   const columns = mappings
     .filter(({ sourceField }) => sourceField)
     .map((mapping) => ({ ...mapping, column: file.headers.indexOf(mapping.sourceField) }))
   const columnOf = new Map(columns.map(({ targetField, column }) => [targetField, column]))
 
-  /** Also of a field without a column, which a correction can fill. */
+  /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
     if (!fixes) return columns
     const added = mappings.filter(({ targetField }) => fixes.has(targetField) && !columnOf.has(targetField))
@@ -163,7 +163,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (text) given.add(target)
       const number = isNumber && text ? parseLooseNumber(text) : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
-        // An unreadable weight counts as none, and doesn't erase the one that a product has.
+        // An invalid weight is ignored instead of clearing the stored one.
         if (target === 'weight_grams') given.delete(target)
         else unreadable.push(`${label.toLowerCase()} (invalid number)`)
       }
@@ -212,7 +212,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
   }
 }
 
-/** What a file says about each field of a row, as it stands there. */
+/** The unparsed text of each mapped field of a row. */
 export function mappedTexts(
   cells: readonly string[],
   headers: readonly string[],

@@ -7,7 +7,7 @@ import type { InventoryImport } from '../use-inventory-import'
 
 const ISSUES_SHOWN = 5
 
-/** The button that finds them is also pressed at the far end of the fields. */
+/** Scrolls to the issues, as the button is also at the end of the list. */
 const scrollIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
 
 function Issues({ issues }: { issues: InventoryImport['state']['issues'] }) {

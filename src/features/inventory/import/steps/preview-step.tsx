@@ -78,7 +78,7 @@ function Dot({ type, title }: { type: ConflictType; title?: string }) {
   )
 }
 
-/** What a cell shows: its own text where no number could be read from it. */
+/** The parsed value, or the cell's text if it can't be parsed. */
 function shownValue(
   row: PlannedRow,
   target: ImportTarget,

@@ -42,7 +42,7 @@ interface OfferProps {
   children: ReactNode
 }
 
-/** A notice with a next step, which stands below the words where there is no room beside them. */
+/** A notice with an action, which wraps below the text on narrow screens. */
 function Offer({ title, tone, button, children }: OfferProps) {
   return (
     <Notice title={title} tone={tone}>

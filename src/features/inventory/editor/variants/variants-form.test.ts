@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
+import { openedImage } from '../media/image-address'
 import {
   blankVariant,
-  type RowErrors,
+  openedVariants,
   type VariantRow,
-  validateProductVariants,
   variantMargin,
+  variantsSchema,
   variantsSubmission,
-  withoutRow,
-} from './variant-rows'
+} from './variants-form'
 
 const row = (changes: Partial<VariantRow> = {}): VariantRow => ({
   ...blankVariant(false),
@@ -18,15 +18,23 @@ const row = (changes: Partial<VariantRow> = {}): VariantRow => ({
   stock: 5,
   ...changes,
 })
-const check = (rows: VariantRow[], stored: VariantRow[] = []) =>
-  validateProductVariants(
-    { name: ' ', category: 'c', image: '' },
-    rows,
-    (one) => (one.tracking_mode === 'barcode' ? 2 : (one.stock ?? 0)),
-    { details: { image: '' }, rows: stored },
+/** The messages of each row, by field. */
+const errorsOf = (variants: VariantRow[], stored: VariantRow[] = []) => {
+  const schema = variantsSchema({
+    stored: () => ({ image: openedImage(null), variants: stored }),
+    countStock: (one) => (one.tracking_mode === 'barcode' ? 2 : (one.stock ?? 0)),
+  })
+  const { error } = schema.safeParse({ ...openedVariants(null), name: ' ', category: 'c', variants })
+  return variants.map((_, at) =>
+    Object.fromEntries(
+      error?.issues
+        .filter(({ path }) => path[1] === `${at}`)
+        .map(({ path, message }) => [path[2], message]) ?? [],
+    ),
   )
+}
 
-test.each<[string, Partial<VariantRow>, RowErrors]>([
+test.each<[string, Partial<VariantRow>, Record<string, string>]>([
   ['all is well', { threshold: 5 }, {}],
   ['blanks', { sku: ' ', name: ' ' }, { sku: 'SKU is required', name: 'Variant name is required' }],
   [
@@ -51,33 +59,26 @@ test.each<[string, Partial<VariantRow>, RowErrors]>([
   ],
   [
     'half an address',
-    { image: 'red.png' },
+    { image: openedImage('red.png') },
     { image: 'Enter the whole address of the picture, beginning with https://' },
   ],
 ])('%s', (_, changes, errors) => {
-  const one = row(changes)
-  expect(check([one]).rows.get(one.key) ?? {}).toEqual(errors)
+  expect(errorsOf([row(changes)])).toEqual([errors])
 })
 
 test('a variant that has run low does not hold up the save', () => {
   const low = row({ stock: 1, threshold: 5 })
-  expect(check([{ ...low, price: 11 }], [low]).rows.size).toBe(0)
+  expect(errorsOf([{ ...low, price: 11 }], [low])).toEqual([{}])
 })
 
 test('SKUs are compared without blanks and capitals, empty ones not at all', () => {
-  const { rows } = check([row({ sku: 'ab-1' }), row({ sku: ' AB-1 ' }), row({ sku: '' }), row({ sku: '' })])
-  expect([...rows.values()].map(({ sku }) => sku)).toEqual([
+  const errors = errorsOf([row({ sku: 'ab-1' }), row({ sku: ' AB-1 ' }), row({ sku: '' }), row({ sku: '' })])
+  expect(errors.map(({ sku }) => sku)).toEqual([
     'SKU must be unique across all variants',
     'SKU must be unique across all variants',
     'SKU is required',
     'SKU is required',
   ])
-})
-
-test('when the default row goes the first one left takes its place', () => {
-  const rows = [row({ is_default: true }), row(), row()]
-  const left = withoutRow(rows, rows[0]?.key ?? '')
-  expect(left.map(({ is_default }) => is_default)).toEqual([true, false])
 })
 
 test.each([
@@ -90,19 +91,8 @@ test.each([
 })
 
 test('tags are parted at commas, but stored ones stay as they are', () => {
-  const details = {
-    name: 'Shirt',
-    category: 'c',
-    subcategory: '',
-    image: '',
-    hasUploadedImage: false,
-    brand: '',
-    is_online_enabled: true,
-    google_product_category: '',
-    meta_product_category: '',
-    tags: 'summer, , sale,',
-  }
-  const submitted = variantsSubmission(null, details, [blankVariant(true)]).details
+  const input = { ...openedVariants(null), tags: 'summer, , sale,' }
+  const submitted = variantsSubmission(null, input, '').details
   expect(submitted).toMatchObject({ tags: ['summer', 'sale'], has_variants: true })
   expect(submitted).not.toHaveProperty('description')
 })

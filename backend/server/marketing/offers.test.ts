@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { moveClock, recordEvents, runJobs } from '../../testing/jobs.ts'
+import { openShop } from '../../testing/shops.ts'
+import { startScheduledOffers } from './offers.jobs.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+test('a scheduled offer starts on its first day, and one that is over never does', async () => {
+  const shop = await openShop(backend, 'Corner')
+  for (const table of ['promotions', 'campaigns']) {
+    await backend.database.query(
+      `insert into ${table} (store_id, name, status, start_date, end_date)
+       select $1, name, status, today + first, today + last
+       from (select (now() at time zone 'UTC')::date) t (today), (values
+         ('Over', 'scheduled', -5, -1), ('Soon', 'scheduled', 2, 9), ('Draft', 'draft', 0, 9)) o (name, status, first, last)`,
+      [shop.id],
+    )
+  }
+  const active = async () =>
+    (
+      await backend.database.query<{ name: string }>(
+        `select name from promotions where status = 'active' union all select name from campaigns where status = 'active'`,
+      )
+    ).map(({ name }) => name)
+
+  await runJobs(backend, { schedules: [startScheduledOffers] })
+  await moveClock(backend, '2 minutes')
+  await runJobs(backend, { schedules: [startScheduledOffers] })
+  expect(await active()).toEqual([])
+
+  const events = await recordEvents(backend)
+  await moveClock(backend, '2 days')
+  await runJobs(backend, { schedules: [startScheduledOffers] })
+  expect(await active()).toEqual(['Soon', 'Soon'])
+  expect(await events()).toMatchObject([{ type: 'promotion.activated' }])
+})

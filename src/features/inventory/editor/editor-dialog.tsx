@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import type { FieldValues } from 'react-hook-form'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Dialog, type DialogProps } from '@/ui/dialog'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import { countErrors, FormAlert } from './form-alert'
+import { BeforeSaveContext, type PendingWork } from './use-before-save'
+import { useScannerEnter } from './use-scanner-enter'
+
+export interface EditorDialogProps<Input extends FieldValues, Output>
+  extends Pick<DialogProps, 'size' | 'title' | 'onClose' | 'children'> {
+  form: ZodForm<Input, Output>
+  pendingWork: PendingWork
+  /** The save has begun, so the dialog can't be closed. */
+  submitting: boolean
+  submitLabel: string
+  pendingLabel: string
+  /** Opens what hides the invalid fields. */
+  onShowErrors: () => void
+  /** Another button, before the submit button. */
+  extraButton?: ReactNode
+}
+
+/** The frame of both product editors. */
+export function EditorDialog<Input extends FieldValues, Output>({
+  form,
+  pendingWork,
+  submitting,
+  submitLabel,
+  pendingLabel,
+  onShowErrors,
+  extraButton,
+  onClose,
+  children,
+  ...dialog
+}: EditorDialogProps<Input, Output>) {
+  const { isDirty, errors } = form.formState
+  const isUnsaved = isDirty || form.isSubmitting
+  useUnsavedChangesGuard(isUnsaved)
+  const onKeyDown = useScannerEnter()
+  return (
+    <Dialog
+      {...dialog}
+      ignoresEscape
+      guarded={isUnsaved}
+      onClose={() => !submitting && onClose()}
+      onSubmit={form.submit}
+      footer={
+        <>
+          <FormAlert count={countErrors(errors)} onShow={onShowErrors} />
+          <Button variant="ghost" disabled={submitting} onClick={onClose}>
+            Cancel
+          </Button>
+          {extraButton}
+          <Button type="submit" variant="primary" busy={form.isSubmitting}>
+            {form.isSubmitting ? pendingLabel : submitLabel}
+          </Button>
+        </>
+      }
+    >
+      <BeforeSaveContext value={pendingWork}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
+        <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
+          {children}
+        </div>
+      </BeforeSaveContext>
+    </Dialog>
+  )
+}

@@ -1,0 +1,55 @@
+import * as z from 'zod'
+import type { BarcodeType } from '@/services/products/barcode-types'
+import type { TrackingMode } from '@/services/products/product-records'
+import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
+import { detailsDraftOf } from '../editor-submissions'
+import { imageSchema, openedImage } from './media/image-address'
+import { changedTags, tagsText } from './tags'
+
+/** The product-level fields of both editors. */
+export const detailsFields = {
+  name: z.string(),
+  category: z.string(),
+  subcategory: z.string(),
+  brand: z.string(),
+  image: imageSchema,
+  is_online_enabled: z.boolean(),
+  google_product_category: z.string(),
+  meta_product_category: z.string(),
+  /** Comma-separated, as typed. */
+  tags: z.string(),
+  /** The description, once it has been edited. */
+  text: z.custom<BlockDocument>().nullable(),
+}
+const detailsSchema = z.object(detailsFields)
+export type DetailsValues = z.infer<typeof detailsSchema>
+
+/** The variant-level fields of both editors. */
+export const variantFields = {
+  sku: z.string(),
+  stock: z.number().nullable(),
+  threshold: z.number().nullable(),
+  barcode: z.string(),
+  barcode_type: z.custom<BarcodeType>(),
+  tracking_mode: z.custom<TrackingMode>(),
+  mpn: z.string(),
+  weight_grams: z.number().nullable(),
+  dimensions_cm: z.string(),
+  /** The units of a variant that isn't saved yet. */
+  scannedBarcodes: z.array(z.string()),
+}
+
+export function openedDetails(product: Parameters<typeof detailsDraftOf>[0]): DetailsValues {
+  const { has_variants: _, image, tags, ...details } = detailsDraftOf(product)
+  return { ...details, image: openedImage(image), tags: tagsText(tags), text: null }
+}
+
+export const detailsSubmission = <Values extends DetailsValues>(
+  { text, image, tags, ...rest }: Values,
+  storedTags: readonly string[] | null | undefined,
+) => ({
+  ...rest,
+  image: image.url,
+  tags: changedTags(tags, storedTags),
+  ...(text && { description: blocksToHtml(text), description_blocks: text }),
+})

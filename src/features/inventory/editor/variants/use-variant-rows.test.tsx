@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { render, type } from '@/ui/testing/render'
+import { type RowActions, useVariantRows } from './use-variant-rows'
+import { VariantTableRow } from './variant-table-row'
+import { blankVariant, openedVariants, type VariantsForm, variantsSchema } from './variants-form'
+
+const ROW = {
+  storeId: null,
+  currencySymbol: '$',
+  isSelected: false,
+  isExpanded: false,
+  isOnly: false,
+  onSelect: () => {},
+  onExpand: () => {},
+}
+const skuInputs = () => [...document.querySelectorAll<HTMLInputElement>('[data-sku]')]
+
+let form: VariantsForm
+let actions: RowActions
+let keys: string[]
+
+function Editor() {
+  const [a, b, c] = [blankVariant(true), blankVariant(false), blankVariant(false)]
+  const opened = { ...openedVariants(null), variants: [a, { ...b, sku: 'B' }, { ...c, sku: 'C' }] }
+  form = useZodForm({
+    schema: variantsSchema({ stored: () => opened, countStock: () => 0 }),
+    defaultValues: opened,
+    onSubmit: () => {},
+  })
+  ;({ keys, actions } = useVariantRows(form))
+  void form.formState.errors
+  return (
+    <table>
+      <tbody>
+        {keys.map((key, at) => (
+          <VariantTableRow key={key} {...{ at, actions }} {...ROW} control={form.control} />
+        ))}
+      </tbody>
+    </table>
+  )
+}
+const open = () =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Editor />
+    </QueryClientProvider>,
+  )
+const rows = () => form.getValues('variants')
+const skuErrors = () => rows().map((_, at) => form.getFieldState(`variants.${at}.sku`).error?.message)
+
+test('when the default row goes the first one left takes its place, and errors stay with their rows', async () => {
+  await open()
+  const [first = '', second = '', third = ''] = keys
+  await act(async () => actions.change(second, { sku: '' }))
+  await act(() => form.submit())
+  expect(skuErrors()).toEqual(['SKU is required', 'SKU is required', undefined])
+
+  await act(async () => actions.remove(first))
+  expect(keys).toEqual([second, third])
+  expect(rows().map(({ is_default }) => is_default)).toEqual([true, false])
+  expect(skuErrors()).toEqual(['SKU is required', undefined])
+
+  await act(async () => actions.changeMany(new Set([second, third]), { price: 9 }))
+  expect(rows().map(({ price }) => price)).toEqual([9, 9])
+  await act(async () => actions.change(second, (row) => ({ sku: `${row.sku}B-2` })))
+  expect(skuErrors()).toEqual([undefined, undefined])
+  expect(keys).toEqual([second, third])
+
+  await act(async () => actions.add())
+  await act(async () => actions.makeDefault(keys[2] ?? ''))
+  expect(rows().map(({ is_default, sku }) => [sku, is_default])).toEqual([
+    ['B-2', false],
+    ['C', false],
+    ['', true],
+  ])
+})
+
+test('a cell takes what is typed, also right after the rows were generated', async () => {
+  await open()
+  await act(async () => actions.replace([blankVariant(true), blankVariant(false)]))
+  await act(async () => skuInputs()[1]?.focus())
+  await type('A-1')
+  expect(skuInputs().map(({ value }) => value)).toEqual(['', 'A-1'])
+  expect(rows().map(({ sku }) => sku)).toEqual(['', 'A-1'])
+})

@@ -1,0 +1,37 @@
+import { queryOptions, skipToken } from '@tanstack/react-query'
+import { readCatalog } from '@/services/catalog-cache'
+import type { InventoryItem } from '@/services/products/product-records'
+
+/** What the till lists, sells and prints. */
+const COLUMNS = [
+  'id',
+  'product_id',
+  'variant_id',
+  'store_id',
+  'name',
+  'variant_name',
+  'variant_attributes',
+  'has_variants',
+  'sku',
+  'barcode',
+  'price',
+  'cost_price',
+  'stock',
+  'threshold',
+  'tracking_mode',
+  'image',
+  'category_id',
+  'category_name',
+] as const satisfies (keyof InventoryItem)[]
+
+export type TillProduct = Pick<InventoryItem, (typeof COLUMNS)[number] | 'scannedBarcodes'>
+
+/** The store's whole catalogue, held in memory while the till works. */
+export const tillProductsQuery = (storeId: string | null) =>
+  queryOptions({
+    queryKey: [storeId, 'products', 'catalogue'],
+    queryFn: storeId ? (): Promise<TillProduct[]> => readCatalog('products', storeId, COLUMNS) : skipToken,
+    refetchOnWindowFocus: true,
+    // Comparing tens of thousands of rows with the old ones would hold up the scanner.
+    structuralSharing: false,
+  })
