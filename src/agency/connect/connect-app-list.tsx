@@ -6,7 +6,7 @@ import { formatCount } from '@/foundation/text/plural'
 import { AppLogo } from '@/shared/connect/app-logo'
 import { CopyButton } from '@/shared/connect/copy-button'
 import { useListState } from '@/shared/lists/use-list-state'
-import { Badge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { matchesSearch } from '@/ui/matches-search'
@@ -25,7 +25,7 @@ import {
 } from './connect-apps-service'
 
 const statusBadge = ({ is_active }: AgencyConnectClient) =>
-  is_active ? <Badge tone="success">Active</Badge> : <Badge>Inactive</Badge>
+  is_active ? <StatusBadge tone="success">Active</StatusBadge> : <StatusBadge>Inactive</StatusBadge>
 
 const nameCell = ({ logo_url, name, description }: AgencyConnectClient) => (
   <span className="flex items-center gap-3">
