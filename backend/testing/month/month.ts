@@ -32,6 +32,8 @@ export interface Purchase {
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
+  /** As in the month; an invoice always adds the tax. */
+  taxOnTop: number
   /** The value of what has come back, however it was settled. */
   returned: number
   ended?: 'cancelled' | 'refunded'
@@ -107,7 +109,7 @@ export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefine
   items.length ? random.pick(items) : undefined
 
 /** What the goods cost a customer without any offer. */
-export const priceOf = ({ taxOnTop }: Month, lines: Line[]) =>
+export const priceOf = ({ taxOnTop }: Pick<Month, 'taxOnTop'>, lines: Line[]) =>
   roundToCents(lines.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0) * taxOnTop)
 
 /** An amount with odd cents. */
@@ -137,7 +139,8 @@ export function addPurchase(
     Partial<Purchase>,
 ): void {
   const units = purchase.lines.reduce((sum, line) => sum + line.quantity, 0)
-  month.purchases.push({ day: month.day, knownFrom: month.day, units, returned: 0, ...purchase })
+  const { day, taxOnTop } = month
+  month.purchases.push({ day, knownFrom: day, units, taxOnTop, returned: 0, ...purchase })
 }
 
 export const openPurchases = ({ purchases, day }: Month) =>

@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { createReturn } from '@/features/returns/new-return-service'
 import {
   approveReturn,
@@ -20,6 +21,7 @@ import {
   openPurchases,
   type Purchase,
   pickAny,
+  priceOf,
   query,
   withRetries,
 } from './month.ts'
@@ -84,6 +86,9 @@ export async function openReturns(month: Month): Promise<Business> {
       const returnId = await record(purchase, line, condition)
       await withRetries(month, () => approveReturn(storeId, returnId), ALREADY)
       const value = (await getReturn(storeId, returnId))?.total_return_amount ?? 0
+      // A cent of tax may fall on another line.
+      if (purchase.isAtShelfPrices)
+        expect(value, 'value of a return').toBeCloseTo(priceOf(purchase, [line]), 1)
       await settle(returnId, value, purchase, line)
       kept.quantity -= line.quantity
       purchase.returned += value
@@ -117,7 +122,7 @@ export async function openReturns(month: Month): Promise<Business> {
   async function exchange(
     returnId: string,
     value: number,
-    { hasCustomer, method }: Purchase,
+    { hasCustomer, method, taxOnTop }: Purchase,
     { article, quantity }: Line,
   ) {
     const colours = month.articles.filter(({ productId }) => productId === article.productId)
@@ -136,6 +141,7 @@ export async function openReturns(month: Month): Promise<Business> {
       lines,
       hasCustomer,
       isAtShelfPrices: true,
+      taxOnTop,
     })
   }
 
