@@ -449,6 +449,16 @@ test.runIf(process.env.TEST_DATABASE_URL)(
   },
 )
 
+test('an unpaid order that nobody released overnight keeps its shopper from nothing', async () => {
+  const seller = await openSeller()
+  const all = { ...seller.item, quantity: 5 }
+  await openCheckout().place([all])
+  await moveClock(backend, '14 hours')
+  await runJobs(backend)
+  expect(await openCheckout().place([all])).toHaveProperty('reference')
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+})
+
 test('a payment that the processor cannot find is not recorded as refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()

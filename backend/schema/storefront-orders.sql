@@ -400,22 +400,27 @@ end $$;
 
 /**
  * Counts the seconds for which an unpaid checkout kept its items from other shoppers, against its network address and
- * its shopper. Half of an item's stock counts half. It comes after the items of these orders are back in stock: that
- * locks their stock first, so that two releases never wait for each other's counts.
+ * its shopper. Half of an item's stock counts half. A hold lasts half an hour after the last attempt to pay: if it was
+ * released later, the program or the processor stood still, and that isn't the shopper's doing.
+ *
+ * Call it once the orders' items are back in stock. That locks their stock first, so that two releases never wait for
+ * each other's counts.
  */
 create function app.count_unpaid_time(checkout uuid, orders uuid[]) returns void
 language sql set search_path = public as $$
   insert into auth.attempts as a (what, count, ends_at)
   select format('unpaid %s %s', i.variant_id, holder),
-    ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / greatest(max(t.stock), sum(i.quantity))),
+    ceil(extract(epoch from p.until - p.since) * sum(i.quantity) / greatest(max(t.stock), sum(i.quantity))),
     now() + interval '1 day'
   from app.shop_checkouts c
-  cross join lateral (select min(created_at) as since from app.checkout_payments where checkout_id = c.id) p
+  cross join lateral (
+    select min(created_at) as since, least(app.now(), max(created_at) + interval '30 minutes') as until
+    from app.checkout_payments where checkout_id = c.id) p
   cross join lateral unnest(array[c.sender, c.held_for::text]) holder
   join online_order_items i on i.order_id = any (orders)
   join inventory_tracking t on t.variant_id = i.variant_id
-  where c.id = checkout and holder is not null and p.since < app.now()
-  group by i.variant_id, holder, p.since order by 1
+  where c.id = checkout and holder is not null and p.since < p.until
+  group by i.variant_id, holder, p.since, p.until order by 1
   on conflict (what) do update set count = a.count + excluded.count
 $$;
 
