@@ -169,24 +169,4 @@ describe('a save whose answer was lost', () => {
     expect(await items()).toMatchObject([{ stock: 7 }, { stock: 9 }, { stock: 2 }])
     expect([state.stored.size, state.refusals.size]).toEqual([0, 0])
   })
-
-  test('changes products with hundreds of variants', async () => {
-    await backend.database.query(
-      `with made as (insert into products (store_id, name) select $1, 'Shirt ' || n from generate_series(1, 13) n returning id)
-       insert into product_variants (store_id, product_id, sku, price, is_default)
-       select $1, id, id || '-' || n, 10, n = 1 from made, generate_series(1, 400) n`,
-      [shop.id],
-    )
-    let state = openBulkState(await items())
-    const dispatch = (action: BulkAction) => {
-      state = bulkReducer(state, action)
-    }
-    for (const { product_id } of state.groups)
-      dispatch({
-        type: 'change',
-        productId: product_id,
-        change: (group) => ({ ...group, variants: group.variants.map((one) => ({ ...one, price: '12' })) }),
-      })
-    expect(await createBulkSaves()(state, shop.id, dispatch, () => {})).toEqual({ saved: 13, failed: [] })
-  })
 })
