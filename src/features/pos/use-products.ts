@@ -1,13 +1,20 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getStockLevels } from '@/services/products/product-lookup'
-import { type TillProduct, tillProductsQuery } from '@/services/products/till-products'
+import { type TillProduct, tillProductsQuery, wholeCatalogueKey } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 
 const NONE: TillProduct[] = []
 
 export function useProducts() {
-  const catalogue = useQuery(tillProductsQuery(useCurrentStore().storeId))
+  const { storeId } = useCurrentStore()
+  const whole = useQueryClient().getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
+  const catalogue = useQuery({
+    ...tillProductsQuery(storeId),
+    // Another page may have just read the catalogue.
+    initialData: whole?.data,
+    initialDataUpdatedAt: whole?.isInvalidated ? 0 : whole?.dataUpdatedAt,
+  })
   return { catalogue, products: catalogue.data ?? NONE }
 }
 
@@ -20,16 +27,18 @@ export function useCatalogueChanges() {
   const { queryKey } = tillProductsQuery(storeId)
 
   function setStock(stock: ReadonlyMap<string, number>) {
-    client.setQueryData(
-      queryKey,
-      (products) =>
-        products?.map((row) => {
-          const now = stock.get(row.variant_id)
-          return now === undefined ? row : { ...row, stock: now }
-        }),
-      // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
-      { updatedAt: client.getQueryState(queryKey)?.dataUpdatedAt },
-    )
+    for (const key of [queryKey, wholeCatalogueKey(storeId)]) {
+      client.setQueryData<TillProduct[]>(
+        key,
+        (products) =>
+          products?.map((row) => {
+            const now = stock.get(row.variant_id)
+            return now === undefined ? row : { ...row, stock: now }
+          }),
+        // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
+        { updatedAt: client.getQueryState(key)?.dataUpdatedAt },
+      )
+    }
   }
 
   return {
