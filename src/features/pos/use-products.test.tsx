@@ -20,6 +20,21 @@ const { useCatalogueChanges, useProducts } = await import('./use-products.ts')
 
 await backendClient.auth.setSession({ access_token: shop.token, refresh_token: 'unused' })
 
+let till: ReturnType<typeof useProducts>['products'] = []
+let whole: Awaited<ReturnType<typeof getStoreProducts>> | undefined
+let changes: ReturnType<typeof useCatalogueChanges> | undefined
+
+function Till() {
+  till = useProducts().products
+  changes = useCatalogueChanges()
+  return null
+}
+
+function Inventory() {
+  whole = useStoreQuery(['products', 'catalogue'], getStoreProducts).data
+  return null
+}
+
 test('the till and the pages that need every column keep their rows apart, and both hear of a sale', async () => {
   await createProductWithAllVariants(
     { name: 'Mug', brand: 'Kiln' },
@@ -27,18 +42,6 @@ test('the till and the pages that need every column keep their rows apart, and b
     shop.id,
     crypto.randomUUID(),
   )
-  let till: ReturnType<typeof useProducts>['products'] = []
-  let whole: Awaited<ReturnType<typeof getStoreProducts>> | undefined
-  let changes: ReturnType<typeof useCatalogueChanges> | undefined
-  function Till() {
-    till = useProducts().products
-    changes = useCatalogueChanges()
-    return null
-  }
-  function Inventory() {
-    whole = useStoreQuery(['products', 'catalogue'], getStoreProducts).data
-    return null
-  }
   const show = (page: 'till' | 'both') =>
     render(
       <QueryClientProvider client={appQueryClient}>
