@@ -10,14 +10,14 @@ const lines = (page: Page) => page.getByRole('table', { name: 'Products' }).loca
 
 /** "Jar 001" and so on, each with five pieces at 100. */
 async function layJars({ client, id }: FreshStore, count: number): Promise<void> {
-  const { error } = await client.rpc('write_product_rows', {
-    p_store_id: id,
-    p_rows: Array.from({ length: count }, (_, at) => {
-      const number = String(at + 1).padStart(3, '0')
-      return { product: { name: `Jar ${number}` }, variants: [{ sku: `J-${number}`, price: 100, stock: 5 }] }
-    }),
+  const rows = Array.from({ length: count }, (_, at) => {
+    const number = String(at + 1).padStart(3, '0')
+    return { product: { name: `Jar ${number}` }, variants: [{ sku: `J-${number}`, price: 100, stock: 5 }] }
   })
-  expect(error).toBeNull()
+  while (rows.length > 0) {
+    const batch = rows.splice(0, 100)
+    expect((await client.rpc('write_product_rows', { p_store_id: id, p_rows: batch })).error).toBeNull()
+  }
 }
 
 async function stored({ client, id }: FreshStore, sku: string) {

@@ -5,7 +5,6 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getStoreProducts } from '@/services/products/product-items'
 import type { InventoryItem } from '@/services/products/product-records'
-import { type TillProduct, tillProductsQuery } from '@/services/products/till-products'
 import { getAllCategories } from '@/services/taxonomy/category-service'
 import { INVENTORY_PAGE_SIZE } from './catalogue'
 
@@ -59,13 +58,13 @@ export function useCatalogue() {
   const reloadProducts = () => invalidateCatalogue(queryClient, storeId)
 
   /** Updates the cache with a change that is already saved. */
-  const patch = async (change: <Item extends TillProduct>(items: Item[]) => Item[]) => {
+  const patch = async (change: (items: InventoryItem[]) => InventoryItem[]) => {
     const queryKey = [storeId, ...ITEMS]
     // A request that started before the change would restore the old rows.
     const isReading = queryClient.isFetching({ queryKey }) > 0
     await queryClient.cancelQueries({ queryKey })
-    for (const key of [queryKey, [storeId, ...FIRST_PAGE], tillProductsQuery(storeId).queryKey]) {
-      queryClient.setQueryData<TillProduct[]>(key, (now) => now && change(now))
+    for (const key of [ITEMS, FIRST_PAGE]) {
+      queryClient.setQueryData<InventoryItem[]>([storeId, ...key], (now) => now && change(now))
     }
     if (isReading) void queryClient.invalidateQueries({ queryKey })
   }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
 import { afterAll, expect, test, vi } from 'vitest'
 import { render } from '@/ui/testing/render'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -42,20 +43,28 @@ test('the till and the pages that need every column keep their rows apart, and b
     shop.id,
     crypto.randomUUID(),
   )
-  const show = (page: 'till' | 'both') =>
+  const show = (...pages: (() => null)[]) =>
     render(
       <QueryClientProvider client={appQueryClient}>
-        <Till />
-        {page === 'both' && <Inventory />}
+        {pages.map((Page) => (
+          <Page key={Page.name} />
+        ))}
       </QueryClientProvider>,
     )
 
-  await show('till')
+  await show(Till)
   await vi.waitFor(() => expect(till).toMatchObject([{ name: 'Mug', stock: 9 }]))
-  await show('both')
+  await show(Till, Inventory)
   await vi.waitFor(() => expect(whole).toMatchObject([{ brand: 'Kiln' }]))
 
   const sold = till.map(({ variant_id }) => ({ variant_id, quantity: 2 }))
-  changes?.takeSold(sold)
+  await act(async () => changes?.takeSold(sold))
   await vi.waitFor(() => expect([till[0]?.stock, whole?.[0]?.stock]).toEqual([7, 7]))
+
+  // The inventory page takes a delivery while the till is closed.
+  await show(Inventory)
+  const delivered = whole?.map((row) => ({ ...row, stock: 20 }))
+  await act(async () => appQueryClient.setQueryData([shop.id, 'products', 'catalogue'], delivered))
+  await show(Till)
+  expect(till[0]?.stock).toBe(20)
 })

@@ -1,4 +1,5 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getStockLevels } from '@/services/products/product-lookup'
 import { type TillProduct, tillProductsQuery, wholeCatalogueKey } from '@/services/products/till-products'
@@ -6,15 +7,19 @@ import { indexOf } from './product-index'
 
 const NONE: TillProduct[] = []
 
+/** Another page may have read or changed the catalogue since the till was last open. */
+function takeNewerRows(client: QueryClient, storeId: string | null): void {
+  const { queryKey } = tillProductsQuery(storeId)
+  const whole = client.getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
+  if (!whole?.data || whole.dataUpdatedAt <= (client.getQueryState(queryKey)?.dataUpdatedAt ?? 0)) return
+  client.setQueryData(queryKey, whole.data, { updatedAt: whole.isInvalidated ? 0 : whole.dataUpdatedAt })
+}
+
 export function useProducts() {
+  const client = useQueryClient()
   const { storeId } = useCurrentStore()
-  const whole = useQueryClient().getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
-  const catalogue = useQuery({
-    ...tillProductsQuery(storeId),
-    // Another page may have just read the catalogue.
-    initialData: whole?.data,
-    initialDataUpdatedAt: whole?.isInvalidated ? 0 : whole?.dataUpdatedAt,
-  })
+  useState(() => takeNewerRows(client, storeId))
+  const catalogue = useQuery(tillProductsQuery(storeId))
   return { catalogue, products: catalogue.data ?? NONE }
 }
 
