@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
-import { askProvider } from '../server/providers/ask-provider.ts'
+import { callProvider } from '../server/providers/call-provider.ts'
 import { withoutReason } from '../server/providers/provider-error.ts'
 
 interface Photo {
@@ -28,7 +28,7 @@ const searchPhotos: EdgeFunction = async (call) => {
     )
   }
   const wanted = Math.min(Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1), MAX_RESULTS)
-  const answer = await askProvider<{ photos?: Photo[] } | null>(call.backend, 'pexels', '/v1/search', {
+  const answer = await callProvider<{ photos?: Photo[] } | null>(call.backend, 'pexels', '/v1/search', {
     query: { query, per_page: String(wanted) },
     headers: { authorization: photosKey },
     timeoutMs: TIMEOUT_MS,

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { type EdgeFunction, HttpError, parseBody } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
-import { askProvider } from '../server/providers/ask-provider.ts'
+import { callProvider } from '../server/providers/call-provider.ts'
 
 const paging = { limit: z.int().min(1).max(100).default(50), offset: z.int().min(0).default(0) }
 
@@ -31,7 +31,7 @@ const quarroAdmin: EdgeFunction = async (call) => {
     const message = 'Quarro is unavailable on this deployment: set QUARRO_URL and QUARRO_KEY.'
     throw new HttpError('not_configured', message, 503)
   }
-  const answer = await askProvider<{ error?: unknown } | null>(backend, 'quarro', '/admin', {
+  const answer = await callProvider<{ error?: unknown } | null>(backend, 'quarro', '/admin', {
     bearer: quarroKey,
     json: { ...body, operator_id: operator },
   })

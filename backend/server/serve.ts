@@ -5,7 +5,7 @@ import { followAgencySuffix } from './agencies/hosts.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
-import { keepHouse } from './database/housekeeping.ts'
+import { startHousekeeping } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
 import { applyDeploymentMode } from './deployment/mode.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
@@ -51,7 +51,7 @@ export async function serve(
   else serveBuiltClient(app, backend)
   const closeRealtime = attachRealtime(server, backend)
   await listen(server, settings)
-  const endHousekeeping = settings.databaseUrl ? undefined : keepHouse(database)
+  const endHousekeeping = settings.databaseUrl ? undefined : startHousekeeping(database)
   const stopWorker = await startWorker(backend, registryOf(await discoverJobs()))
   // Work that failed with nobody waiting for it must not close every till.
   process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))

@@ -1,10 +1,10 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { getReceiptTransport } from '@/devices/receipt-transport'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { backendClient, getGlobalStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { NewRow } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { getPrinterSettings, type PrinterSettings } from '@/services/settings/store-settings-service'
 
@@ -126,8 +126,7 @@ export async function logPrintedReceipt(
       printed_by: userId ?? context.userId,
       is_reprint: isReprint,
     }
-    const { data, error } = await backendClient.from('printed_receipts_log').insert(row).select('id').single()
-    if (error) throw new PostgrestError(error)
+    const data = unwrap(await backendClient.from('printed_receipts_log').insert(row).select('id').single())
     return data.id
   } catch (error) {
     console.error('[Printer] could not log print:', error)

@@ -41,7 +41,7 @@ function giveBack({ field, text }: FieldText): void {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-/** Tells the fast keystrokes of a scanner from typing, anywhere in the page. */
+/** Distinguishes a scanner's fast keystrokes from typing, anywhere in the page. */
 export function listenForScans(
   {
     minLength = 8,

@@ -48,7 +48,7 @@ export function thermalPaymentMethodLabel(method: string | null | undefined): st
   )
 }
 
-/** Signs that printers lack give way to the currency's code, which says as much. */
+/** Replaces a currency symbol that printers lack with the currency's code. */
 function printableCurrency(currency: CurrencyDescriptor): CurrencyDescriptor {
   return /^[ -~]*$/.test(currency.symbol) ? currency : { ...currency, symbol: currency.code }
 }

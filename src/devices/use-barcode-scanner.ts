@@ -8,7 +8,7 @@ export interface BarcodeScannerOptions extends ScanOptions {
   enabled?: boolean
 }
 
-/** Hears a scanner that types its codes, in every shell and browser. */
+/** Listens for a scanner that types its codes like a keyboard, in every shell and browser. */
 export function useBarcodeScanner({ onScan, enabled = true, ...options }: BarcodeScannerOptions) {
   const { minLength, maxLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault } = options
   const [scannedBarcode, setScannedBarcode] = useState<string | null>(null)

@@ -69,6 +69,11 @@ export const CUSTOM_FIELD_ENTITY_LABELS: Record<CustomFieldEntity, string> = {
 }
 
 /** A field that a store has given its records, with the value of one record where it was read for one. */
+export const CUSTOM_FIELD_ENTITY_OPTIONS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({
+  value,
+  label: CUSTOM_FIELD_ENTITY_LABELS[value],
+}))
+
 export interface CustomFieldDefinition {
   field_name: string
   field_label: string
@@ -113,7 +118,7 @@ export function parseCustomFieldChoices(type: CustomFieldType, text: string): st
   return CUSTOM_FIELD_CHOICE_TYPES.includes(type) ? text.split('\n').flatMap((line) => line.trim() || []) : []
 }
 
-/** A refusal for the person who typed the value: without the code that it begins with. */
+/** A validation error's text without its leading error code. */
 export function customFieldErrorText(message: string): string {
   const text = message.replace(/^[a-z_]+:\s*/, '')
   return capitalize(text)

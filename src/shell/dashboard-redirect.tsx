@@ -3,7 +3,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getUserLandingPath, safeRedirect } from '@/shared/navigation/landing'
 
-/** Where every way into the back office ends: a safe deep link, or the first page that the person may open. */
+/** Redirects everyone who enters the back office: to a safe deep link, or to the first page that they may open. */
 export default function DashboardRedirect() {
   const { user } = useAuth()
   const { storeId } = useCurrentStore()

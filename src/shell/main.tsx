@@ -22,7 +22,7 @@ const ShopRoutes = loadable(async () => {
   return shop
 })
 
-/** One page serves one surface for as long as it lives. */
+/** The surface is chosen once per page load. */
 function AppRoot() {
   const [mode] = useState(getSurfaceMode)
   const AppRouter = useHashRouting() ? HashRouter : BrowserRouter

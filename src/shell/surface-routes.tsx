@@ -91,7 +91,7 @@ function RouteTable() {
   const { pathname } = useLocation()
   const isExpected = isLoading || user !== null
   useEffect(() => {
-    // The page comes while it is being found out what the person may see.
+    // The page loads while the permissions are still being fetched.
     if (isExpected) void preloadPage(pathname)
   }, [isExpected, pathname])
   if (isDeveloperPortalHost()) return <DeveloperPortal />

@@ -42,12 +42,12 @@ export function Badge({ children, tone = 'neutral', icon, className }: BadgeProp
   )
 }
 
-/** The state of a record: a dot and a word, quiet enough for every row of a list. */
+/** The state of a record: a dot and a word, quiet enough for every row of a list. Stored words get a capital. */
 export function StatusBadge({ children, tone = 'neutral', className }: Omit<BadgeProps, 'icon'>) {
   return (
     <span className={cn('inline-flex items-center gap-1.5 whitespace-nowrap text-ink text-sm', className)}>
       <span aria-hidden="true" className={cn('size-2 shrink-0 rounded-full', DOT[tone])} />
-      {children}
+      <span className="inline-block first-letter:uppercase">{children}</span>
     </span>
   )
 }

@@ -40,8 +40,8 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
             />
           )}
           <div className="min-w-0 flex-1">
-            <div className="truncate font-medium text-ink">{primary(row)}</div>
-            {secondary && <div className="truncate text-ink-soft">{secondary(row)}</div>}
+            <div className="wrap-anywhere font-medium text-ink">{primary(row)}</div>
+            {secondary && <div className="wrap-anywhere line-clamp-2 text-ink-soft">{secondary(row)}</div>}
           </div>
           {trailing && <div className="shrink-0 text-right tabular-nums">{trailing(row)}</div>}
         </div>
@@ -52,7 +52,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
                 <dt className="shrink-0 text-ink-faint">{column.mobileLabel ?? column.header}</dt>
                 <dd
                   className={cn(
-                    'min-w-0 truncate text-right tabular-nums',
+                    'wrap-anywhere min-w-0 text-right tabular-nums',
                     column.className ?? 'text-ink-soft',
                   )}
                 >

@@ -18,7 +18,7 @@ export interface PageHeaderProps {
 export function PageHeader({ title, description, actions, back, className }: PageHeaderProps) {
   return (
     <header className={cn('flex flex-wrap items-start justify-between gap-x-6 gap-y-3', className)}>
-      <div className="min-w-0">
+      <div className="min-w-0 sm:flex-1 sm:basis-64">
         {back && <div className="mb-1 text-ink-soft text-sm">{back}</div>}
         <h1 className="text-balance font-semibold text-ink text-xl leading-8 tracking-tight">{title}</h1>
         {description && <p className="mt-0.5 max-w-prose text-pretty text-ink-soft text-sm">{description}</p>}

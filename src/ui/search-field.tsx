@@ -57,7 +57,7 @@ export function SearchField({
           </button>
         )
       }
-      className={cn('sm:w-72', className)}
+      className={cn('sm:w-80', className)}
     />
   )
 }

@@ -42,7 +42,13 @@ export function StatCard({
       {loading ? (
         <Skeleton className="my-1.5 h-5 w-24" />
       ) : (
-        <p className="break-words font-semibold text-base text-ink leading-8 tracking-tight tabular-nums sm:text-xl">
+        <p
+          className={cn(
+            'break-words py-1 font-semibold text-ink leading-6 tracking-tight tabular-nums sm:text-xl',
+            // Two cards share a phone's width: a sum in millions has to fit in one line.
+            typeof value === 'string' && value.length > 14 ? 'text-sm' : 'text-base',
+          )}
+        >
           {value}
         </p>
       )}

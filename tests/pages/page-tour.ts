@@ -5,9 +5,6 @@ import { accessibilityViolations, expect } from '../support/fixtures.ts'
 export const DESKTOP = { width: 1280, height: 800 }
 export const PHONE = { width: 360, height: 780 }
 
-/** Left out of the accessibility check. The preview's mock button shows shade 500 of whatever colour the agency chose. */
-const EXEMPT: Record<string, string[]> = { '/agency/appearance': ['span.bg-brand-500.text-white'] }
-
 /** Runs in the page: its text once it has been painted with a heading and no placeholder, else null. */
 async function finishedText(): Promise<string | null> {
   await new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))
@@ -20,15 +17,35 @@ async function finishedText(): Promise<string | null> {
   return isLoading || isFading || !document.querySelector('h1') ? null : document.body.textContent
 }
 
-/** Runs in the page: the window or the frame's scrolling area, if its content is wider than it. */
+/** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off without an ellipsis. */
 function overflows(): string[] {
-  const boxes: Element[] = [document.documentElement]
+  const found = new Set<string>()
   for (let box = document.querySelector('h1')?.parentElement; box; box = box.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(box).overflowY)) boxes.push(box)
+    const isArea = box === document.documentElement || /auto|scroll/.test(getComputedStyle(box).overflowY)
+    if (isArea && box.scrollWidth > box.clientWidth + 1)
+      found.add(`${box.localName} is ${box.scrollWidth} px wide`)
   }
-  return boxes
-    .filter((box) => box.scrollWidth > box.clientWidth + 1)
-    .map((box) => `${box.localName} is ${box.scrollWidth} px wide`)
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const { parentElement, textContent } = texts.currentNode
+    const isRead = parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    if (!isRead || !textContent?.trim() || parentElement?.closest('[aria-hidden=true], [role=img]')) continue
+    range.selectNodeContents(texts.currentNode)
+    const text = range.getBoundingClientRect()
+    for (let box = parentElement; box; box = box.parentElement) {
+      const { overflowX, textOverflow, position } = getComputedStyle(box)
+      const { left, right, width } = box.getBoundingClientRect()
+      // Text for screen readers alone stands in a box of one pixel.
+      if (/auto|scroll/.test(overflowX) || textOverflow === 'ellipsis' || width <= 1) break
+      if (overflowX !== 'visible' && (text.right > right + 1 || text.left < left - 1)) {
+        found.add(`cut off: ${textContent.trim()}`)
+        break
+      }
+      if (position === 'fixed') break
+    }
+  }
+  return [...found]
 }
 
 /** The address to open for a route, or the clicks that lead to a page that can't be opened by its address. */
@@ -94,7 +111,12 @@ export function startTour(page: Page, name: string) {
     const failure =
       /Access denied|hit a problem|could not be loaded|Failed to load|Page Not Found|Something went wrong/
     faults.push(...((await page.locator('body').innerText()).match(failure) ?? []))
-    faults.push(...(await accessibilityViolations(page, EXEMPT[route])))
+    // Whatever a failed state says, it offers a retry.
+    if (await page.getByRole('button', { name: 'Try again' }).count()) faults.push('something failed to load')
+    const headings = await page.getByRole('heading', { level: 1 }).allInnerTexts()
+    if (!headings.some((text) => text.trim())) faults.push('no heading')
+    faults.push(...(await page.evaluate(overflows)))
+    faults.push(...(await accessibilityViolations(page)))
     await photograph(route)
     if (size.width > PHONE.width) {
       await page.setViewportSize(PHONE)

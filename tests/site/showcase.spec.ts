@@ -71,3 +71,23 @@ for (const path of ['/', '/features']) {
     await expectAccessible(page)
   })
 }
+
+for (const path of ['/marketplaces', '/wholesale', '/agencies']) {
+  test(`the story on ${path} is readable in every state`, async ({ page }) => {
+    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await page.goto(onHost('www', path))
+    await expect(page.locator('.sc-scene.on')).toBeVisible()
+    await page.addStyleTag({
+      content: '.sc-scene { position: static } .sc-scene, .sc-rise, .sc-pop { opacity: 1 }',
+    })
+    for (const tone of ['grey', 'blue', 'green']) {
+      await page.evaluate((tone) => {
+        for (const mark of document.querySelectorAll<HTMLElement>('.sc-chip, .sc-status, .sc-button')) {
+          mark.dataset.tone = tone
+          mark.textContent ||= tone
+        }
+      }, tone)
+      await expectAccessible(page)
+    }
+  })
+}

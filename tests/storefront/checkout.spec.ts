@@ -74,7 +74,7 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
     await expect(page.getByText('Please enter your M-Pesa phone number.')).toBeVisible()
     await page.getByLabel('M-Pesa Phone Number').fill('0712345678')
     await page.getByRole('button', { name: 'Review Order' }).click()
-    await page.getByRole('button', { name: 'Pay KES 1,550.5' }).click()
+    await page.getByRole('button', { name: 'Pay KES 1,550.50' }).click()
   }
   await checkOut()
   await expect(page.getByText('Payment not completed')).toBeVisible()
@@ -87,7 +87,7 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   )
   await checkOut()
   await expect(page.getByText('Payment not confirmed')).toBeVisible()
-  await page.getByRole('button', { name: 'Pay KES 1,550.5' }).click()
+  await page.getByRole('button', { name: 'Pay KES 1,550.50' }).click()
   await expect(page.getByRole('heading', { name: 'Order Confirmed' })).toBeVisible()
   expect(providers.payments.size).toBe(2)
   await mailTo(email)

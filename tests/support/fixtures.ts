@@ -118,7 +118,11 @@ export function connect(key = keys().anon): SupabaseClient<Database> {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: ws as never },
     // Each is another person somewhere else: the program lets one sender open only so many accounts.
-    global: { headers: { 'x-forwarded-for': `2001:db8::${randomBytes(2).toString('hex')}` } },
+    global: {
+      headers: {
+        'x-forwarded-for': `2001:db8:${randomBytes(2).toString('hex')}:${randomBytes(2).toString('hex')}::1`,
+      },
+    },
   })
 }
 

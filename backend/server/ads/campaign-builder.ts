@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { AD_GOAL_PHRASES } from '../../../src/services/integrations/ad-prompts.ts'
-import { askModel, type ModelRequest, textOf, toolCallsOf } from '../assistant/language-model.ts'
+import { callModel, type ModelRequest, textOf, toolCallsOf } from '../assistant/language-model.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import { MANAGES_CONNECTORS } from '../integrations/connector-actions.ts'
@@ -77,7 +77,7 @@ advertising policy, and feature the promotion if there is one. The store's data 
   let hasSearched = false
 
   for (let turn = 0; turn < MAX_TURNS; turn++) {
-    const answer = await askModel(backend, storeId, { system, messages, tools })
+    const answer = await callModel(backend, storeId, { system, messages, tools })
     messages.push({ role: 'assistant', content: answer.content })
     hasSearched ||= answer.content.some(({ type }) => type === 'web_search_tool_result')
     if (answer.stop_reason === 'pause_turn') continue

@@ -2,12 +2,12 @@ import type { protos } from '@google-ads/datamanager'
 import type { CustomData, ServerEvent } from 'facebook-nodejs-business-sdk'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { sha256 } from '../sha256.ts'
 import type { AdProvider, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { googleCustomerOf } from './google-client.ts'
-import { askMeta } from './meta-client.ts'
+import { callMeta } from './meta-client.ts'
 
 type IngestRequest = protos.google.ads.datamanager.v1.IIngestEventsRequest
 /** The REST interface takes a timestamp as text. */
@@ -94,7 +94,7 @@ export async function reportToGoogle(store: AdStore, inStore: boolean, productDe
   }
   return report(store, 'google', inStore, (batch) =>
     withAccessToken({ ...store, provider: 'google_data_manager' }, (bearer) =>
-      askProvider(store.backend, 'google_data_manager', '/v1/events:ingest', {
+      callProvider(store.backend, 'google_data_manager', '/v1/events:ingest', {
         bearer,
         json: {
           destinations: [destination],
@@ -120,7 +120,7 @@ export async function reportToMeta(store: AdStore, pixelId: string) {
           custom_data: { value: purchase.value, currency: purchase.currency },
         }),
       )
-      return askMeta(store, `${pixelId}/events`, { json: { data } })
+      return callMeta(store, `${pixelId}/events`, { json: { data } })
     })
   }
 }

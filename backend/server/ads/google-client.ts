@@ -2,7 +2,7 @@ import { agencyCredentials } from '../agencies/credentials.ts'
 import { HttpError } from '../edge-function.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import type { GoogleResources, GoogleRow, Selectable } from './google-types.ts'
@@ -15,7 +15,7 @@ export interface GoogleCustomer extends AdStore {
   managerId?: string | null
 }
 
-export async function askGoogleAds<Answer>(customer: GoogleCustomer, path: string, json?: object) {
+export async function callGoogleAds<Answer>(customer: GoogleCustomer, path: string, json?: object) {
   const { backend, storeId, managerId } = customer
   const ofAgency = await agencyCredentials(backend, storeId, 'google_ads')
   const token = ofAgency ? ofAgency.values.developer_token : backend.settings.googleAdsDeveloperToken
@@ -27,7 +27,7 @@ export async function askGoogleAds<Answer>(customer: GoogleCustomer, path: strin
   }
   const headers = { 'developer-token': token, ...(managerId && { 'login-customer-id': managerId }) }
   return withAccessToken({ backend, storeId, provider: 'google_ads' }, (bearer) =>
-    askProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
+    callProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
   )
 }
 
@@ -46,7 +46,7 @@ async function searchGoogle<Field extends string>(
 ): Promise<GoogleRow[]> {
   const query = `SELECT ${fields.join(', ')} FROM ${source}`
   const path = `customers/${customer.customerId}/googleAds:searchStream`
-  const batches = await askGoogleAds<{ results?: GoogleRow[] }[]>(customer, path, { query })
+  const batches = await callGoogleAds<{ results?: GoogleRow[] }[]>(customer, path, { query })
   return batches.flatMap(({ results }) => results ?? [])
 }
 
@@ -96,7 +96,9 @@ export const googleAds = (customer: GoogleCustomer) =>
 
 export function googleAccount(customer: GoogleCustomer): AdAccount {
   const mutate = (resource: keyof GoogleResources, operation: object) =>
-    askGoogleAds(customer, `customers/${customer.customerId}/${resource}:mutate`, { operations: [operation] })
+    callGoogleAds(customer, `customers/${customer.customerId}/${resource}:mutate`, {
+      operations: [operation],
+    })
   const update = <Resource extends keyof GoogleResources>(
     resource: Resource,
     resourceName: string,

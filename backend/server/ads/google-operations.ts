@@ -8,7 +8,7 @@ import { readAdSettings, saveAdSettings } from './ad-settings.ts'
 import { reportToGoogle } from './conversions.ts'
 import { concludeExperiment, listExperiments, saveExperiment } from './experiments.ts'
 import {
-  askGoogleAds,
+  callGoogleAds,
   describeCustomer,
   googleCampaigns,
   googleCustomerOf,
@@ -115,7 +115,7 @@ export const googleWrites: Operations = {
     else await dropTokens({ ...store, provider })
   },
   async getAccounts(store) {
-    const { resourceNames = [] } = await askGoogleAds<AccessibleCustomers>(
+    const { resourceNames = [] } = await callGoogleAds<AccessibleCustomers>(
       store,
       'customers:listAccessibleCustomers',
     )

@@ -2,7 +2,7 @@ import type * as Sdk from 'facebook-nodejs-business-sdk'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { expire, NotConnected } from '../oauth/connection.ts'
-import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
@@ -51,7 +51,7 @@ export interface MetaCustomer extends AdStore {
   accountId: string
 }
 
-export async function askMeta<Answer>(
+export async function callMeta<Answer>(
   { backend, storeId }: AdStore,
   path: string,
   request?: ProviderRequest,
@@ -59,7 +59,7 @@ export async function askMeta<Answer>(
   const bearer = await readCredential(backend, storeId, META_TOKEN)
   if (!bearer) throw new NotConnected('meta_ads')
   try {
-    return await askProvider<Answer>(backend, 'meta', `/${META_VERSION}/${path}`, { ...request, bearer })
+    return await callProvider<Answer>(backend, 'meta', `/${META_VERSION}/${path}`, { ...request, bearer })
   } catch (error) {
     if (error instanceof ProviderError && Object(error.answer).error?.code === TOKEN_EXPIRED)
       throw await expire({ backend, storeId, provider: 'meta_ads' })
@@ -81,7 +81,7 @@ export async function listMeta<Edge extends keyof Edges, Field extends FieldOf<E
   let after: string | undefined
   do {
     const query = { fields, limit: '200', ...filter, ...(after && { after }) }
-    const page: Page = await askMeta<Page>(store, path, { query })
+    const page: Page = await callMeta<Page>(store, path, { query })
     items.push(...(page.data ?? []))
     after = page.paging?.next && page.paging.cursors?.after
   } while (after)
@@ -121,7 +121,7 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
   const { accountId } = customer
   let described: Promise<{ currency: string }> | undefined
   async function currency() {
-    described ??= askMeta(customer, accountId, { query: { fields: 'currency' } })
+    described ??= callMeta(customer, accountId, { query: { fields: 'currency' } })
     return (await described).currency
   }
   const minorUnits = async () => (WHOLE_UNITS.includes(await currency()) ? 1 : 100)
@@ -129,7 +129,7 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
   const update = (
     id: string,
     form: { status?: Status } & { [Field in Exclude<FieldOf<'adsets'>, 'status'>]?: string },
-  ) => askMeta(customer, id, { form })
+  ) => callMeta(customer, id, { form })
   const listAdSets = () =>
     listMeta(customer, accountId, 'adsets', [
       'id',

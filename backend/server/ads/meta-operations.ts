@@ -3,14 +3,14 @@ import { HttpError, parseBody } from '../edge-function.ts'
 import { forgetCredential, keepCredential } from '../integrations/connector-settings.ts'
 import { appOf, NotConnected } from '../oauth/connection.ts'
 import { OAUTH_PROVIDERS } from '../oauth/directory.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { AdStore } from './ad-account.ts'
 import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
 import { decideHeldChange, listHeldChanges } from './held-changes.ts'
 import {
-  askMeta,
+  callMeta,
   listMeta,
   META_TOKEN,
   metaAccount,
@@ -33,7 +33,7 @@ function noneIfRefused(error: unknown): never[] {
 
 async function requestToken(store: AdStore, grant: Record<string, string>): Promise<string> {
   const { clientId, clientSecret } = await appOf({ ...store, provider: 'meta_ads' })
-  const { access_token } = await askProvider<{ access_token?: string }>(
+  const { access_token } = await callProvider<{ access_token?: string }>(
     store.backend,
     ...OAUTH_PROVIDERS.meta_ads.token,
     {
@@ -86,7 +86,7 @@ export const metaWrites: Operations = {
     const pixels = `${ad_account_id}/adspixels`
     const pixel =
       (await listMeta(store, ad_account_id, 'adspixels', ['id']))[0] ??
-      (await askMeta<{ id: string }>(store, pixels, { form: { name: 'Store sales' } }))
+      (await callMeta<{ id: string }>(store, pixels, { form: { name: 'Store sales' } }))
     const account_chosen_at = new Date().toISOString()
     await saveAdSettings(store, 'meta', { ad_account_id, business_id, pixel_id: pixel.id, account_chosen_at })
   },

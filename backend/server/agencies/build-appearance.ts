@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { askModel, toolCallsOf } from '../assistant/language-model.ts'
+import { callModel, toolCallsOf } from '../assistant/language-model.ts'
 import type { Backend } from '../backend.ts'
 import { asCaller } from '../database/database.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
@@ -53,7 +53,7 @@ export async function buildAppearance(backend: Backend, request: Request): Promi
     asCaller(backend.database, caller, null, (inside) => inside.query(sql, [agency_id, ...values]))
   await asMember(`select app.require_agency($1, 'branding', writing => true)`)
 
-  const answer = await askModel(backend, agency_id, {
+  const answer = await callModel(backend, agency_id, {
     system: SYSTEM,
     messages: [{ role: 'user', content: JSON.stringify({ description, previous }) }],
     tools: [{ name: 'save_look', input_schema: { ...z.toJSONSchema(lookSchema), type: 'object' } }],

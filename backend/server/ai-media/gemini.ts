@@ -3,7 +3,7 @@ import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
-import { askProvider, fetchProvider, type ProviderRequest, providerUrl } from '../providers/ask-provider.ts'
+import { callProvider, fetchProvider, type ProviderRequest, providerUrl } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import { PHOTOS } from '../storage/file-types.ts'
 import { MAX_FILE_BYTES } from '../storage/files.ts'
@@ -64,7 +64,7 @@ const told = <Answer>({ isOwnKey }: Generator, asked: Promise<Answer>) =>
 const ask = <Answer>(generator: Generator, path: string, json?: object) =>
   told(
     generator,
-    askProvider<Answer>(generator.backend, 'gemini', `/v1beta/${path}`, requestOf(generator, json)),
+    callProvider<Answer>(generator.backend, 'gemini', `/v1beta/${path}`, requestOf(generator, json)),
   )
 
 const declined = (what: string) =>

@@ -6,7 +6,7 @@ import type {
 import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 
 export const MODELS = { quick: 'claude-haiku-4-5', capable: 'claude-sonnet-4-5' } as const
@@ -35,7 +35,7 @@ export function requireModelKey({ settings }: Pick<Backend, 'settings'>): string
 }
 
 /** One request to the language model, counted against the hourly limit of `payerId`: a store or an agency. */
-export async function askModel(
+export async function callModel(
   backend: Backend,
   payerId: string,
   request: ModelRequest,
@@ -43,7 +43,7 @@ export async function askModel(
 ): Promise<ModelAnswer> {
   const key = ownKey ?? requireModelKey(backend)
   await limit(backend, `assistant:${payerId.toLowerCase()}`, REQUESTS_AN_HOUR, 60)
-  const answer = await askProvider<Partial<Message> | null>(backend, 'assistant', '/v1/messages', {
+  const answer = await callProvider<Partial<Message> | null>(backend, 'assistant', '/v1/messages', {
     headers: { 'x-api-key': key, 'anthropic-version': '2023-06-01' },
     json: {
       model: MODELS.capable,

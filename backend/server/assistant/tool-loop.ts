@@ -2,7 +2,7 @@ import type { MessageParam, ToolResultBlockParam, ToolUseBlock } from '@anthropi
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { logFailure } from '../log.ts'
-import { askModel, textOf, toolCallsOf } from './language-model.ts'
+import { callModel, textOf, toolCallsOf } from './language-model.ts'
 import type { Inquiry, Tool } from './tool.ts'
 
 const MOST_ROUNDS = 8
@@ -39,7 +39,7 @@ export async function runToolLoop(
   const messages = [...conversation]
   const toolOf = ({ name }: ToolUseBlock) => tools.find(({ definition }) => definition.name === name)
   for (let round = 1; round <= MOST_ROUNDS; round++) {
-    const answer = await askModel(inquiry.backend, inquiry.storeId, {
+    const answer = await callModel(inquiry.backend, inquiry.storeId, {
       system,
       messages,
       tools: tools.map(({ definition }) => definition),

@@ -7,7 +7,7 @@ import {
   readCredential,
   saveConnectorSettings,
 } from '../integrations/connector-settings.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 
 const TANGIBLE_GOODS = 'P0000000'
 
@@ -28,10 +28,15 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
   const key = connection.licenseKey ?? (await readCredential(backend, storeId, 'avalara_license_key'))
   if (!account || !key) throw new HttpError('invalid_request', 'Account ID and License Key are required.')
   // A ping with wrong credentials succeeds too.
-  const { authenticated } = await askProvider<PingResultModel>(backend, 'avalara', '/api/v2/utilities/ping', {
-    basic: [account, key],
-    sandbox: connection.environment === 'sandbox',
-  })
+  const { authenticated } = await callProvider<PingResultModel>(
+    backend,
+    'avalara',
+    '/api/v2/utilities/ping',
+    {
+      basic: [account, key],
+      sandbox: connection.environment === 'sandbox',
+    },
+  )
   if (!authenticated)
     throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
   await saveConnectorSettings(backend.database, storeId, {
@@ -59,6 +64,6 @@ export async function avalaraAccountOf(backend: Backend, storeId: string) {
     defaultTaxCode: settings.avalara_default_tax_code || TANGIBLE_GOODS,
     validatesAddresses: settings.avalara_address_validation === true,
     post: <Answer>(path: string, json: object, timeoutMs?: number) =>
-      askProvider<Answer>(backend, 'avalara', `/api/v2/${path}`, { basic: [account, key], json, timeoutMs }),
+      callProvider<Answer>(backend, 'avalara', `/api/v2/${path}`, { basic: [account, key], json, timeoutMs }),
   }
 }

@@ -11,7 +11,7 @@ import { appOf, type Connection } from '../oauth/connection.ts'
 import { OAUTH_PROVIDERS, type OAuthProvider } from '../oauth/directory.ts'
 import { callbackSchema, redeemState, startAuthorization } from '../oauth/state.ts'
 import { dropTokens, exchangeCode, keepTokens, type TokenResponse } from '../oauth/tokens.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { finishShopifySignIn, startShopifySignIn } from '../shopify/sign-in.ts'
 import { dataSourcesPath } from './google.ts'
@@ -51,7 +51,7 @@ async function requestToken(connection: Connection, grant: Record<string, string
   const { clientId, clientSecret } = await appOf(connection)
   const { label, token }: OAuthProvider = OAUTH_PROVIDERS[connection.provider]
   const form = { client_id: clientId, client_secret: clientSecret, ...grant }
-  const answer = await askProvider<TokenResponse | null>(connection.backend, ...token, { form })
+  const answer = await callProvider<TokenResponse | null>(connection.backend, ...token, { form })
   if (!answer?.access_token) throw new ProviderError('provider_refused', `${label} sent no token.`)
   return answer.access_token
 }
@@ -65,7 +65,9 @@ const SIGN_INS: Record<
     const { account_id, ...body } = parseBody(call, accountSchema)
     await redeemState(call, connection, body)
     const tokens = await exchangeCode(connection, { code: body.code, redirect_uri: body.redirect_uri })
-    await askProvider(call.backend, 'google_merchant', dataSourcesPath(account_id), { bearer: tokens.access })
+    await callProvider(call.backend, 'google_merchant', dataSourcesPath(account_id), {
+      bearer: tokens.access,
+    })
     await keepTokens(connection, tokens)
     return account_id
   },
@@ -77,7 +79,7 @@ const SIGN_INS: Record<
       grant_type: 'fb_exchange_token',
       fb_exchange_token: shortLived,
     })
-    await askProvider(call.backend, 'meta', `${GRAPH_API}/${account_id}`, {
+    await callProvider(call.backend, 'meta', `${GRAPH_API}/${account_id}`, {
       bearer,
       query: { fields: 'product_count' },
     })

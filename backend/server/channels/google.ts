@@ -3,7 +3,7 @@ import type {
   merchantapi_datasources_v1 as Sources,
 } from '@googleapis/merchantapi'
 import { withAccessToken } from '../oauth/tokens.ts'
-import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { hasProviderStatus } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
@@ -12,7 +12,7 @@ const PARALLEL_REQUESTS = 10
 
 const ask = <Answer>({ backend, storeId }: Channel, path: string, request?: ProviderRequest) =>
   withAccessToken({ backend, storeId, provider: 'google_channel' }, (bearer) =>
-    askProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
+    callProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
   )
 
 export const dataSourcesPath = (accountId: string) => `/datasources/v1/accounts/${accountId}/dataSources`

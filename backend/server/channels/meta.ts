@@ -1,7 +1,7 @@
 import type { ProductItem } from 'facebook-nodejs-business-sdk'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { NotConnected } from '../oauth/connection.ts'
-import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
@@ -34,7 +34,7 @@ async function ask<Answer>(
   const bearer = await readCredential(backend, storeId, META_TOKEN)
   if (!bearer) throw new NotConnected('meta_channel')
   try {
-    return await askProvider<Answer>(backend, 'meta', `${GRAPH_API}/${accountId}/${edge}`, {
+    return await callProvider<Answer>(backend, 'meta', `${GRAPH_API}/${accountId}/${edge}`, {
       ...request,
       bearer,
     })

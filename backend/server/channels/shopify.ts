@@ -1,5 +1,5 @@
 import { HttpError } from '../edge-function.ts'
-import { askShopify } from '../shopify/client.ts'
+import { callShopify } from '../shopify/client.ts'
 import { handleOf } from '../shopify/handle-of.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
@@ -22,7 +22,7 @@ const REPRICE = `mutation ($productId: ID!, $variants: [ProductVariantsBulkInput
 const UNPUBLISH = `mutation ($id: ID!) { result: productUpdate(product: { id: $id, status: DRAFT }) ${RESULT} }`
 
 async function ask<Result>({ backend, storeId, accountId: shop }: Channel, query: string, variables: object) {
-  return (await askShopify<{ result: Result }>({ backend, storeId, shop }, query, variables)).result
+  return (await callShopify<{ result: Result }>({ backend, storeId, shop }, query, variables)).result
 }
 
 const pricesOf = ({ price, list_price }: Item) => ({

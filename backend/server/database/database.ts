@@ -16,7 +16,7 @@ export interface Database extends Queries {
   /** Inside, use only what is handed in: the embedded database has a single connection. */
   transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T>
   /** Listens for NOTIFY; the returned function unsubscribes. */
-  listen(channel: string, hear: (payload: string) => void): Promise<() => Promise<void>>
+  listen(channel: string, onNotify: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
 }
 

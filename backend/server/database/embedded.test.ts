@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { emptyFolder } from '../../testing/prepare.ts'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
-import { tidy } from './housekeeping.ts'
+import { vacuumChangedTables } from './housekeeping.ts'
 
 const synced = vi.hoisted(() => vi.fn())
 vi.mock('node:fs', async (real) => ({ ...(await real<object>()), fsyncSync: synced }))
@@ -48,7 +48,7 @@ test('a statement that runs out of stack fails with its whole transaction, and t
 
 test('tidying counts what has grown and frees what was deleted', async () => {
   const state = async () => {
-    await tidy(database)
+    await vacuumChangedTables(database)
     return database.query(
       `select reltuples::int as counted, pg_relation_size(oid) > 0 as takes_room from pg_class where relname = 'cards'`,
     )

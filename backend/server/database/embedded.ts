@@ -2,7 +2,7 @@ import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
 
-type Hearing = { channel: string; hear: (payload: string) => void }
+type Subscription = { channel: string; onNotify: (payload: string) => void }
 
 const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
@@ -10,14 +10,14 @@ const queries = (on: Pick<PGlite, 'query'>): Queries => ({
 
 /** PostgreSQL inside this process, its files in a folder (none: in memory). */
 export async function openEmbedded(folder?: string, configuration: string[] = []): Promise<Database> {
-  const hearings = new Set<Hearing>()
+  const subscriptions = new Set<Subscription>()
   let running = Promise.resolve(await Engine.start(folder, configuration))
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
     await crashed.close()
     const next = await Engine.start(folder, configuration)
-    for (const { channel, hear } of hearings) await next.listen(channel, hear)
+    for (const { channel, onNotify } of subscriptions) await next.listen(channel, onNotify)
     return next
   }
 
@@ -39,13 +39,13 @@ export async function openEmbedded(folder?: string, configuration: string[] = []
       await (await engine()).exec(sql).finally(() => schemaVersion++)
     },
     transaction: async (work) => (await engine()).transaction((inside) => work(queries(inside))),
-    listen: async (channel, hear) => {
-      const hearing = { channel, hear }
-      await (await engine()).listen(channel, hear)
-      hearings.add(hearing)
+    listen: async (channel, onNotify) => {
+      const subscription = { channel, onNotify }
+      await (await engine()).listen(channel, onNotify)
+      subscriptions.add(subscription)
       return async () => {
-        hearings.delete(hearing)
-        await (await engine()).unlisten(channel, hear)
+        subscriptions.delete(subscription)
+        await (await engine()).unlisten(channel, onNotify)
       }
     },
     close: async () => (await running).close(),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type Settings, StartError } from '../settings.ts'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
-import { tidy } from './housekeeping.ts'
+import { vacuumChangedTables } from './housekeeping.ts'
 import { openRemote } from './remote.ts'
 import { ensureSchema, holdsOlderSchema, RowsDontFit, schemaScript } from './schema.ts'
 
@@ -67,7 +67,7 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
       database = await openEmbedded(folder, IN_USE)
     }
     const done = await ensureSchema(database, script)
-    await tidy(database)
+    await vacuumChangedTables(database)
     if (older) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
     return { database, ...done }
   } catch (error) {

@@ -49,7 +49,7 @@ export async function openRemote(url: string): Promise<Database> {
     },
     transaction: async <T>(work: (inside: Queries) => Promise<T>) =>
       (await server.begin((inside) => work(queries(inside)))) as T,
-    listen: async (channel, hear) => (await server.listen(channel, hear)).unlisten,
+    listen: async (channel, onNotify) => (await server.listen(channel, onNotify)).unlisten,
     close: () => server.end({ timeout: 5 }),
   }
 }

@@ -13,7 +13,7 @@ const storeEvent = z.object({
 
 export type StoreEvent = z.infer<typeof storeEvent>
 
-/** Pass the transaction of the change that the event tells of. */
+/** Pass the transaction that makes the change. */
 export async function emit(
   inside: Queries,
   storeId: string,

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { askModel, type ModelRequest, textOf, toolCallsOf } from '../assistant/language-model.ts'
+import { callModel, type ModelRequest, textOf, toolCallsOf } from '../assistant/language-model.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import { MANAGES_CONNECTORS } from '../integrations/connector-actions.ts'
@@ -67,7 +67,7 @@ export async function buildExtension(backend: Backend, request: Request): Promis
   const tools = search ? [WRITE_TOOL, SEARCH_TOOL] : [WRITE_TOOL]
 
   for (let turn = 0; turn < MAX_TURNS; turn++) {
-    const answer = await askModel(backend, storeId, { system: SYSTEM, messages, tools }, ownKey)
+    const answer = await callModel(backend, storeId, { system: SYSTEM, messages, tools }, ownKey)
     messages.push({ role: 'assistant', content: answer.content })
     if (answer.stop_reason === 'pause_turn') continue
     const calls = toolCallsOf(answer)

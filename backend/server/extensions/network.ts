@@ -104,7 +104,7 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
         type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : unchanged,
       )
     }
-    // A secret may be a whole address, as chat services hand them out.
+    // A secret may be a whole URL, such as a chat service's incoming webhook.
     const url = secrets.get(request.url) ?? fill(request.url, encodeURIComponent)
     deadline ??= Date.now() + timeoutMs
     const response = await guardedFetch(backend, url, {

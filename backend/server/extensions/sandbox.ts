@@ -62,7 +62,7 @@ function converse(worker: Worker, { network, log, timeoutMs }: RunContext): Prom
     const timeOut = () => reject(new RunFailure('The code ran too long and was stopped.', 'timeout'))
     const crash = () =>
       reject(new RunFailure('The code was stopped: it used too much memory or sent something unreadable.'))
-    async function hear(text: string) {
+    async function receive(text: string) {
       const message = messageSchema.parse(JSON.parse(text))
       if (message.log !== undefined) log(message.log)
       else if (message.done) resolve(message.output)
@@ -76,9 +76,9 @@ function converse(worker: Worker, { network, log, timeoutMs }: RunContext): Prom
       }
     }
     worker.on('message', (text: string | null) => {
-      // Null says that the engine is ready: starting it is not the code's time.
+      // Null means that the engine is ready: its start doesn't count towards the code's timeout.
       if (text === null) timer = setTimeout(timeOut, timeoutMs)
-      else hear(text).catch(crash)
+      else receive(text).catch(crash)
     })
     worker.on('error', crash).on('exit', crash)
   }).finally(() => clearTimeout(timer))

@@ -3,7 +3,7 @@ import { HttpError } from '../edge-function.ts'
 import { saveConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { hasProviderStatus } from '../providers/provider-error.ts'
-import { askKlaviyo, fetchKlaviyo } from './client.ts'
+import { callKlaviyo, fetchKlaviyo } from './client.ts'
 
 /** A request that needs each scope. Writes have an empty body: with the scope it earns a 400, without it a 403. */
 const PROBES = {
@@ -32,7 +32,7 @@ export async function listLists(connection: Connection) {
   const lists: { id: string; name: string }[] = []
   let cursor: string | null | undefined
   do {
-    const page = await askKlaviyo<Lists>(connection, 'lists', {
+    const page = await callKlaviyo<Lists>(connection, 'lists', {
       query: cursor ? { 'page[cursor]': cursor } : {},
     })
     lists.push(...page.data.map(({ id, attributes }) => ({ id, name: attributes.name ?? id })))

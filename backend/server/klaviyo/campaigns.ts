@@ -11,7 +11,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import { askKlaviyo, connectionOf, postKlaviyo, type Wire } from './client.ts'
+import { callKlaviyo, connectionOf, postKlaviyo, type Wire } from './client.ts'
 import { STORE_CURRENCY } from './records.ts'
 
 export interface CampaignOffer {
@@ -62,18 +62,18 @@ async function createCampaign(connection: Connection, { listId, subject }: Messa
       },
     },
   }
-  return (await askKlaviyo<PostCampaignResponse>(connection, 'campaigns', { json })).data
+  return (await callKlaviyo<PostCampaignResponse>(connection, 'campaigns', { json })).data
 }
 
 async function draftEmail(connection: Connection, message: Message) {
   const { subject, text } = message
-  const account = await askKlaviyo<GetAccountResponseCollection>(connection, 'accounts')
+  const account = await callKlaviyo<GetAccountResponseCollection>(connection, 'accounts')
   const sender = account.data[0]?.attributes.contact_information
   const html = `<html><body><h1>${asHtml(subject)}</h1><p>${asHtml(text)}</p><p>{{ organization.name }}, {{ organization.full_address }}<br>{% unsubscribe %}</p></body></html>`
   const json: Wire<TemplateCreateHtmlOrDndQuery> = {
     data: { type: 'template', attributes: { name: subject, editor_type: 'CODE', html } },
   }
-  const template = await askKlaviyo<PostTemplateResponse>(connection, 'templates', { json })
+  const template = await callKlaviyo<PostTemplateResponse>(connection, 'templates', { json })
   const campaign = await createCampaign(connection, message, {
     channel: 'email',
     content: { subject, from_email: sender?.default_sender_email, from_label: sender?.default_sender_name },

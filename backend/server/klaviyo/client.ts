@@ -3,7 +3,7 @@ import { readConnectorSettings, readCredential } from '../integrations/connector
 import { type Connection, expire, NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { jsonOf } from '../providers/answers.ts'
-import { fetchProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { fetchProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { hasProviderStatus, type ProviderError } from '../providers/provider-error.ts'
 
 type SnakeCase<Name> = Name extends `${infer Head}${infer Rest}`
@@ -66,7 +66,7 @@ export async function fetchKlaviyo(
   })
 }
 
-export async function askKlaviyo<Answer>(connection: Connection, path: string, request?: ProviderRequest) {
+export async function callKlaviyo<Answer>(connection: Connection, path: string, request?: ProviderRequest) {
   return jsonOf<Wire<Answer>>('Klaviyo', await fetchKlaviyo(connection, path, request))
 }
 

@@ -2,7 +2,7 @@ import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSucc
 import type { Backend, Mail } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 
 export interface ResendSender {
@@ -16,7 +16,7 @@ export interface ResendSender {
 const SENDING_ONLY: ErrorResponse['name'] = 'restricted_api_key'
 
 export async function checkResendKey(backend: Backend, key: string): Promise<void> {
-  await askProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
+  await callProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
     (error) => {
       if (!(error instanceof ProviderError) || Object(error.answer).name !== SENDING_ONLY) throw error
     },
@@ -45,7 +45,7 @@ export async function sendWithResend(
   idempotencyKey?: string,
 ) {
   const name = (sender.from_name || mail.fromName || '').replace(/["\\<>\r\n]/g, '')
-  await askProvider<CreateEmailResponseSuccess>(backend, 'resend', '/emails', {
+  await callProvider<CreateEmailResponseSuccess>(backend, 'resend', '/emails', {
     bearer: sender.api_key,
     headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : {},
     json: {

@@ -2,7 +2,7 @@ import type { MessageListInstanceCreateOptions } from 'twilio/lib/rest/api/v2010
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 
 /** Twilio's form fields are its SDK's options, capitalised. */
 type MessageForm = Record<
@@ -13,7 +13,7 @@ type MessageForm = Record<
 const accountPath = (sid: string) => `/2010-04-01/Accounts/${encodeURIComponent(sid)}`
 
 export async function checkTwilioAccount(backend: Backend, sid: string, token: string): Promise<void> {
-  await askProvider(backend, 'twilio', `${accountPath(sid)}.json`, { basic: [sid, token] })
+  await callProvider(backend, 'twilio', `${accountPath(sid)}.json`, { basic: [sid, token] })
 }
 
 export async function sendSms(backend: Backend, storeId: string, to: string, text: string): Promise<void> {
@@ -22,5 +22,5 @@ export async function sendSms(backend: Backend, storeId: string, to: string, tex
   const token = await readCredential(backend, storeId, 'twilio_auth_token')
   if (!from || !sid || !token) throw new HttpError('provider_not_configured', 'Twilio is not connected.')
   const form: MessageForm = { To: to.replace(/[\s().-]/g, ''), From: from, Body: text }
-  await askProvider(backend, 'twilio', `${accountPath(sid)}/Messages.json`, { basic: [sid, token], form })
+  await callProvider(backend, 'twilio', `${accountPath(sid)}/Messages.json`, { basic: [sid, token], form })
 }

@@ -14,7 +14,7 @@ export interface OAuthProvider {
   markExpired: string
 }
 
-/** A push that finds its sign-in expired puts the channel in error, and that tells the store. */
+/** A push with an expired token sets the channel's error state, which notifies the store. */
 const MARKED_BY_PUSH = 'select where false'
 
 /** An entry makes the settings `<NAME>_CLIENT_ID` and `<NAME>_CLIENT_SECRET`. */

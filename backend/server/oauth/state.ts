@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { type EdgeCall, HttpError, requireUserId } from '../edge-function.ts'
-import { providerUrl } from '../providers/ask-provider.ts'
+import { providerUrl } from '../providers/call-provider.ts'
 import { returnAddress } from '../sites.ts'
 import { appOf, type Connection } from './connection.ts'
 import { OAUTH_PROVIDERS } from './directory.ts'

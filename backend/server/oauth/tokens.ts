@@ -1,6 +1,6 @@
 import type OAuthClient from 'intuit-oauth'
 import { forgetCredential, keepCredential, readCredential } from '../integrations/connector-settings.ts'
-import { askProvider, fetchProvider } from '../providers/ask-provider.ts'
+import { callProvider, fetchProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { appOf, type Connection, expire } from './connection.ts'
 import { OAUTH_PROVIDERS, type OAuthProvider } from './directory.ts'
@@ -39,7 +39,7 @@ export async function keepTokens(connection: Connection, tokens: Tokens): Promis
 async function requestTokens(connection: Connection, form: Record<string, string>): Promise<Tokens> {
   const { clientId, clientSecret } = await appOf(connection)
   const { label, token }: OAuthProvider = OAUTH_PROVIDERS[connection.provider]
-  const answer = await askProvider<TokenResponse | null>(connection.backend, ...token, {
+  const answer = await callProvider<TokenResponse | null>(connection.backend, ...token, {
     basic: [clientId, clientSecret],
     headers: { accept: 'application/json' },
     form,

@@ -1,6 +1,6 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import { stripeUnits } from './money.ts'
 
@@ -18,7 +18,7 @@ export function requirePlatformStripeKey({ settings }: Backend, feature: string)
 export const platformStripe =
   (feature: string) =>
   async <Answer>(backend: Backend, path: string, form?: Record<string, string>, idempotencyKey?: string) =>
-    askProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
+    callProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
       bearer: requirePlatformStripeKey(backend, feature),
       form,
       headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : undefined,

@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import type { Row } from '../database/database.ts'
 import { type EdgeCall, HttpError, storeOfCaller } from '../edge-function.ts'
-import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 import { PROVIDERS } from '../providers/directory.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'
@@ -43,7 +43,7 @@ export class PayingStore {
 
   /** Asks the provider in the environment that the store has chosen. */
   ask<Answer>(provider: PaymentProvider, path: string, request: ProviderRequest): Promise<Answer> {
-    return askProvider<Answer>(this.backend, provider, path, { ...request, sandbox: !this.isLive(provider) })
+    return callProvider<Answer>(this.backend, provider, path, { ...request, sandbox: !this.isLive(provider) })
   }
 
   /** A refusal names the credential that the merchant has to enter. */

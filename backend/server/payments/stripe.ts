@@ -13,7 +13,7 @@ export interface StripeSession
   payment_intent: string | null
 }
 
-export async function askStripe(
+export async function callStripe(
   store: PayingStore,
   path: string,
   form?: Record<string, string>,
@@ -42,7 +42,7 @@ export function openSession(
     throw new HttpError('invalid_request', 'The payment needs the pages to return to.')
   }
   const metadata = Object.entries({ ...notes, store_id: store.id })
-  return askStripe(store, '', {
+  return callStripe(store, '', {
     mode: 'payment',
     success_url: successUrl,
     cancel_url: cancelUrl,

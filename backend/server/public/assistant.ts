@@ -1,4 +1,4 @@
-import { askModel, MODELS } from '../assistant/language-model.ts'
+import { callModel, MODELS } from '../assistant/language-model.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readJsonBody } from '../json.ts'
@@ -18,7 +18,7 @@ export async function generate(backend: Backend, request: Request): Promise<Resp
   if (prompt.length + system.length > LONGEST_QUESTION)
     throw new HttpError('too_long', 'This is too much text for the assistant.', 413)
   if (model !== MODELS.quick) throw new HttpError('unknown_model', 'This model is not available.')
-  const { content } = await askModel(backend, String(store_id), {
+  const { content } = await callModel(backend, String(store_id), {
     model,
     system: system || undefined,
     messages: [{ role: 'user', content: prompt }],

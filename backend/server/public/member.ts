@@ -19,7 +19,7 @@ export async function personOf(backend: Backend, request: Request): Promise<Call
   return caller
 }
 
-/** Ends the request unless its person belongs to the store, and holds one of the permissions if any are named. */
+/** Rejects the request unless its user belongs to the store and has one of the permissions, if any are given. */
 export async function requireMember(
   backend: Backend,
   request: Request,

@@ -2,7 +2,7 @@ import type { Backend } from '../backend.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
 import { type Connection, NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
-import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
 
 /** A store's connection to one QuickBooks company. */
 export interface Company extends Connection {
@@ -22,13 +22,13 @@ export async function requireCompany(backend: Backend, storeId: string): Promise
 }
 
 /** With the store's token, unless the request brings its own. */
-export function askQuickBooks<Answer>(
+export function callQuickBooks<Answer>(
   company: Company,
   path: string,
   request: ProviderRequest = {},
 ): Promise<Answer> {
   const ask = (bearer: string) =>
-    askProvider<Answer>(company.backend, 'quickbooks', `/v3/company/${company.realmId}/${path}`, {
+    callProvider<Answer>(company.backend, 'quickbooks', `/v3/company/${company.realmId}/${path}`, {
       ...request,
       bearer,
       headers: { accept: 'application/json' },
@@ -43,7 +43,7 @@ export async function queryAll<Row>(company: Company, entity: string, condition:
   const rows: Row[] = []
   for (;;) {
     const query = `select * from ${entity} where ${condition} startposition ${rows.length + 1} maxresults ${PAGE_SIZE}`
-    const answer = await askQuickBooks<{ QueryResponse: Record<string, Row[]> }>(company, 'query', {
+    const answer = await callQuickBooks<{ QueryResponse: Record<string, Row[]> }>(company, 'query', {
       query: { query },
     })
     const page = answer.QueryResponse[entity] ?? []

@@ -5,7 +5,7 @@ import { saveConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { callbackSchema, redeemState, startAuthorization } from '../oauth/state.ts'
 import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
-import { askQuickBooks } from './client.ts'
+import { callQuickBooks } from './client.ts'
 import { requeueJournal } from './quickbooks.jobs.ts'
 
 const connectionOf = (backend: Backend, storeId: string): Connection => ({
@@ -26,7 +26,7 @@ export async function callback(call: EdgeCall, storeId: string) {
   const tokens = await exchangeCode(connection, { code: body.code, redirect_uri: body.redirect_uri })
   // The company's id came through the browser: it counts once the token has opened it.
   const realmId = body.realm_id
-  await askQuickBooks({ ...connection, realmId }, `companyinfo/${realmId}`, { bearer: tokens.access })
+  await callQuickBooks({ ...connection, realmId }, `companyinfo/${realmId}`, { bearer: tokens.access })
   await keepTokens(connection, tokens)
   await call.backend.database.transaction(async (inside) => {
     await saveConnectorSettings(inside, storeId, {

@@ -1,4 +1,4 @@
-import { askQuickBooks, type Company, queryAll } from './client.ts'
+import { type Company, callQuickBooks, queryAll } from './client.ts'
 
 export interface QueuedEntry {
   entry_id: string
@@ -28,7 +28,7 @@ async function partyOf(company: Company, accountType: string | null) {
   const { type, name } = party
   const [known] = await queryAll<{ Id: string }>(company, type, `DisplayName = '${name}'`)
   const create = () =>
-    askQuickBooks<Record<string, { Id: string }>>(company, type.toLowerCase(), {
+    callQuickBooks<Record<string, { Id: string }>>(company, type.toLowerCase(), {
       json: { DisplayName: name },
     })
   return { Type: type, EntityRef: { value: known?.Id ?? (await create())[type]?.Id } }
@@ -49,7 +49,7 @@ export async function postEntry(company: Company, entry: QueuedEntry): Promise<s
       },
     })
   }
-  const answer = await askQuickBooks<{ JournalEntry: { Id: string } }>(company, 'journalentry', {
+  const answer = await callQuickBooks<{ JournalEntry: { Id: string } }>(company, 'journalentry', {
     query: { requestid: entry.request_id },
     json: { TxnDate: entry.date, PrivateNote: entry.note.slice(0, LONGEST_TEXT), Line: lines },
   })

@@ -85,7 +85,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   ): void {
     const frame = broadcastFrame({ topic: `realtime:${topic}`, event, encoding, payload })
     for (const channel of members(topic)) {
-      if ((channel !== from || channel.hearsItself) && !expired(channel.caller)) channel.socket.send(frame)
+      if ((channel !== from || channel.receivesOwn) && !expired(channel.caller)) channel.socket.send(frame)
     }
   }
 
@@ -149,7 +149,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
       topic,
       joinRef,
       caller,
-      hearsItself: said.self === true,
+      receivesOwn: said.self === true,
       acknowledged: said.ack === true,
       presenceKey: typeof seen.key === 'string' && seen.key ? seen.key : randomUUID(),
       seesPresence: seen.enabled === true,
@@ -160,9 +160,9 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     return channel
   }
 
-  // == what a client says ==
+  // == messages from clients ==
 
-  async function hearText(socket: WebSocket, key: string, message: Message): Promise<void> {
+  async function receiveText(socket: WebSocket, key: string, message: Message): Promise<void> {
     const [joinRef, ref, address, event, content] = message
     const answer = (status: 'ok' | 'error', response: unknown = {}) =>
       socket.send(JSON.stringify([joinRef, ref, address, 'phx_reply', { status, response }]))
@@ -205,7 +205,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     }
   }
 
-  function hearBroadcast(socket: WebSocket, frame: Uint8Array): void {
+  function receiveBroadcast(socket: WebSocket, frame: Uint8Array): void {
     const said = readBroadcast(frame)
     const channel = said && sockets.get(socket)?.get(said.topic.replace(/^realtime:/, ''))
     if (!channel || expired(channel.caller)) return
@@ -242,9 +242,9 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
           // The embedded database responds without leaving the event loop's turn, so a burst would starve other requests.
           await setImmediate()
           backlog--
-          if (binary) return hearBroadcast(socket, data)
+          if (binary) return receiveBroadcast(socket, data)
           const message = readMessage(data.toString())
-          return message ? hearText(socket, key, message) : undefined
+          return message ? receiveText(socket, key, message) : undefined
         })
         .catch((error) => {
           logFailure('live channel', error)
@@ -254,7 +254,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   })
 
   async function upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
-    // From here on the HTTP server no longer hears of this connection's errors, and an unheard one ends the process.
+    // After the upgrade the HTTP server no longer handles this socket's errors, and an unhandled one ends the process.
     connection.on('error', () => connection.destroy())
     const refuse = (status: string) => void connection.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`)
     const [path, query] = (request.url ?? '').split('?')

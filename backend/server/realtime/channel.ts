@@ -17,7 +17,7 @@ export interface Channel {
   topic: string
   joinRef: string | null
   caller: Caller
-  hearsItself: boolean
+  receivesOwn: boolean
   acknowledged: boolean
   presenceKey: string
   seesPresence: boolean

@@ -21,7 +21,7 @@ export class Presence {
     return people
   }
 
-  /** Enters what a channel says of itself, or takes it out when there is nothing to say. */
+  /** Sets a channel's presence state, or removes it when there is none. */
   set(channel: Channel, said: Record<string, unknown> | null): void {
     const { topic, presenceKey: key } = channel
     const present = this.topics.get(topic) ?? new Map<Channel, Meta>()

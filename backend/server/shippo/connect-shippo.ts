@@ -2,7 +2,7 @@ import type { CarrierAccountPaginatedList } from 'shippo'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { keepCredential, readCredential, saveConnectorSettings } from '../integrations/connector-settings.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 
 interface ShippoConnection {
   enabled: boolean
@@ -16,7 +16,7 @@ interface ShippoConnection {
 export async function connectShippo(backend: Backend, storeId: string, connection: ShippoConnection) {
   const token = connection.token ?? (await readCredential(backend, storeId, 'shippo_token'))
   if (!token) throw new HttpError('invalid_request', 'API token is required.')
-  await askProvider<CarrierAccountPaginatedList>(backend, 'shippo', '/carrier_accounts', {
+  await callProvider<CarrierAccountPaginatedList>(backend, 'shippo', '/carrier_accounts', {
     headers: { authorization: `ShippoToken ${token}` },
     query: { results: '1' },
   })

@@ -2,7 +2,7 @@ import { resolveFieldOwnership } from '../../../src/services/integrations/field-
 import type { Backend } from '../backend.ts'
 import type { Source } from '../feeds/source.ts'
 import { handleOf } from './handle-of.ts'
-import { askSource, availableOf, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
+import { availableOf, callSourceShop, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
 
 const LINKS_A_TURN = 250
 const GRAMS: Record<string, number> = { GRAMS: 1, KILOGRAMS: 1000, OUNCES: 28.3495, POUNDS: 453.592 }
@@ -84,7 +84,7 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
   const levels = new Map<string, Level>()
   let after: string | null = null
   do {
-    const { productVariants }: Page = await askSource(backend, source, VARIANTS, {
+    const { productVariants }: Page = await callSourceShop(backend, source, VARIANTS, {
       after,
       location: source.synced_location_id,
     })

@@ -5,7 +5,7 @@ import { HttpError } from '../edge-function.ts'
 import { keepCredential, readCredential } from '../integrations/connector-settings.ts'
 import { appOf, NotConnected } from '../oauth/connection.ts'
 import { OAUTH_PROVIDERS } from '../oauth/directory.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 
 const API_VERSION = '2026-04'
@@ -43,7 +43,7 @@ export async function requestGrant(
   fields: Record<string, string>,
 ): Promise<string> {
   const { clientId, clientSecret } = await appOf({ backend, storeId, provider: 'shopify' })
-  const grant = await askProvider<Grant | null>(backend, 'shopify', OAUTH_PROVIDERS.shopify.token[1], {
+  const grant = await callProvider<Grant | null>(backend, 'shopify', OAUTH_PROVIDERS.shopify.token[1], {
     accountUrl: `https://${shop}`,
     headers: { accept: 'application/json' },
     form: { client_id: clientId, client_secret: clientSecret, ...fields },
@@ -80,7 +80,7 @@ async function accessTokenOf(account: ShopifyAccount): Promise<string> {
 }
 
 /** Runs a query or mutation of the Admin API. It throws `NotConnected` when Shopify no longer takes the sign-in. */
-export async function askShopify<Data>(
+export async function callShopify<Data>(
   account: ShopifyAccount,
   query: string,
   variables: object = {},
@@ -88,7 +88,7 @@ export async function askShopify<Data>(
   for (let retries = 0; ; retries++) {
     const { data, errors } = await accessTokenOf(account)
       .then((token) =>
-        askProvider<
+        callProvider<
           Pick<FetchResponseBody<Data>, 'data'> & {
             errors?: { message: string; extensions?: { code?: string } }[]
           }

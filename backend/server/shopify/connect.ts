@@ -3,7 +3,7 @@ import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
 import { importJob } from '../feeds/feeds.jobs.ts'
 import { DEFAULT_CATEGORY, requireSource } from '../feeds/source.ts'
 import { connectorActions } from '../integrations/connector-actions.ts'
-import { askShopify, type ShopifyAccount } from './client.ts'
+import { callShopify, type ShopifyAccount } from './client.ts'
 import { finishShopifySignIn, startShopifySignIn } from './sign-in.ts'
 import { findShopifySource } from './source.ts'
 
@@ -16,7 +16,7 @@ const SUBSCRIBE = `mutation Subscribe($topic: WebhookSubscriptionTopic!, $uri: S
 type Location = { id: string; name: string }
 
 async function describeShop(account: ShopifyAccount) {
-  const { shop, currentAppInstallation } = await askShopify<{
+  const { shop, currentAppInstallation } = await callShopify<{
     shop: { name: string }
     currentAppInstallation: { accessScopes: { handle: string }[] }
   }>(account, GRANTS)
@@ -27,7 +27,7 @@ async function describeShop(account: ShopifyAccount) {
     write_inventory: scopes.includes('write_inventory'),
   }
   const locations = capabilities.read_locations
-    ? (await askShopify<{ locations: { nodes: Location[] } }>(account, LOCATIONS)).locations.nodes
+    ? (await callShopify<{ locations: { nodes: Location[] } }>(account, LOCATIONS)).locations.nodes
     : []
   return { shop: shop.name, capabilities, locations }
 }
@@ -36,7 +36,7 @@ async function describeShop(account: ShopifyAccount) {
 async function subscribe(account: ShopifyAccount): Promise<string | null> {
   const { publicUrl } = account.backend.settings
   for (const topic of ['INVENTORY_LEVELS_UPDATE', 'APP_UNINSTALLED']) {
-    const answer = await askShopify<{ webhookSubscriptionCreate: { userErrors: { message: string }[] } }>(
+    const answer = await callShopify<{ webhookSubscriptionCreate: { userErrors: { message: string }[] } }>(
       account,
       SUBSCRIBE,
       {

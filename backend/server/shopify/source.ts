@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import type { Source } from '../feeds/source.ts'
 import { expire, NotConnected } from '../oauth/connection.ts'
-import { askShopify } from './client.ts'
+import { callShopify } from './client.ts'
 
 export async function findShopifySource({ database }: Backend, storeId: string): Promise<Source | undefined> {
   const [source] = await database.query<Source>(
@@ -12,14 +12,14 @@ export async function findShopifySource({ database }: Backend, storeId: string):
 }
 
 /** Asks a source's shop. A lost sign-in marks the source for reconnecting and tells the store. */
-export function askSource<Data>(
+export function callSourceShop<Data>(
   backend: Backend,
   source: Source,
   query: string,
   variables?: object,
 ): Promise<Data> {
   const account = { backend, storeId: source.store_id, shop: source.feed_url ?? '' }
-  return askShopify<Data>(account, query, variables).catch(async (error: unknown) => {
+  return callShopify<Data>(account, query, variables).catch(async (error: unknown) => {
     throw error instanceof NotConnected ? await expire({ ...account, provider: 'shopify' }) : error
   })
 }

@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import type { Source } from '../feeds/source.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import { askSource, availableOf, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
+import { availableOf, callSourceShop, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
 
 const BATCH_SIZE = 50
 
@@ -30,7 +30,7 @@ async function send(backend: Backend, source: Source, link: Link, { key, from, t
     quantity: to,
     changeFromQuantity: from,
   }
-  const [refusal] = await askSource<{
+  const [refusal] = await callSourceShop<{
     inventorySetQuantities: { userErrors: { code?: string; message: string }[] }
   }>(backend, source, SET_QUANTITY, {
     key,
@@ -62,7 +62,7 @@ export async function syncStock(backend: Backend, source: Source): Promise<boole
   )
   if (!links.length) return false
   for (const link of links) if (link.sending) await send(backend, source, link, link.sending)
-  const { nodes } = await askSource<{ nodes: (InventoryItem | null)[] }>(backend, source, LEVELS, {
+  const { nodes } = await callSourceShop<{ nodes: (InventoryItem | null)[] }>(backend, source, LEVELS, {
     ids: links.map((link) => link.inventory_item_id),
     location: source.synced_location_id,
   })

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { VerifiedTransaction } from '../payments/paystack.ts'
-import { askProvider } from '../providers/ask-provider.ts'
+import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 
 type PaymentStatus = 'open' | 'applied' | 'refund_due' | 'refunded'
@@ -24,7 +24,7 @@ export function requireProcessor(backend: Backend): void {
 async function ask<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
   requireProcessor(backend)
   const bearer = backend.settings.platformPaystackSecretKey ?? ''
-  return (await askProvider<{ data: Data }>(backend, 'paystack', path, { bearer, json })).data
+  return (await callProvider<{ data: Data }>(backend, 'paystack', path, { bearer, json })).data
 }
 
 /** Null for a reference that the processor has never seen: its window was not opened. */

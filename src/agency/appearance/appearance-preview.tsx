@@ -95,7 +95,7 @@ export function AppearancePreview({ look, brandName }: { look: AppearanceOverrid
             </p>
           </div>
           <span
-            className="shrink-0 bg-brand-500 font-semibold text-white"
+            className="shrink-0 bg-brand-600 font-semibold text-white"
             style={{ ...raised, padding: space(8, 16) }}
           >
             New order

@@ -1,8 +1,8 @@
 import { requiredText } from '@/shared/forms/schemas'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 
 export const statusBadge = ({ is_enabled }: { is_enabled: boolean }) =>
-  is_enabled ? <Badge tone="success">On</Badge> : <Badge>Off</Badge>
+  is_enabled ? <StatusBadge tone="success">On</StatusBadge> : <StatusBadge>Off</StatusBadge>
 
 export const optionalLabel = (label: string) => (
   <>

@@ -1,12 +1,12 @@
 import { KeyRound, Power, SearchX } from 'lucide-react'
-import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { formatCount } from '@/foundation/text/plural'
 import { AppLogo } from '@/shared/connect/app-logo'
 import { CopyButton } from '@/shared/connect/copy-button'
-import { Badge } from '@/ui/badge'
+import { useListState } from '@/shared/lists/use-list-state'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { matchesSearch } from '@/ui/matches-search'
@@ -25,7 +25,7 @@ import {
 } from './connect-apps-service'
 
 const statusBadge = ({ is_active }: AgencyConnectClient) =>
-  is_active ? <Badge tone="success">Active</Badge> : <Badge>Inactive</Badge>
+  is_active ? <StatusBadge tone="success">Active</StatusBadge> : <StatusBadge>Inactive</StatusBadge>
 
 const nameCell = ({ logo_url, name, description }: AgencyConnectClient) => (
   <span className="flex items-center gap-3">
@@ -49,7 +49,8 @@ interface ConnectAppListProps {
 export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
   const { agency } = useAgency()
   const timeZone = useStoreTimezone()
-  const [search, setSearch] = useState('')
+  const list = useListState({ filters: { search: '' } })
+  const { search } = list.filters
   const { confirm, dialog } = useConfirmDialog()
   const change = useAppMutation({
     mutationFn: async ({ client_id, is_active, rotating }: AgencyConnectClient & { rotating?: boolean }) =>
@@ -97,7 +98,11 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
         error={change.error}
         fallback={change.variables?.rotating ? 'Failed to rotate the secret' : 'Failed to update the app'}
       />
-      <SearchField label="Search by name or client ID" value={search} onValueChange={setSearch} />
+      <SearchField
+        label="Search by name or client ID"
+        value={search}
+        onValueChange={(search) => list.setFilters({ search })}
+      />
       <p className="text-ink-soft text-sm">{`Showing ${found.length} of ${clients.length} apps`}</p>
       <ResponsiveDataList
         label="Connect apps"

@@ -4,8 +4,7 @@ import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
-  CUSTOM_FIELD_ENTITY_LABELS,
-  CUSTOM_FIELD_ENTITY_TYPES,
+  CUSTOM_FIELD_ENTITY_OPTIONS,
   CUSTOM_FIELD_TYPE_OPTIONS,
   type CustomFieldEntity,
 } from '@/services/custom-fields'
@@ -29,11 +28,6 @@ import {
 } from './custom-fields-service'
 import { fieldSchema, type NewAgencyField } from './field-schema'
 
-const RECORD_OPTIONS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({
-  value,
-  label: CUSTOM_FIELD_ENTITY_LABELS[value],
-}))
-
 const labelIn = (options: { value: string; label: string }[], raw: string) =>
   options.find(({ value }) => value === raw)?.label ?? raw
 
@@ -53,14 +47,14 @@ const COLUMNS: DataListColumn<AgencyCustomFieldSummary>[] = [
     mobile: 'hidden',
     cell: (field) => <TitledCell title={field.field_label} detail={describe(field)} />,
   },
-  { key: 'on', header: 'On', cell: ({ entity_type }) => labelIn(RECORD_OPTIONS, entity_type) },
+  { key: 'on', header: 'On', cell: ({ entity_type }) => labelIn(CUSTOM_FIELD_ENTITY_OPTIONS, entity_type) },
   { key: 'clients', header: 'Clients', numeric: true, cell: ({ stores }) => stores },
 ]
 
 interface FieldFormProps {
   agencyId: string
   record: CustomFieldEntity
-  /** Hears the kind of record that was chosen last, which the next form starts with. */
+  /** Called with the record type that was chosen last, the next form's default. */
   onClose: (record: CustomFieldEntity) => void
 }
 
@@ -93,7 +87,7 @@ function FieldForm({ agencyId, record, onClose }: FieldFormProps) {
           placeholder="Account manager"
           autoFocus
         />
-        <SelectField form={form} name="entity_type" label="Record" options={RECORD_OPTIONS} />
+        <SelectField form={form} name="entity_type" label="Record" options={CUSTOM_FIELD_ENTITY_OPTIONS} />
         <SelectField
           form={form}
           name="field_type"

@@ -59,13 +59,8 @@ export default function AcceptClientInvitePage() {
           placeholder="jane@example.com"
         />
         <ControlField form={form} name="password" label="Password">
-          {({ value, onValueChange }) => (
-            <PasswordInput
-              value={value}
-              onValueChange={onValueChange}
-              autoComplete="new-password"
-              placeholder="Create a password"
-            />
+          {(control) => (
+            <PasswordInput {...control} autoComplete="new-password" placeholder="Create a password" />
           )}
         </ControlField>
         <TextField

@@ -52,13 +52,8 @@ export default function AcceptTeamInvitePage() {
           placeholder="Jane Doe"
         />
         <ControlField form={form} name="password" label="Password">
-          {({ value, onValueChange }) => (
-            <PasswordInput
-              value={value}
-              onValueChange={onValueChange}
-              autoComplete="new-password"
-              placeholder="Create a password"
-            />
+          {(control) => (
+            <PasswordInput {...control} autoComplete="new-password" placeholder="Create a password" />
           )}
         </ControlField>
         <p className="text-ink-faint text-sm">

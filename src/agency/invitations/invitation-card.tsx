@@ -6,7 +6,7 @@ import { useBranding } from '@/foundation/deployment/use-branding'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 
-/** The link's token, and the name that the page speaks under. */
+/** The link's token, and the brand name that the page shows. */
 export function useInvitation() {
   const { branding, isAgency } = useBranding()
   const [params] = useSearchParams()

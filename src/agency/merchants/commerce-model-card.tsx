@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText } from '@/shared/forms/schemas'
@@ -114,7 +115,7 @@ function UnderReview({ request }: { request: WholesaleConversionRequest }) {
           </Button>
         }
       >
-        {`Requested ${new Date(request.requested_at).toLocaleDateString()} as ${vendorLabel(request.vendor_type)}. We will email you the decision.`}
+        {`Requested ${formatStoreDate(request.requested_at)} as ${vendorLabel(request.vendor_type)}. We will email you the decision.`}
       </Notice>
       {dialog}
     </>

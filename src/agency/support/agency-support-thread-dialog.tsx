@@ -1,12 +1,13 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { TextareaField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { useAgency } from '../use-agency'
 import { type AgencySupportTicket, ownTicketsQuery, replyToAgencyTicket } from './support-service'
-import { formatTicketDateTime, ticketStatusBadge, ticketSubject } from './ticket-display'
+import { ticketStatusBadge, ticketSubject } from './ticket-display'
 
 const schema = z.object({ message: z.string().trim() })
 
@@ -32,7 +33,7 @@ export function AgencySupportThreadDialog({
       description={
         <span className="flex flex-wrap items-center gap-2">
           {ticketStatusBadge(ticket)}
-          {`Raised ${formatTicketDateTime(ticket.created_at)}`}
+          {`Raised ${formatStoreDateTime(ticket.created_at)}`}
         </span>
       }
       submitLabel="Send reply"
@@ -48,7 +49,7 @@ export function AgencySupportThreadDialog({
             <p className="whitespace-pre-wrap break-words rounded-lg bg-canvas p-3 text-ink">
               {ticket.last_reply}
             </p>
-            <p className="text-ink-faint text-xs">{formatTicketDateTime(ticket.last_reply_at)}</p>
+            <p className="text-ink-faint text-xs">{formatStoreDateTime(ticket.last_reply_at)}</p>
           </>
         ) : (
           <p className="text-ink-faint">{`No reply yet. ${PRODUCT_NAME} will answer here.`}</p>

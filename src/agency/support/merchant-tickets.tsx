@@ -1,5 +1,6 @@
 import { LifeBuoy, TriangleAlert } from 'lucide-react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Badge, type Tone } from '@/ui/badge'
@@ -11,7 +12,7 @@ import { SearchField } from '@/ui/search-field'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { Toolbar } from '@/ui/toolbar'
 import type { AgencySupportTicket as Ticket } from './support-service'
-import { formatTicketDateTime, ticketStatusBadge, ticketSubject } from './ticket-display'
+import { ticketStatusBadge, ticketSubject } from './ticket-display'
 
 const WITH_PLATFORM = `With ${PRODUCT_NAME}`
 
@@ -66,8 +67,8 @@ const COLUMNS: DataListColumn<Ticket>[] = [
   },
   { key: 'owner', header: 'Owner', cell: ownerBadge },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: ticketStatusBadge },
-  { key: 'raised', header: 'Raised', cell: ({ created_at }) => formatTicketDateTime(created_at) },
-  { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatTicketDateTime(updated_at) },
+  { key: 'raised', header: 'Raised', cell: ({ created_at }) => formatStoreDateTime(created_at) },
+  { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatStoreDateTime(updated_at) },
 ]
 
 export function TicketCounters({ tickets }: { tickets: Ticket[] }) {

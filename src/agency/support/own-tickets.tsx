@@ -2,13 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import { LifeBuoy } from 'lucide-react'
 import { useState } from 'react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { AgencySupportThreadDialog } from './agency-support-thread-dialog'
 import { type AgencySupportTicket, ownTicketsQuery } from './support-service'
-import { formatTicketDateTime, ticketStatusBadge, ticketSubject } from './ticket-display'
+import { ticketStatusBadge, ticketSubject } from './ticket-display'
 
 const excerpt = (text: string) => (text.length > 90 ? `${text.slice(0, 90)}…` : text)
 
@@ -27,7 +28,7 @@ const COLUMNS: DataListColumn<AgencySupportTicket>[] = [
     mobile: 'hidden',
     cell: ({ last_reply }) => excerpt(last_reply || '—'),
   },
-  { key: 'created', header: 'Created', cell: ({ created_at }) => formatTicketDateTime(created_at) },
+  { key: 'created', header: 'Created', cell: ({ created_at }) => formatStoreDateTime(created_at) },
 ]
 
 export function OwnTickets({ agencyId, onNewRequest }: { agencyId: string; onNewRequest: () => void }) {

@@ -7,9 +7,3 @@ export const ticketSubject = ({ subject }: AgencySupportTicket) => subject || 'S
 export const ticketStatusBadge = ({ status }: AgencySupportTicket) => (
   <StatusBadge tone={SUPPORT_REQUEST_STATUS_CLASSES[status ?? '']}>{status ?? 'Open'}</StatusBadge>
 )
-
-/** In the viewer's own locale and zone. */
-export function formatTicketDateTime(value: string | null): string {
-  const date = new Date(value ?? '')
-  return Number.isNaN(date.getTime()) ? '—' : date.toLocaleString()
-}

@@ -1,25 +1,22 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, Mail, Send } from 'lucide-react'
+import { Mail } from 'lucide-react'
 import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type AgencyInvitation, agencyInvitationsQuery } from '@/services/agencies/agency-service'
+import { INVITATION_STATUS_TONES, useInvitationActions } from '@/shared/invitations/use-invitation-actions'
 import { QueryState } from '@/shared/lists/query-state'
-import { StatusBadge, type Tone } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
-import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { AGENCY_ROLE_LABELS } from './team-roles'
 import { resendAgencyInvitation, revokeAgencyInvitation } from './team-service'
-
-const STATUS_TONES: Record<string, Tone> = { accepted: 'success', pending: 'warning' }
 
 const roleLabel = ({ role }: AgencyInvitation) => (role ? AGENCY_ROLE_LABELS[role] : '—')
 
 const statusBadge = ({ status }: AgencyInvitation) => (
-  <StatusBadge tone={STATUS_TONES[status]}>{status}</StatusBadge>
+  <StatusBadge tone={INVITATION_STATUS_TONES[status]}>{status}</StatusBadge>
 )
 
 const columnsIn = (timeZone: string): DataListColumn<AgencyInvitation>[] => [
@@ -45,7 +42,6 @@ export function InvitationsTab({ agencyId }: { agencyId: string }) {
   const invitations = agencyInvitationsQuery(agencyId, 'member')
   const query = useQuery(invitations)
   const timeZone = useStoreTimezone()
-  const { confirm, dialog } = useConfirmDialog()
   const resend = useAppMutation({
     mutationFn: ({ id }: AgencyInvitation) => resendAgencyInvitation(id),
     invalidates: [invitations.queryKey],
@@ -58,34 +54,12 @@ export function InvitationsTab({ agencyId }: { agencyId: string }) {
     successToast: (_, { email }) => ({ title: 'Invitation revoked', description: email, variant: 'success' }),
     errorToast: explainedAs('Could not revoke'),
   })
-  async function askToRevoke(invitation: AgencyInvitation) {
-    const confirmed = await confirm({
-      title: `Revoke the invitation for ${invitation.email}?`,
-      message: 'Their invitation link stops working immediately.',
-      confirmLabel: 'Revoke',
-      tone: 'danger',
-    })
-    if (confirmed) revoke.mutate(invitation)
-  }
-  const actions = (invitation: AgencyInvitation) =>
-    invitation.status === 'pending' ? (
-      <>
-        <IconButton
-          label="Send this invitation again"
-          icon={<Send />}
-          busy={resend.pendingInput?.id === invitation.id}
-          onClick={() => resend.mutate(invitation)}
-        />
-        <IconButton
-          label="Revoke this invitation"
-          icon={<Ban />}
-          busy={revoke.pendingInput?.id === invitation.id}
-          onClick={() => askToRevoke(invitation)}
-        />
-      </>
-    ) : (
-      '—'
-    )
+  const { actions, dialog } = useInvitationActions<AgencyInvitation>({
+    resend,
+    resendLabel: 'Send this invitation again',
+    revoke,
+    revokeMessage: 'Their invitation link stops working immediately.',
+  })
   return (
     <QueryState
       query={query}

@@ -1,8 +1,7 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
+import { CompactPagination } from '@/shared/lists/compact-pagination'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Card } from '@/ui/card'
-import { IconButton } from '@/ui/icon-button'
-import { pageCount, pageRange, pageRows } from '@/ui/pagination'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { AnalyticsDimensionRow } from './analytics-summary'
 
@@ -23,29 +22,9 @@ export function AnalyticsDimensionTable({
   value,
   icon,
 }: AnalyticsDimensionTableProps) {
-  const [chosenPage, setPage] = useState(1)
-  const pages = pageCount(rows.length, ANALYTICS_TABLE_PAGE_SIZE)
-  const page = Math.min(chosenPage, pages)
-  const { first, last } = pageRange(page, rows.length, ANALYTICS_TABLE_PAGE_SIZE)
-  const footer = pages > 1 && (
-    <div className="flex w-full items-center gap-2 text-ink-soft text-sm tabular-nums">
-      <p className="mr-auto">{`Showing ${first}–${last} of ${rows.length}`}</p>
-      <IconButton
-        label="Previous page"
-        icon={<ChevronLeft />}
-        size="sm"
-        disabled={page === 1}
-        onClick={() => setPage(page - 1)}
-      />
-      {`${page} / ${pages}`}
-      <IconButton
-        label="Next page"
-        icon={<ChevronRight />}
-        size="sm"
-        disabled={page === pages}
-        onClick={() => setPage(page + 1)}
-      />
-    </div>
+  const list = useListState({ filters: {}, pageSize: ANALYTICS_TABLE_PAGE_SIZE })
+  const footer = rows.length > ANALYTICS_TABLE_PAGE_SIZE && (
+    <CompactPagination label={title} {...list.pagination(rows.length)} />
   )
   return (
     <Card title={title} footer={footer}>
@@ -60,7 +39,7 @@ export function AnalyticsDimensionTable({
             </tr>
           </thead>
           <tbody>
-            {pageRows(rows, page, ANALYTICS_TABLE_PAGE_SIZE).map((row) => (
+            {list.pageOf(rows).map((row) => (
               <tr key={row.key}>
                 <TableCell className="w-1/2 max-w-0">
                   <span className="flex items-center gap-2 [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-faint">

@@ -1,5 +1,5 @@
 import { capitalize } from '@/foundation/text/words'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 
 export const STATUSES = ['draft', 'scheduled', 'published', 'archived'] as const
 
@@ -13,5 +13,5 @@ const CONTENT_STATUS_COLORS: Record<string, Tone> = {
 export const STATUS_OPTIONS = STATUSES.map((value) => ({ value, label: capitalize(value) }))
 
 export function ContentStatusBadge({ status, tone }: { status: string; tone?: Tone }) {
-  return <Badge tone={tone ?? CONTENT_STATUS_COLORS[status] ?? 'neutral'}>{capitalize(status)}</Badge>
+  return <StatusBadge tone={tone ?? CONTENT_STATUS_COLORS[status]}>{capitalize(status)}</StatusBadge>
 }

@@ -6,7 +6,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -24,7 +24,11 @@ const SUBSCRIBERS_PAGE_SIZE = 12
 
 const sourceOf = (row: NewsletterSubscriber) => row.source || '—'
 const statusOf = (row: NewsletterSubscriber) =>
-  row.status === 'subscribed' ? <Badge tone="success">Subscribed</Badge> : <Badge>Unsubscribed</Badge>
+  row.status === 'subscribed' ? (
+    <StatusBadge tone="success">Subscribed</StatusBadge>
+  ) : (
+    <StatusBadge>Unsubscribed</StatusBadge>
+  )
 
 export function NewsletterSubscribersTab() {
   const storeId = useStoreId()

@@ -82,7 +82,7 @@ export function GiftCardList({
       cell: (card) => (
         <>
           <p>{card.code}</p>
-          <p className={DETAIL}>Issued to: {card.issued_to}</p>
+          <p className={DETAIL}>Issued to: {card.issued_to || 'N/A'}</p>
         </>
       ),
     },

@@ -1,18 +1,18 @@
 import type { UseQueryResult } from '@tanstack/react-query'
-import { ChevronLeft, ChevronRight, CircleCheck, CircleMinus, RotateCw, TriangleAlert } from 'lucide-react'
+import { CircleCheck, CircleMinus, RotateCw, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { CompactPagination } from '@/shared/lists/compact-pagination'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
-import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageCount, pageRange } from '@/ui/pagination'
+import { pageCount } from '@/ui/pagination'
 import { type ActivityEntry, activityDetail, formatActivityAge } from './activity-text'
 
 const PAGE_SIZE = 10
 
-/** What a connector says of an entry: its name, how it went out, and an icon for its channel. */
+/** How a connector describes an entry: its name, how it was sent, and an icon for its channel. */
 type Describe<Entry> = (entry: Entry) => { label: string; sent: string; icon?: ReactNode }
 
 function StatusIcon({ status }: { status: string }) {
@@ -28,14 +28,12 @@ function Pages<Entry extends ActivityEntry>({
   entries: Entry[]
   describe: Describe<Entry>
 }) {
-  const { page, setPage, pageOf } = useListState({ filters: {}, pageSize: PAGE_SIZE })
-  const pages = pageCount(entries.length, PAGE_SIZE)
-  if (page > pages) setPage(1)
-  const { first, last } = pageRange(page, entries.length, PAGE_SIZE)
+  const list = useListState({ filters: {}, pageSize: PAGE_SIZE })
+  if (list.page > pageCount(entries.length, PAGE_SIZE)) list.setPage(1)
   return (
     <>
       <ul className="divide-y divide-line-soft">
-        {pageOf([...entries.entries()]).map(([position, entry]) => {
+        {list.pageOf([...entries.entries()]).map(([position, entry]) => {
           const { label, sent, icon } = describe(entry)
           return (
             <li
@@ -55,24 +53,12 @@ function Pages<Entry extends ActivityEntry>({
           )
         })}
       </ul>
-      {pages > 1 && (
-        <div className="flex items-center gap-2 border-line-soft border-t px-5 py-2 text-ink-soft text-sm tabular-nums">
-          <p className="flex-1">{`Showing ${first}–${last} of ${entries.length}`}</p>
-          <IconButton
-            label="Previous page"
-            icon={<ChevronLeft />}
-            disabled={page === 1}
-            onClick={() => setPage(page - 1)}
-          />
-          {`${page} / ${pages}`}
-          <IconButton
-            label="Next page"
-            icon={<ChevronRight />}
-            disabled={page === pages}
-            onClick={() => setPage(page + 1)}
-          />
-        </div>
-      )}
+      <CompactPagination
+        label="activity"
+        buttonSize="md"
+        className="border-line-soft border-t px-5 py-2"
+        {...list.pagination(entries.length)}
+      />
     </>
   )
 }

@@ -20,7 +20,7 @@ export const isReturningFrom = (provider: OAuthReturn['provider'], oauth: OAuthP
 
 const SECTION_OF = { klaviyo: 'marketing', quickbooks: 'accounting' }
 
-/** Completes a return from Klaviyo or QuickBooks. Whoever it is from, its code and state leave the URL. */
+/** Completes an OAuth redirect from Klaviyo or QuickBooks. The code and state are removed from the URL in any case. */
 export function useOAuthReturn(showSection: (id: string) => void) {
   const { storeId } = useCurrentStore()
   const navigate = useNavigate()

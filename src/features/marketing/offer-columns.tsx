@@ -1,7 +1,7 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { Promotion } from '@/services/marketing/promotions-service'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import type { DataListColumn } from '@/ui/responsive-data-list'
 import { shownStatus } from './offer-rows'
 
@@ -11,11 +11,7 @@ const day = (date: string | null) => (date ? formatStoreDate(date) : '')
 
 export function statusBadge(offer: Offer) {
   const status = shownStatus(offer)
-  return (
-    <Badge className="capitalize" tone={status === 'active' ? 'success' : 'neutral'}>
-      {status}
-    </Badge>
-  )
+  return <StatusBadge tone={status === 'active' ? 'success' : 'neutral'}>{status}</StatusBadge>
 }
 
 export const STATUS_COLUMN: DataListColumn<Offer> = { key: 'status', header: 'Status', cell: statusBadge }

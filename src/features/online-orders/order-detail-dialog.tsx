@@ -13,6 +13,7 @@ import {
   OrderStatusBadge,
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -84,7 +85,7 @@ export function OrderDetailDialog({
       <div className="flex flex-wrap items-center gap-2">
         <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
         <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
-        {order.payment_method && <Badge>{order.payment_method}</Badge>}
+        {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
         {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
       </div>
       <div className="grid gap-4 sm:grid-cols-3">

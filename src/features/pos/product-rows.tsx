@@ -117,7 +117,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
               <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
-              <span className="block truncate text-ink-soft text-xs">
+              <span className="line-clamp-2 text-ink-soft text-xs @2xl:line-clamp-1">
                 {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
               </span>
             </td>

@@ -6,7 +6,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -37,7 +37,9 @@ const SOURCES: Record<string, string> = {
 const TONES: Record<string, Tone> = { active: 'success', expired: 'warning', void: 'danger' }
 
 const nameOf = (credit: StoreCreditView) => credit.customer_name ?? 'Customer'
-const statusOf = ({ status }: StoreCreditView) => <Badge tone={TONES[status ?? '']}>{status}</Badge>
+const statusOf = ({ status }: StoreCreditView) => (
+  <StatusBadge tone={TONES[status ?? '']}>{status}</StatusBadge>
+)
 
 const twoLines = (first: string | null, second: string | null) => (
   <>

@@ -1,20 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, Mail, Send } from 'lucide-react'
+import { Mail } from 'lucide-react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { formatCount } from '@/foundation/text/plural'
+import { INVITATION_STATUS_TONES, useInvitationActions } from '@/shared/invitations/use-invitation-actions'
 import { QueryState } from '@/shared/lists/query-state'
-import { StatusBadge, type Tone } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
-import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { capitalizeFieldName } from './activity/audit-labels'
 import { type Invitation, invitationsQuery } from './staff-service'
 import { useResendInvitation, useRevokeInvitation } from './use-staff-actions'
 
-const TONES: Record<string, Tone> = { accepted: 'success', pending: 'warning' }
 const DATES = [
   ['created_at', 'Sent'],
   ['accepted_at', 'Accepted'],
@@ -23,45 +21,18 @@ const DATES = [
 
 const roleOf = ({ role }: Invitation) => capitalizeFieldName(role)
 const statusOf = ({ status }: Invitation) => (
-  <StatusBadge tone={TONES[status]}>{capitalizeFieldName(status)}</StatusBadge>
+  <StatusBadge tone={INVITATION_STATUS_TONES[status]}>{capitalizeFieldName(status)}</StatusBadge>
 )
 
 export function InvitationsTab() {
   const query = useQuery(invitationsQuery(useStoreId()))
   const timeZone = useStoreTimezone()
-  const { confirm, dialog } = useConfirmDialog()
-  const resend = useResendInvitation()
-  const revoke = useRevokeInvitation()
-
-  async function askToRevoke(invitation: Invitation) {
-    const isSure = await confirm({
-      title: `Revoke the invitation for ${invitation.email}?`,
-      message: 'Their invitation link stops working immediately. You can invite them again later.',
-      confirmLabel: 'Revoke',
-      tone: 'danger',
-    })
-    if (isSure) revoke.mutate(invitation)
-  }
-
-  const actions = (invitation: Invitation) =>
-    invitation.status === 'pending' ? (
-      <>
-        <IconButton
-          label="Resend this invitation"
-          icon={<Send />}
-          busy={resend.pendingInput?.id === invitation.id}
-          onClick={() => resend.mutate(invitation)}
-        />
-        <IconButton
-          label="Revoke this invitation"
-          icon={<Ban />}
-          busy={revoke.pendingInput?.id === invitation.id}
-          onClick={() => askToRevoke(invitation)}
-        />
-      </>
-    ) : (
-      '—'
-    )
+  const { actions, dialog } = useInvitationActions<Invitation>({
+    resend: useResendInvitation(),
+    resendLabel: 'Resend this invitation',
+    revoke: useRevokeInvitation(),
+    revokeMessage: 'Their invitation link stops working immediately. You can invite them again later.',
+  })
 
   return (
     <QueryState query={query} errorTitle="Failed to load data">

@@ -1,6 +1,7 @@
 import { Lock, Pencil, Trash2, Users } from 'lucide-react'
 import { useAuth } from '@/foundation/auth/use-auth'
 import type { Role } from '@/foundation/backend/records'
+import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { canManageUser, type ManagementRight } from '@/foundation/users/role-levels'
 import type { StoreUser } from '@/foundation/users/user-service'
@@ -32,9 +33,8 @@ function ByWidth({ narrow, wide }: { narrow: string; wide: string }) {
 }
 
 function LastLogin({ user }: { user: StoreUser }) {
-  const at = new Date(user.last_login_at ?? user.last_active ?? Number.NaN)
-  if (Number.isNaN(at.getTime())) return 'Never'
-  return <ByWidth narrow={at.toLocaleDateString()} wide={at.toLocaleString()} />
+  const at = user.last_login_at ?? user.last_active
+  return at ? <ByWidth narrow={formatStoreDate(at)} wide={formatStoreDateTime(at)} /> : 'Never'
 }
 
 function Person({ user }: { user: StoreUser }) {
@@ -73,11 +73,7 @@ export function UserList({ users, roles, actorRole, onEdit }: UserListProps) {
 
   function status(user: StoreUser) {
     const isActive = user.status === 'active'
-    const badge = (
-      <StatusBadge tone={isActive ? 'success' : 'neutral'} className="capitalize">
-        {user.status}
-      </StatusBadge>
-    )
+    const badge = <StatusBadge tone={isActive ? 'success' : 'neutral'}>{user.status}</StatusBadge>
     if (!rightsOver(user).canEdit) return badge
     return (
       <Button

@@ -1,9 +1,9 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { removeLocal } from '@/foundation/runtime/local-storage'
 import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
@@ -90,12 +90,13 @@ const failed = (error: unknown, fallback: string): LoginResult => ({
 
 async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {
   const now = new Date().toISOString()
-  const { data, error } = await backendClient
-    .from('user_stores')
-    .select('*, store:stores(*)')
-    .eq('user_id', profile.id)
-    .eq('is_active', true)
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient
+      .from('user_stores')
+      .select('*, store:stores(*)')
+      .eq('user_id', profile.id)
+      .eq('is_active', true),
+  )
   const memberships = data.flatMap(({ store, ...row }) =>
     store
       ? [{ ...row, permissions: row.permissions ?? [], updated_at: row.updated_at ?? row.created_at, store }]

@@ -183,7 +183,7 @@ export const COUNTRY_CURRENCY: Record<string, string> = Object.fromEntries(
   }).flatMap(([currency, countries]) => countries.split(' ').map((code) => [code, currency])),
 )
 
-/** Country codes as a reader knows the countries; a code without a name stays as it is. */
+/** The countries' names; a code without a name stays as it is. */
 export function formatCountryCodes(codes: string[]): string {
   return codes.map((code) => OFFICIAL.get(code.toUpperCase()) ?? code).join(', ')
 }

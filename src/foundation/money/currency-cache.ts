@@ -32,7 +32,7 @@ export function clearCachedCurrency(storeId: string): void {
   } catch {}
 }
 
-/** For places without a store at hand: the currency of the only store that this browser knows. */
+/** For code that has no store id: the cached currency, if this browser has cached a single store's. */
 export function guessCachedCurrency(): CurrencyDescriptor {
   try {
     const [only, ...others] = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX))

@@ -1,6 +1,6 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { getCurrencySymbol } from '@/foundation/money/currencies'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY } from '@/foundation/money/money'
 
@@ -9,14 +9,14 @@ export type StoreCurrency = Row<'store_currencies'>
 /** A store's currencies, the one that it shows amounts in first. */
 export async function getStoreCurrencies(storeId: string): Promise<StoreCurrency[]> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('store_currencies')
-    .select('*')
-    .eq('store_id', storeId)
-    .order('is_default', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient
+      .from('store_currencies')
+      .select('*')
+      .eq('store_id', storeId)
+      .order('is_default', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 const storeCurrencyCache = new Map<string, CurrencyDescriptor>()

@@ -1,8 +1,9 @@
-import { PostgrestError, type PostgrestSingleResponse } from '@supabase/postgrest-js'
+import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import { refreshStoreInfoCache, requestCatalogCache } from '@/foundation/backend/edge-caches'
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { SORTED_CURRENCY_LIST } from '@/foundation/money/currency-list'
 import { getStoreCurrencies } from '@/foundation/money/store-currencies'
 import { settings } from '@/foundation/runtime/settings'
@@ -27,9 +28,8 @@ async function refreshBothCaches(storeId: string): Promise<void> {
 }
 
 /** Row-level security denies a write by matching no row, which must not count as success. */
-async function afterChange({ data, error }: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
-  if (error) throw new PostgrestError(error)
-  const [changed] = data
+async function afterChange(response: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
+  const [changed] = unwrap(response)
   if (!changed) throw new Error('This currency is gone, or your role does not allow changing it.')
   await refreshBothCaches(changed.store_id)
 }
@@ -71,27 +71,29 @@ export const storeCurrencyService = {
 
   async createStoreCurrency(storeId: string, fields: CurrencyFields): Promise<void> {
     await setStoreContext(storeId)
-    const { error } = await backendClient
-      .from('store_currencies')
-      .insert({ store_id: storeId, ...fields, updated_at: new Date().toISOString() })
-    if (error) throw new PostgrestError(error)
+    unwrap(
+      await backendClient
+        .from('store_currencies')
+        .insert({ store_id: storeId, ...fields, updated_at: new Date().toISOString() }),
+    )
     await refreshBothCaches(storeId)
   },
 
   async ensureStoreCurrency(storeId: string, fields: CurrencyFields): Promise<void> {
     await setStoreContext(storeId)
-    const { error } = await backendClient.rpc('ensure_store_currency', {
-      p_store_id: storeId,
-      p_currency_code: fields.currency_code,
-      p_currency_name: fields.currency_name ?? null,
-      p_currency_symbol: fields.currency_symbol ?? '',
-      p_exchange_rate: fields.exchange_rate ?? 1,
-      p_is_auto_conversion: fields.is_auto_conversion ?? true,
-      p_auto_conversion_rate: fields.auto_conversion_rate ?? fields.exchange_rate ?? 1,
-      p_is_default: fields.is_default ?? false,
-      p_is_active: fields.is_active ?? true,
-    })
-    if (error) throw new PostgrestError(error)
+    unwrap(
+      await backendClient.rpc('ensure_store_currency', {
+        p_store_id: storeId,
+        p_currency_code: fields.currency_code,
+        p_currency_name: fields.currency_name ?? null,
+        p_currency_symbol: fields.currency_symbol ?? '',
+        p_exchange_rate: fields.exchange_rate ?? 1,
+        p_is_auto_conversion: fields.is_auto_conversion ?? true,
+        p_auto_conversion_rate: fields.auto_conversion_rate ?? fields.exchange_rate ?? 1,
+        p_is_default: fields.is_default ?? false,
+        p_is_active: fields.is_active ?? true,
+      }),
+    )
     await refreshBothCaches(storeId)
   },
 
@@ -129,23 +131,25 @@ export const storeCurrencyService = {
   /** Replaces the whole list of regions in which the currency is offered. */
   async setCurrencyRegions(storeId: string, code: string, regions: CurrencyRegion[]): Promise<void> {
     await setStoreContext(storeId)
-    const { error } = await backendClient.rpc('set_currency_regions', {
-      p_store_id: storeId,
-      p_currency_code: code,
-      p_regions: regions,
-    })
-    if (error) throw new PostgrestError(error)
+    unwrap(
+      await backendClient.rpc('set_currency_regions', {
+        p_store_id: storeId,
+        p_currency_code: code,
+        p_regions: regions,
+      }),
+    )
     await refreshCurrencyCache(storeId)
   },
 
   /** The currency for shoppers outside every region; null for none. */
   async setFallbackCurrency(storeId: string, code: string | null): Promise<void> {
     await setStoreContext(storeId)
-    const { error } = await backendClient.rpc('set_fallback_currency', {
-      p_store_id: storeId,
-      p_currency_code: code,
-    })
-    if (error) throw new PostgrestError(error)
+    unwrap(
+      await backendClient.rpc('set_fallback_currency', {
+        p_store_id: storeId,
+        p_currency_code: code,
+      }),
+    )
     await refreshCurrencyCache(storeId)
   },
 

@@ -65,7 +65,7 @@ const readOwnedStores = (userId: string) =>
     .order('created_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
 
-/** Through the person's row: the home that this browser remembers may have let them go since. */
+/** Read from the user's row: they may have been removed from the home store that this browser remembers. */
 async function readHomeStore(userId: string) {
   const answer = await backendClient
     .from('users')

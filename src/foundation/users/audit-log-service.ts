@@ -1,7 +1,7 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export type AuditLogEntry = Row<'audit_log'>
 
@@ -28,9 +28,7 @@ export async function getAuditLog(
   if (entityType) query = query.eq('entity_type', entityType)
   if (action) query = query.eq('action', action)
   if (since) query = query.gte('occurred_at', since)
-  const { data, error } = await query.limit(limit)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(await query.limit(limit))
 }
 
 export interface AuditEvent {

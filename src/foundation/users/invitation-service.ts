@@ -1,11 +1,10 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export async function getEmployeeInvitationsByStore(storeId: string) {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('list_user_invitations', { p_store_id: storeId })
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(await backendClient.rpc('list_user_invitations', { p_store_id: storeId }))
   return data ?? []
 }
 

@@ -1,4 +1,3 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import {
   backendClient,
   DEFAULT_QUERY_CAP,
@@ -8,70 +7,61 @@ import {
 } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { NewRow, Row, RowChanges, Store } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { looksLikeEmail } from '@/foundation/text/email'
 import type { StoreMembership } from '@/foundation/users/auth-user'
 
 type User = Row<'users'>
 type WorkplaceStore = Pick<Store, 'id' | 'store_name' | 'store_code' | 'business_type' | 'is_active'>
 
+type Person = Pick<
+  User,
+  | 'id'
+  | 'name'
+  | 'email'
+  | 'status'
+  | 'avatar'
+  | 'last_active'
+  | 'last_login_at'
+  | 'created_at'
+  | 'updated_at'
+  | 'vendor_id'
+  | 'is_vendor'
+>
+
 /** Someone who works in a store, with the role and permissions that they hold there. */
-export interface StoreUser
-  extends Pick<
-    User,
-    | 'id'
-    | 'name'
-    | 'email'
-    | 'status'
-    | 'avatar'
-    | 'last_active'
-    | 'last_login_at'
-    | 'created_at'
-    | 'updated_at'
-    | 'vendor_id'
-    | 'is_vendor'
-  > {
+export interface StoreUser extends Person {
   role: string | null
   permissions: string[]
   stores: (Omit<StoreMembership, 'store'> & { store: WorkplaceStore })[]
 }
 
 export async function getUsers(): Promise<User[]> {
-  const { data, error } = await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP))
 }
 
 export async function searchUsers(term: string): Promise<User[]> {
   const sought = `%${escapeOrTerm(term)}%`
-  const { data, error } = await backendClient
-    .from('users')
-    .select('*')
-    .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${sought}`).join(','))
-    .order('name')
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient
+      .from('users')
+      .select('*')
+      .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${sought}`).join(','))
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
+const PERSON_COLUMNS =
+  'id, name, email, status, avatar, last_active, last_login_at, created_at, updated_at, vendor_id, is_vendor'
 const STORE_COLUMNS = 'id, store_name, store_code, business_type, is_active'
-const HOME_USER = `*, home:stores!users_store_id_fkey(${STORE_COLUMNS})` as const
+const HOME_USER =
+  `${PERSON_COLUMNS}, role, permissions, home:stores!users_store_id_fkey(${STORE_COLUMNS})` as const
 
-type HomeUser = User & { home: WorkplaceStore | null }
+type HomeUser = Person & Pick<User, 'role' | 'permissions'> & { home: WorkplaceStore | null }
 
 function atWork(
-  {
-    id,
-    name,
-    email,
-    status,
-    avatar,
-    last_active,
-    last_login_at,
-    created_at,
-    updated_at,
-    vendor_id,
-    is_vendor,
-  }: Omit<StoreUser, 'role' | 'permissions' | 'stores'>,
+  person: Person,
   role: string | null,
   permissions: string[],
   store: WorkplaceStore | null,
@@ -81,49 +71,28 @@ function atWork(
   const membership = store && {
     id: store.id,
     store_id: store.id,
-    user_id: id,
+    user_id: person.id,
     role: role ?? '',
     permissions,
     is_active: isActive,
-    created_at: created_at ?? now,
-    updated_at: updated_at ?? now,
+    created_at: person.created_at ?? now,
+    updated_at: person.updated_at ?? now,
     store,
   }
-  return {
-    ...{
-      id,
-      name,
-      email,
-      status,
-      avatar,
-      last_active,
-      last_login_at,
-      created_at,
-      updated_at,
-      vendor_id,
-      is_vendor,
-    },
-    role,
-    permissions,
-    stores: membership ? [membership] : [],
-  }
+  return { ...person, role, permissions, stores: membership ? [membership] : [] }
 }
 
-const atHome = (user: HomeUser) =>
-  atWork(user, user.role, user.permissions ?? [], user.home, user.status === 'active')
+const atHome = ({ home, role, permissions, ...person }: HomeUser) =>
+  atWork(person, role, permissions ?? [], home, person.status === 'active')
 
 /** A store's people from before memberships: those at home there, and the owner. */
 async function getHomeUsers(storeId: string): Promise<StoreUser[]> {
-  const users = await backendClient
-    .from('users')
-    .select(HOME_USER)
-    .eq('store_id', storeId)
-    .eq('status', 'active')
-  if (users.error) throw new PostgrestError(users.error)
-  const store = await backendClient.from('stores').select('owner_id').eq('id', storeId).single()
-  if (store.error) throw new PostgrestError(store.error)
-  const found: HomeUser[] = users.data
-  const ownerId = store.data.owner_id
+  const found: HomeUser[] = unwrap(
+    await backendClient.from('users').select(HOME_USER).eq('store_id', storeId).eq('status', 'active'),
+  )
+  const { owner_id: ownerId } = unwrap(
+    await backendClient.from('stores').select('owner_id').eq('id', storeId).single(),
+  )
   if (ownerId && !found.some(({ id }) => id === ownerId)) {
     const owner = await backendClient.from('users').select(HOME_USER).eq('id', ownerId).maybeSingle()
     if (owner.data) found.push(owner.data)
@@ -137,8 +106,8 @@ export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
     .from('user_stores')
     .select(
       `role, permissions, is_active,
-       user:users!user_stores_user_id_fkey(id, name, email, status, avatar, last_active, last_login_at, created_at, updated_at, vendor_id, is_vendor),
-       store:stores!user_stores_store_id_fkey(id, store_name, store_code, business_type, is_active)`,
+       user:users!user_stores_user_id_fkey(${PERSON_COLUMNS}),
+       store:stores!user_stores_store_id_fkey(${STORE_COLUMNS})`,
     )
     .eq('store_id', storeId)
   if (!data?.length) return getHomeUsers(storeId)
@@ -178,11 +147,10 @@ export async function checkUserExists(email: string): Promise<KnownUser> {
 
 async function findAccount(storeId: string | null | undefined, email: string): Promise<KnownUser['user']> {
   const address = email.trim().toLowerCase()
-  const { data, error } = storeId
+  const found = storeId
     ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
     : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
-  if (error) throw new PostgrestError(error)
-  return data[0]
+  return unwrap(found)[0]
 }
 
 /** Messages for the two rejections that users can act on. */
@@ -277,7 +245,7 @@ async function roleHere(userId: string): Promise<string | undefined> {
   return data?.role
 }
 
-/** Changes a person. A role is the one in the open store; so is the status, where the account is not the store's to change. */
+/** Updates a user. The role is that in the open store; so is the status, if the store may not change the account. */
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
   const { role, permissions, ...own } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined

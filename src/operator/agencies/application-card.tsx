@@ -10,7 +10,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { toastError } from '@/ui/toast'
-import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { useApplicationRejection } from '../use-application-rejection'
 import { approveAgencyApplication, type FiledApplication, rejectAgencyApplication } from './agencies-service'
 
 const schema = z.object({ slug: z.string() })
@@ -19,7 +19,6 @@ const invalidates = [['operator', 'agencies']]
 export function ApplicationCard({ application }: { application: FiledApplication }) {
   const { id, business_name, applicant_name, applicant_email, country, business_details } = application
   const timeZone = useStoreTimezone()
-  const { prompt, dialog } = usePromptDialog()
   const approve = useAppMutation({
     mutationFn: (slug: string) => approveAgencyApplication({ application_id: id, slug }),
     invalidates,
@@ -30,12 +29,9 @@ export function ApplicationCard({ application }: { application: FiledApplication
     }),
     errorToast: 'Approve failed',
   })
-  const reject = useAppMutation({
-    mutationFn: (reason: string) =>
-      rejectAgencyApplication({ application_id: id, reason: reason || undefined }),
+  const { askToReject, isRejecting, rejectionDialog } = useApplicationRejection({
+    reject: (reason) => rejectAgencyApplication({ application_id: id, reason: reason || undefined }),
     invalidates,
-    successToast: 'Application rejected',
-    errorToast: 'Reject failed',
   })
   const form = useZodForm({
     schema,
@@ -45,17 +41,6 @@ export function ApplicationCard({ application }: { application: FiledApplication
         ? approve.mutateAsync(slug)
         : toastError('Invalid slug', 'lowercase letters, numbers, hyphens.'),
   })
-  async function askToReject() {
-    const reason = await prompt({
-      title: 'Reject application',
-      label: 'Rejection reason',
-      message: 'Optional. Leave blank to reject without a reason.',
-      multiline: true,
-      required: false,
-      confirmLabel: 'Reject',
-    })
-    if (reason !== null) reject.mutate(reason)
-  }
   return (
     <Card
       title={business_name}
@@ -82,15 +67,15 @@ export function ApplicationCard({ application }: { application: FiledApplication
           variant="primary"
           icon={<Check />}
           busy={approve.isPending}
-          disabled={reject.isPending}
+          disabled={isRejecting}
         >
           Approve
         </Button>
-        <Button icon={<X />} busy={reject.isPending} disabled={approve.isPending} onClick={askToReject}>
+        <Button icon={<X />} busy={isRejecting} disabled={approve.isPending} onClick={askToReject}>
           Reject
         </Button>
       </Form>
-      {dialog}
+      {rejectionDialog}
     </Card>
   )
 }

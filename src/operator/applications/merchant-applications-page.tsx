@@ -7,8 +7,8 @@ import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Dialog } from '@/ui/dialog'
 import { PageHeader } from '@/ui/page-header'
-import { usePromptDialog } from '@/ui/use-prompt-dialog'
 import { type FulfillmentMode, MERCHANT_KEYS } from '../merchants/merchants-service'
+import { useApplicationRejection } from '../use-application-rejection'
 import { ApplicantCard } from './applicant-card'
 import { applicationAnswers } from './application-details'
 import {
@@ -40,7 +40,6 @@ function ApplicationAnswers({ app }: { app: MerchantApplication }) {
 }
 
 function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
-  const { prompt, dialog } = usePromptDialog()
   const [isChoosing, setIsChoosing] = useState(false)
   const approve = useAppMutation({
     mutationFn: (mode: FulfillmentMode) => approveMerchantApplication(app, mode),
@@ -48,26 +47,14 @@ function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
     successToast: (_, mode) => `Application approved (${mode}-fulfilled)`,
     errorToast: 'Approve failed',
   })
-  const reject = useAppMutation({
-    mutationFn: (reason: string) => rejectMerchantApplication(app.id, reason),
+  const { askToReject, isRejecting, rejectionDialog } = useApplicationRejection({
+    reject: (reason) => rejectMerchantApplication(app.id, reason),
     invalidates,
-    successToast: 'Application rejected',
-    errorToast: 'Reject failed',
+    reasonPrompt: { message: 'Visible to the applicant via email.', required: true },
   })
   function approveAs(mode: FulfillmentMode) {
     setIsChoosing(false)
     approve.mutate(mode)
-  }
-  async function askToReject() {
-    const reason = await prompt({
-      title: 'Reject application',
-      label: 'Rejection reason',
-      message: 'Visible to the applicant via email.',
-      multiline: true,
-      required: true,
-      confirmLabel: 'Reject',
-    })
-    if (reason !== null) reject.mutate(reason)
   }
   return (
     <ApplicantCard
@@ -80,14 +67,14 @@ function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
       actions={
         app.status === 'pending' && (
           <>
-            <Button icon={<X />} busy={reject.isPending} disabled={approve.isPending} onClick={askToReject}>
+            <Button icon={<X />} busy={isRejecting} disabled={approve.isPending} onClick={askToReject}>
               Reject
             </Button>
             <Button
               variant="primary"
               icon={<Check />}
               busy={approve.isPending}
-              disabled={reject.isPending}
+              disabled={isRejecting}
               onClick={() => setIsChoosing(true)}
             >
               Approve
@@ -97,7 +84,7 @@ function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
       }
     >
       <ApplicationAnswers app={app} />
-      {dialog}
+      {rejectionDialog}
       {isChoosing && (
         <Dialog
           title="Approve — set fulfillment mode"

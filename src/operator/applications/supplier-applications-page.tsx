@@ -7,6 +7,7 @@ import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { PageHeader } from '@/ui/page-header'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { useApplicationRejection } from '../use-application-rejection'
 import { ApplicantCard } from './applicant-card'
 import { businessDetails, dossierDetails } from './application-details'
 import { ReviewList } from './review-list'
@@ -62,13 +63,11 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
     successToast: 'Sent back to the agency',
     errorToast: 'Could not send it back',
   })
-  const reject = useAppMutation({
-    mutationFn: (reason: string) => rejectSupplierApplication(id, reason),
+  const { askToReject, isRejecting, rejectionDialog } = useApplicationRejection({
+    reject: (reason) => rejectSupplierApplication(id, reason),
     invalidates,
-    successToast: 'Application rejected',
-    errorToast: 'Reject failed',
   })
-  const isBusy = approve.isPending || sendBack.isPending || reject.isPending
+  const isBusy = approve.isPending || sendBack.isPending || isRejecting
 
   async function askForDetail() {
     const needed = await prompt({
@@ -80,17 +79,6 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
       confirmLabel: 'Send back',
     })
     if (needed !== null) sendBack.mutate(needed)
-  }
-  async function askToReject() {
-    const reason = await prompt({
-      title: 'Reject application',
-      label: 'Rejection reason',
-      message: 'Optional. Leave blank to reject without a reason.',
-      multiline: true,
-      required: false,
-      confirmLabel: 'Reject',
-    })
-    if (reason !== null) reject.mutate(reason)
   }
   return (
     <>
@@ -106,6 +94,7 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
         {approve.isPending ? 'Approving…' : 'Approve & invite'}
       </Button>
       {dialog}
+      {rejectionDialog}
     </>
   )
 }

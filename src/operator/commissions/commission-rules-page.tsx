@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { plural } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -72,7 +73,8 @@ const COLUMNS: DataListColumn<CommissionRule>[] = [
 
 export default function CommissionRulesPage() {
   const query = useQuery(commissionRulesQuery)
-  const [search, setSearch] = useState('')
+  const list = useListState({ filters: { search: '' } })
+  const { search } = list.filters
   const [isCreating, setCreating] = useState(false)
   const { confirm, dialog } = useConfirmDialog()
   const remove = useAppMutation({
@@ -120,7 +122,7 @@ export default function CommissionRulesPage() {
                 label="Search rules"
                 placeholder="Search rules by name, type, or scope"
                 value={search}
-                onValueChange={setSearch}
+                onValueChange={(search) => list.setFilters({ search })}
               />
             </Toolbar>
             <ResponsiveDataList

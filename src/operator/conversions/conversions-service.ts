@@ -18,7 +18,7 @@ export const conversionQueueQuery = (status: string) =>
     queryFn: () => listB2bConversionQueue(status),
   })
 
-/** The procedure also switches the store, audits, and tells the store or its agency. */
+/** The procedure also switches the store, writes the audit log, and notifies the store or its agency. */
 export async function reviewB2bConversion(
   { request_id, store_id }: ConversionQueueEntry,
   decision: 'approved' | 'rejected',

@@ -23,10 +23,33 @@ type Customer = Row<'operator_customers'>
 
 const nameOf = (customer: Customer) => customer.name || '—'
 
+/** Breaks before the @, where the column is too narrow for the address. */
+function emailOf({ email }: Customer) {
+  const [name, host] = (email || '—').split('@')
+  return (
+    <>
+      {name}
+      <wbr />
+      {host && `@${host}`}
+    </>
+  )
+}
+
 const columnsIn = (zone: string): DataListColumn<Customer>[] => [
   { key: 'name', header: 'Name', mobile: 'hidden', className: 'font-medium text-ink', cell: nameOf },
-  { key: 'store', header: 'Store', mobile: 'hidden', cell: storeLabel },
-  { key: 'email', header: 'Email', cell: (customer) => customer.email || '—' },
+  {
+    key: 'store',
+    header: 'Store',
+    mobile: 'hidden',
+    className: 'whitespace-normal text-ink-soft',
+    cell: storeLabel,
+  },
+  {
+    key: 'email',
+    header: 'Email',
+    className: 'whitespace-normal text-ink-soft',
+    cell: emailOf,
+  },
   { key: 'phone', header: 'Phone', cell: (customer) => customer.phone || '—' },
   { key: 'orders', header: 'Orders', numeric: true, cell: (customer) => customer.total_purchases ?? 0 },
   { key: 'last', header: 'Last purchase', cell: (customer) => formatStoreDate(customer.last_purchase, zone) },

@@ -65,15 +65,34 @@ export default function OperatorProductsPage() {
   })
   const { filters, setFilters } = list
   const columns: DataListColumn<Product>[] = [
-    { key: 'product', header: 'Product', mobile: 'hidden', cell: pictureAndName },
-    { key: 'store', header: 'Store', mobile: 'hidden', cell: storeLabel },
+    {
+      key: 'product',
+      header: 'Product',
+      mobile: 'hidden',
+      className: 'whitespace-normal',
+      cell: pictureAndName,
+    },
+    {
+      key: 'store',
+      header: 'Store',
+      mobile: 'hidden',
+      className: 'whitespace-normal text-ink-soft',
+      cell: storeLabel,
+    },
     {
       key: 'category',
       header: 'Category',
       mobile: 'hidden',
+      className: 'whitespace-normal text-ink-soft',
       cell: (product) => product.category_name || '—',
     },
-    { key: 'sku', header: 'SKU', mobile: 'hidden', cell: (product) => product.sku || '—' },
+    {
+      key: 'sku',
+      header: 'SKU',
+      mobile: 'hidden',
+      className: 'whitespace-normal text-ink-soft',
+      cell: (product) => product.sku || '—',
+    },
     {
       key: 'price',
       header: 'Price',

@@ -1,7 +1,8 @@
 import { CircleCheck, CircleX, TriangleAlert } from 'lucide-react'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 import { useListState } from '@/shared/lists/use-list-state'
-import { Badge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -11,7 +12,6 @@ import {
   failingWorkers,
   formatLatency,
   formatMinutes,
-  formatShortDateTime,
   groupOutages,
   STATUS_TONES,
   type StatusCheck,
@@ -39,7 +39,7 @@ export function OutageHistoryPanel({ history }: { history: StatusCheck[] }) {
               <div className="min-w-0 flex-1">
                 <p className="font-medium">{worst === 'down' ? 'Major outage' : 'Partial outage'}</p>
                 <p className="text-ink-soft text-xs">
-                  {formatShortDateTime(start)} – {formatShortDateTime(end)} · {formatCount(count, 'check')}
+                  {formatStoreDateTime(start)} – {formatStoreDateTime(end)} · {formatCount(count, 'check')}
                 </p>
               </div>
               <Badge tone={STATUS_TONES[worst]}>
@@ -53,8 +53,10 @@ export function OutageHistoryPanel({ history }: { history: StatusCheck[] }) {
   )
 }
 
-const timeOf = (check: StatusCheck) => formatShortDateTime(check.checked_at)
-const overallOf = ({ overall }: StatusCheck) => <Badge tone={STATUS_TONES[overall]}>{overall}</Badge>
+const timeOf = (check: StatusCheck) => formatStoreDateTime(check.checked_at)
+const overallOf = ({ overall }: StatusCheck) => (
+  <StatusBadge tone={STATUS_TONES[overall]}>{overall}</StatusBadge>
+)
 
 function errorsOf(check: StatusCheck) {
   const keys = failingWorkers(check)

@@ -1,16 +1,11 @@
 import { API_WORKER_LABELS } from '@/foundation/deployment/api-workers'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 import { StatusBadge } from '@/ui/badge'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ListSection } from '../list-section'
-import {
-  failingWorkers,
-  formatLatency,
-  formatShortDateTime,
-  STATUS_TONES,
-  type StatusCheck,
-} from './status-figures'
+import { failingWorkers, formatLatency, STATUS_TONES, type StatusCheck } from './status-figures'
 
 export function StatusOverallBanner({ check }: { check: StatusCheck }) {
   const titles = {
@@ -20,7 +15,7 @@ export function StatusOverallBanner({ check }: { check: StatusCheck }) {
   }
   return (
     <Notice tone={STATUS_TONES[check.overall]} title={titles[check.overall]}>
-      Last checked {formatShortDateTime(check.checked_at)}
+      Last checked {formatStoreDateTime(check.checked_at)}
       {check.latency_ms !== null && ` · Total probe time: ${check.latency_ms}ms`}
     </Notice>
   )

@@ -1,3 +1,5 @@
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+
 const HOUR_MS = 3_600_000
 const OUTAGE_GAP_MS = 600_000
 const MOST_POINTS = 300
@@ -20,9 +22,6 @@ export interface DailyUptime {
 }
 
 export const STATUS_TONES = { ok: 'success', degraded: 'warning', down: 'danger' } as const
-
-export const formatShortDateTime = (time: string) =>
-  new Date(time).toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' })
 
 export const formatMinutes = (minutes: number) =>
   minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
@@ -53,7 +52,7 @@ export function latencyTrend(history: StatusCheck[], key: string) {
   const points = downSample(
     history.flatMap(({ checked_at, latency_ms, results }) => {
       const ms = key === 'gateway' ? latency_ms : results.workers?.[key]?.latency_ms
-      return ms == null ? [] : { t: Date.parse(checked_at), label: formatShortDateTime(checked_at), ms }
+      return ms == null ? [] : { t: Date.parse(checked_at), label: formatStoreDateTime(checked_at), ms }
     }),
   )
   const average = mean(points.map(({ ms }) => ms))

@@ -6,7 +6,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
-import { Badge, StatusBadge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
@@ -57,14 +57,18 @@ function MerchantFacts({ store }: { store: Merchant }) {
             {
               label: 'Marketplace status',
               value: standing ? (
-                <Badge tone={MERCHANT_STATUS_BADGES[standing].tone}>{standing.replace('_', ' ')}</Badge>
+                <StatusBadge tone={MERCHANT_STATUS_BADGES[standing].tone}>
+                  {standing.replace('_', ' ')}
+                </StatusBadge>
               ) : (
                 '—'
               ),
             },
             {
               label: 'Listing status',
-              value: <Badge tone={LISTING_STATUS_TONES[listing]}>{listing.replace('_', ' ')}</Badge>,
+              value: (
+                <StatusBadge tone={LISTING_STATUS_TONES[listing]}>{listing.replace('_', ' ')}</StatusBadge>
+              ),
             },
             { label: 'Joined marketplace', value: formatStoreDate(store.marketplace_joined_at, zone) },
             { label: 'Currency', value: store.currency || '—' },

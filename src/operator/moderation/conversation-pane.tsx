@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { QueryState } from '@/shared/lists/query-state'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import { formatShortDateTime } from '../infrastructure/status-figures'
 import { type ModerationThread, moderationMessagesQuery } from './moderation-service'
 import { ThreadStatusBadge } from './thread-badges'
 
@@ -59,7 +59,7 @@ export function ConversationPane({ thread, onBack }: { thread: ModerationThread;
                   {sender_name || (sender_type === 'customer' ? 'Customer' : 'Store')}
                 </p>
                 <p className="whitespace-pre-wrap break-words">{message_content}</p>
-                <p className="mt-1 text-xs">{formatShortDateTime(created_at)}</p>
+                <p className="mt-1 text-xs">{formatStoreDateTime(created_at)}</p>
               </div>
             ))
           }

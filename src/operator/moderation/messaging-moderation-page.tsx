@@ -2,6 +2,7 @@ import { useInfiniteQuery } from '@tanstack/react-query'
 import { MessagesSquare, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { showErrorToast } from '@/foundation/backend/error-toast'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
@@ -15,7 +16,6 @@ import { PageHeader } from '@/ui/page-header'
 import { SearchField } from '@/ui/search-field'
 import { Spinner } from '@/ui/spinner'
 import { Toolbar } from '@/ui/toolbar'
-import { formatShortDateTime } from '../infrastructure/status-figures'
 import { ConversationPane } from './conversation-pane'
 import { type ModerationThread, moderationThreadsQuery } from './moderation-service'
 import { ThreadPriorityBadge, ThreadStatusBadge } from './thread-badges'
@@ -59,7 +59,7 @@ function ThreadRow({
       <span className="mt-1 flex flex-wrap items-center gap-1.5">
         <ThreadStatusBadge status={thread.status} />
         <ThreadPriorityBadge priority={thread.priority ?? 'normal'} />
-        <span className="ml-auto text-ink-soft text-xs">{formatShortDateTime(thread.last_message_at)}</span>
+        <span className="ml-auto text-ink-soft text-xs">{formatStoreDateTime(thread.last_message_at)}</span>
       </span>
     </button>
   )

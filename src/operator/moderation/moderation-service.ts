@@ -17,7 +17,7 @@ const PAGE_SIZE = 25
 
 export const THREADS_KEY = ['operator', 'moderation', 'threads']
 
-/** `next` is the page's last thread while there are more: one row beyond the page tells. */
+/** `next` is the cursor, the page's last thread. It is set when there are more, which one extra row shows. */
 export async function listModerationThreads(filters: ModerationThreadFilters, after?: ModerationThread) {
   const rows = unwrap(
     await backendClient.rpc('list_moderation_threads', {
@@ -63,7 +63,7 @@ export const moderationMessagesQuery = (threadId: string) =>
     staleTime: 0,
   })
 
-/** Tells of the thread of each new message, and of each new thread. Returns what ends the subscription. */
+/** Reports the thread of each new message, and each new thread. Returns the function that unsubscribes. */
 export function subscribeModerationFeed(
   onActivity: (threadId: string) => void,
   onStatus: (status: string) => void,

@@ -1,4 +1,4 @@
-import { Badge, type Tone } from '@/ui/badge'
+import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 
 const STATUS_TONES: Record<string, Tone> = {
   open: 'brand',
@@ -9,7 +9,7 @@ const STATUS_TONES: Record<string, Tone> = {
 const PRIORITY_TONES: Record<string, Tone> = { urgent: 'danger', high: 'warning', low: 'neutral' }
 
 export function ThreadStatusBadge({ status }: { status: string }) {
-  return <Badge tone={STATUS_TONES[status]}>{status}</Badge>
+  return <StatusBadge tone={STATUS_TONES[status]}>{status}</StatusBadge>
 }
 
 export function ThreadPriorityBadge({ priority }: { priority: string }) {

@@ -5,7 +5,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
-import { Badge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
@@ -54,7 +54,9 @@ function TemplateRow({ template, onEdit }: { template: ScopedTemplate; onEdit: (
           <Badge tone={listing_required ? 'warning' : 'neutral'}>
             {listing_required ? `Listing gate: ${mode}` : 'No listing gate'}
           </Badge>
-          <Badge tone={is_active ? 'success' : 'neutral'}>{is_active ? 'Active' : 'Inactive'}</Badge>
+          <StatusBadge tone={is_active ? 'success' : 'neutral'}>
+            {is_active ? 'Active' : 'Inactive'}
+          </StatusBadge>
         </div>
         {template.description && <p className="text-ink-soft">{template.description}</p>}
         <p className="text-ink-faint text-xs">{formatCount(template.fields.length, 'field')}</p>

@@ -5,6 +5,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { PayoutStatusBadge } from '@/shared/marketplace/payout-status-badge'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Button } from '@/ui/button'
@@ -73,8 +74,10 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
 
 export default function MarketplacePayoutsPage() {
   const zone = useStoreTimezone()
-  const [status, setStatus] = useState<PayoutStatus | ''>('')
-  const [search, setSearch] = useState('')
+  const list = useListState<{ status: PayoutStatus | ''; search: string }>({
+    filters: { status: '', search: '' },
+  })
+  const { status, search } = list.filters
   const [isAdjusting, setAdjusting] = useState(false)
   const [marking, setMarking] = useState<MarketplacePayout | null>(null)
   const [opened, setOpened] = useState<MarketplacePayout | null>(null)
@@ -125,9 +128,14 @@ export default function MarketplacePayoutsPage() {
           label="Search payouts"
           placeholder="Search by merchant, currency, or status"
           value={search}
-          onValueChange={setSearch}
+          onValueChange={(search) => list.setFilters({ search })}
         />
-        <ChoiceSelect label="Status" options={STATUSES} value={status} onValueChange={setStatus} />
+        <ChoiceSelect
+          label="Status"
+          options={STATUSES}
+          value={status}
+          onValueChange={(status) => list.setFilters({ status })}
+        />
       </Toolbar>
       <QueryState
         query={query}

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -30,7 +30,7 @@ const columnsIn = (zone: string): DataListColumn<Split>[] => [
     cell: (split) => split.commission_amount.toLocaleString(),
   },
   { key: 'net', header: 'Net', numeric: true, cell: (split) => split.net_amount.toLocaleString() },
-  { key: 'status', header: 'Status', cell: (split) => <Badge>{split.status}</Badge> },
+  { key: 'status', header: 'Status', cell: (split) => <StatusBadge>{split.status}</StatusBadge> },
   { key: 'date', header: 'Date', cell: (split) => formatStoreDate(split.created_at, zone) },
 ]
 

@@ -5,7 +5,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { useListState } from '@/shared/lists/use-list-state'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -29,7 +29,7 @@ function domainsOf({ domains }: QuarroAgency) {
     <span key={hostname} className="flex flex-wrap items-center gap-1.5 py-0.5">
       <Globe aria-hidden="true" className="size-3.5 text-ink-faint" />
       {hostname}
-      <Badge tone={domainStatusTone(status)}>{humanizeSnakeCase(status)}</Badge>
+      <StatusBadge tone={domainStatusTone(status)}>{humanizeSnakeCase(status)}</StatusBadge>
     </span>
   ))
 }

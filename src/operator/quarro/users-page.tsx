@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, LockOpen, Users } from 'lucide-react'
+import { LockOpen, Users } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { useListState } from '@/shared/lists/use-list-state'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -20,13 +20,12 @@ import { TwoLines } from './two-lines'
 import { UnlockDialog } from './unlock-dialog'
 
 function statusOf({ isSuspended, lockedUntil }: QuarroUser) {
-  if (isSuspended)
-    return (
-      <Badge tone="danger" icon={<Ban />}>
-        Suspended
-      </Badge>
-    )
-  return lockedUntil ? <Badge tone="warning">Locked out</Badge> : <Badge tone="success">Active</Badge>
+  if (isSuspended) return <StatusBadge tone="danger">Suspended</StatusBadge>
+  return lockedUntil ? (
+    <StatusBadge tone="warning">Locked out</StatusBadge>
+  ) : (
+    <StatusBadge tone="success">Active</StatusBadge>
+  )
 }
 
 const nameOf = (user: QuarroUser) => user.displayName || user.email

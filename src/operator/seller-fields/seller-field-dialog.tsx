@@ -2,8 +2,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
-  CUSTOM_FIELD_ENTITY_LABELS,
-  CUSTOM_FIELD_ENTITY_TYPES,
+  CUSTOM_FIELD_ENTITY_OPTIONS,
   CUSTOM_FIELD_TYPE_OPTIONS,
 } from '@/services/custom-fields'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
@@ -11,11 +10,6 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { NEW_SELLER_FIELD, sellerFieldSchema } from './seller-field-form'
 import { provisionSellerField, sellerFieldsQuery } from './seller-fields-service'
-
-const RECORD_KINDS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({
-  value,
-  label: CUSTOM_FIELD_ENTITY_LABELS[value],
-}))
 
 export function SellerFieldDialog({ onClose }: { onClose: () => void }) {
   const add = useAppMutation({
@@ -48,7 +42,12 @@ export function SellerFieldDialog({ onClose }: { onClose: () => void }) {
         hint="What sellers see beside the box. It cannot be changed once sellers start filling it in."
       />
       <div className="grid gap-4 sm:grid-cols-2">
-        <SelectField form={form} name="entity_type" label="Recorded on" options={RECORD_KINDS} />
+        <SelectField
+          form={form}
+          name="entity_type"
+          label="Recorded on"
+          options={CUSTOM_FIELD_ENTITY_OPTIONS}
+        />
         <SelectField
           form={form}
           name="field_type"

@@ -163,7 +163,7 @@ export async function runPostingTick(): Promise<void> {
 
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** Starts the queue, once a page; it runs as long as the page lives. */
+/** Starts the queue once per page load. It runs until the page is closed. */
 export function startAccountingQueue(): void {
   if (timer) return
   // No store is open while nobody is signed in, and the backend would only refuse.

@@ -43,7 +43,7 @@ function dueRows(): string {
 
 const abandoned = () => `and(accounting_status.eq.processing,updated_at.lt.${minutesAgo(CLAIM_MINUTES)})`
 
-/** The sales whose turn it is, the oldest first, of every store that the signed-in person may read. */
+/** The sales that are due for posting, oldest first, in every store that the signed-in user may read. */
 export async function fetchPendingSales(limit = 10) {
   const { data, error } = await backendClient
     .from('sales')
@@ -91,7 +91,7 @@ export async function fetchPendingOnlineOrders(limit = 10) {
 export type PendingSale = Awaited<ReturnType<typeof fetchPendingSales>>[number]
 export type PendingOnlineOrder = Awaited<ReturnType<typeof fetchPendingOnlineOrders>>[number]
 
-/** What singles out the rows of a store that the queue knows. */
+/** The filter for a store's rows in the posting queue. */
 export const postingRows = (table: PostingTable, storeId: string) =>
   table === 'online_orders' ? { store_id: storeId, environment: 'production' } : { store_id: storeId }
 
@@ -137,11 +137,12 @@ export async function markPostingFailed(
   retryCount: number,
 ): Promise<void> {
   const failures = retryCount + 1
-  const { error } = await changeRow(table, id, storeId, {
-    accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
-    accounting_retry_count: failures,
-    last_accounting_error: message,
-    last_retry_at: new Date().toISOString(),
-  })
-  if (error) throw new PostgrestError(error)
+  unwrap(
+    await changeRow(table, id, storeId, {
+      accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
+      accounting_retry_count: failures,
+      last_accounting_error: message,
+      last_retry_at: new Date().toISOString(),
+    }),
+  )
 }

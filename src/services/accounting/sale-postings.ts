@@ -22,7 +22,7 @@ export function splitSale(total: number, taxGiven: Amount, base: Amount, giftGiv
   const tax = positive(taxGiven)
   const giftCard = positive(giftGiven)
   const revenue = Math.max(0, base || total - tax)
-  // The total itself tells how much was really taken off.
+  // The discount that was really given follows from the total.
   const discount = Math.min(positive(cut), revenue, Math.max(0, revenue + tax - giftCard - total))
   const payment = revenue - discount + tax - giftCard
   const cents = {

@@ -14,7 +14,7 @@ export interface AssistantPanelState {
   close(): void
   toggle(): void
   dismissLauncher(): void
-  /** Grows with every text and wish that `open` leaves for the panel. */
+  /** Incremented when `open` passes a prefill or options, so that the panel reads them. */
   prefillTick: number
   consumePrefill(): string | null
   consumeExpandIntent(): boolean

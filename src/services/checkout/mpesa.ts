@@ -1,7 +1,7 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { filterProduction } from '@/foundation/backend/production'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { PaymentOutcome } from '@/services/checkout/payment-links'
 import { type PendingC2bPayment, toMpesaPhone } from '@/services/checkout/tenders'
 
@@ -30,15 +30,16 @@ export async function sendMpesaPush(
 /** What M-Pesa has reported of a push. A failed read throws and changes nothing. */
 export async function checkMpesaPush(storeId: string, checkoutRequestId: string): Promise<PaymentOutcome> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('payment_transaction_logs')
-    .select('status, error_message, receipt:response_payload->>mpesaReceiptNumber')
-    .eq('store_id', storeId)
-    .contains('response_payload', { CheckoutRequestID: checkoutRequestId })
-    .order('created_at', { ascending: false })
-    .limit(1)
-    .maybeSingle()
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient
+      .from('payment_transaction_logs')
+      .select('status, error_message, receipt:response_payload->>mpesaReceiptNumber')
+      .eq('store_id', storeId)
+      .contains('response_payload', { CheckoutRequestID: checkoutRequestId })
+      .order('created_at', { ascending: false })
+      .limit(1)
+      .maybeSingle(),
+  )
   if (data?.status === 'success') {
     return { state: 'paid', provider: 'mpesa_api', reference: data.receipt || checkoutRequestId }
   }

@@ -1,5 +1,5 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
 import {
   type EligibleOffers,
@@ -30,11 +30,11 @@ export async function getEligibleAutomationRules(
     .select('*')
     .eq('status', 'active')
     .lte('threshold', subtotal)
-  const { data, error } = await (storeId ? rules.eq('store_id', storeId) : rules)
-    .order('threshold', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await (storeId ? rules.eq('store_id', storeId) : rules)
+      .order('threshold', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 async function keep<Offer>(offers: Offer[], holds: (offer: Offer) => Promise<boolean>): Promise<Offer[]> {

@@ -1,5 +1,5 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { CartItem } from '@/services/checkout/cart'
 import { buildPosSalePayload, type PosPaymentDetails, type SaleActor } from '@/services/checkout/sale-payload'
 
@@ -20,11 +20,12 @@ export async function createPosSale(
 ): Promise<CommittedSale> {
   await setStoreContext(storeId)
   const payload = buildPosSalePayload(cart, method, details, customerId, actor)
-  const { data, error } = await backendClient.rpc('create_pos_sale', {
-    p_store_id: storeId,
-    p_payload: payload,
-  })
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient.rpc('create_pos_sale', {
+      p_store_id: storeId,
+      p_payload: payload,
+    }),
+  )
   return {
     saleId: data.sale_id,
     journalEntryId: data.journal_entry_id,

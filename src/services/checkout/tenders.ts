@@ -105,7 +105,7 @@ export function isTenderReady(tender: TenderInput, total: number): boolean {
   }
 }
 
-/** As the M-Pesa interface wants it: the country's code in place of the leading 0. */
+/** In the format of the M-Pesa API: the country code replaces the leading 0. */
 export const toMpesaPhone = (phoneNumber: string) => phoneNumber.trim().replace(/^0/, '254')
 
 /** The source of the payment confirmation. */

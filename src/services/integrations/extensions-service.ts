@@ -24,7 +24,7 @@ export interface ExtensionRun {
   log: string[] | null
 }
 
-/** What a change to an extension outdates: the list, and what the till knows of its providers. */
+/** The queries to invalidate when an extension changes: the list, and the till's providers. */
 export const EXTENSION_KEYS = [['extensions'], ['payment-providers'], ['custom-tax-provider']]
 
 const inWords = (fallback: string) => (error: unknown) => {

@@ -1,8 +1,8 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 
@@ -39,11 +39,7 @@ const hasBudget = (campaign: Campaign) => remainingBudget(campaign) >= (campaign
 
 export async function getCampaigns(storeId: string): Promise<Campaign[]> {
   await setStoreContext(storeId)
-  const { data, error } = await campaignsOf(storeId)
-    .order('start_date', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(await campaignsOf(storeId).order('start_date', { ascending: false }).limit(DEFAULT_QUERY_CAP))
 }
 
 export async function createCampaign(
@@ -51,13 +47,13 @@ export async function createCampaign(
   storeId: string,
 ): Promise<Campaign> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('campaigns')
-    .insert({ ...fields, store_id: storeId })
-    .select('*')
-    .single()
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient
+      .from('campaigns')
+      .insert({ ...fields, store_id: storeId })
+      .select('*')
+      .single(),
+  )
 }
 
 export async function updateCampaign(
@@ -79,10 +75,11 @@ export async function updateCampaign(
 /** For good: campaigns can't be restored, and budgets already posted stay in the books. */
 export async function deleteCampaign(campaignId: string, storeId: string): Promise<true> {
   await setStoreContext(storeId)
-  const { error } = await filterProduction(
-    backendClient.from('campaigns').delete().eq('id', campaignId).eq('store_id', storeId),
+  unwrap(
+    await filterProduction(
+      backendClient.from('campaigns').delete().eq('id', campaignId).eq('store_id', storeId),
+    ),
   )
-  if (error) throw new PostgrestError(error)
   return true
 }
 
@@ -112,11 +109,9 @@ export async function findActiveCampaignByName(
   channel: SalesChannel,
 ): Promise<Campaign | null> {
   await setStoreContext(storeId)
-  const { data, error } = await campaignsOf(storeId)
-    .eq('name', name)
-    .order('created_at', { ascending: false })
-    .limit(20)
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await campaignsOf(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
+  )
   const found = data.find(({ status }) => status === 'active')
   const today = utcToday()
   return found &&
@@ -135,14 +130,15 @@ export async function getActiveCampaignsForChannel(
 ): Promise<Campaign[]> {
   await setStoreContext(storeId)
   const today = utcToday()
-  const { data, error } = await campaignsOf(storeId)
-    .eq('status', 'active')
-    .in('applies_to', ['all', channel])
-    .lte('start_date', today)
-    .gte('end_date', today)
-    .order('created_at', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await campaignsOf(storeId)
+      .eq('status', 'active')
+      .in('applies_to', ['all', channel])
+      .lte('start_date', today)
+      .gte('end_date', today)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
   return data.filter(hasBudget)
 }
 
@@ -179,11 +175,12 @@ export async function trackCampaignReach(campaignIds: string[], storeId: string)
   try {
     await setStoreContext(storeId)
     if (!campaignIds.length) return true
-    const { data, error } = await backendClient.rpc('count_campaign_reach', {
-      p_store_id: storeId,
-      p_campaign_ids: campaignIds,
-    })
-    if (error) throw new PostgrestError(error)
+    const data = unwrap(
+      await backendClient.rpc('count_campaign_reach', {
+        p_store_id: storeId,
+        p_campaign_ids: campaignIds,
+      }),
+    )
     const missing = campaignIds.filter((id) => !data?.includes(id))
     for (const id of missing) console.error(`Campaign ${id} not found for reach tracking:`)
     return true

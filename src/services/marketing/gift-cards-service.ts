@@ -1,8 +1,8 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 
 export type GiftCard = Row<'gift_cards'>
@@ -17,33 +17,30 @@ const liveCards = (storeId: string) =>
 /** The store's cards with their customer and store, the newest first. */
 export async function getGiftCards(storeId: string) {
   await setStoreContext(storeId)
-  const { data, error } = await filterProduction(
-    backendClient
-      .from('gift_cards')
-      .select('*, customers(id, name, email, phone), stores(id, store_name, logo_url)')
-      .eq('store_id', storeId),
+  return unwrap(
+    await filterProduction(
+      backendClient
+        .from('gift_cards')
+        .select('*, customers(id, name, email, phone), stores(id, store_name, logo_url)')
+        .eq('store_id', storeId),
+    )
+      .is('deleted_at', null)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
   )
-    .is('deleted_at', null)
-    .order('created_at', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
 }
 
 export type ListedGiftCard = Awaited<ReturnType<typeof getGiftCards>>[number]
 
 export async function getGiftCardById(giftCardId: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
-  const { data, error } = await liveCards(storeId).eq('id', giftCardId).maybeSingle()
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(await liveCards(storeId).eq('id', giftCardId).maybeSingle())
 }
 
 /** The card with exactly this code, if the till can take it now. */
 export async function getRedeemableGiftCardByCode(code: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
-  const { data: card, error } = await liveCards(storeId).eq('code', code).maybeSingle()
-  if (error) throw new PostgrestError(error)
+  const card = unwrap(await liveCards(storeId).eq('code', code).maybeSingle())
   const isUsable =
     card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= utcToday())
   return isUsable ? card : null
@@ -55,15 +52,15 @@ export async function getActiveGiftCardsForCustomer(
   storeId: string,
 ): Promise<GiftCard[]> {
   await setStoreContext(storeId)
-  const { data, error } = await liveCards(storeId)
-    .eq('customer_id', customerId)
-    .eq('status', 'active')
-    .gt('balance', 0)
-    .gte('expiry_date', utcToday())
-    .order('balance', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await liveCards(storeId)
+      .eq('customer_id', customerId)
+      .eq('status', 'active')
+      .gt('balance', 0)
+      .gte('expiry_date', utcToday())
+      .order('balance', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 /** What a merchant chooses of a card. Its balance, date of issue and uses are the backend's. */
@@ -93,8 +90,7 @@ export async function createGiftCard({
   ...card
 }: GiftCardFields & Pick<GiftCard, 'store_id' | 'code' | 'value'>): Promise<GiftCard> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('issue_gift_card', { p_store_id: storeId, p_card: card })
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(await backendClient.rpc('issue_gift_card', { p_store_id: storeId, p_card: card }))
   void refreshStoreInfoCache(storeId)
   return data
 }
@@ -106,12 +102,12 @@ export async function updateGiftCard(
   storeId: string,
 ): Promise<GiftCard> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('update_gift_card', {
-    p_store_id: storeId,
-    p_gift_card_id: giftCardId,
-    p_changes: changes,
-    p_balance_mode: balanceUpdateMode,
-  })
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient.rpc('update_gift_card', {
+      p_store_id: storeId,
+      p_gift_card_id: giftCardId,
+      p_changes: changes,
+      p_balance_mode: balanceUpdateMode,
+    }),
+  )
 }

@@ -1,8 +1,8 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 import type { PromotionCartLine } from '@/services/marketing/promotion-rules'
 import { softDeleteRow } from '@/services/soft-deletion'
@@ -26,21 +26,17 @@ const livePromotions = (storeId: string) =>
 
 export async function listPromotions(storeId: string): Promise<Promotion[]> {
   await setStoreContext(storeId)
-  const { data, error } = await livePromotions(storeId)
-    .order('start_date', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await livePromotions(storeId).order('start_date', { ascending: false }).limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 /** The promotion that a cashier asks for by its exact name; of several, the newest active one decides. */
 export async function findActivePromotionByName(name: string, storeId: string): Promise<Promotion | null> {
   await setStoreContext(storeId)
-  const { data, error } = await livePromotions(storeId)
-    .eq('name', name)
-    .order('created_at', { ascending: false })
-    .limit(20)
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await livePromotions(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
+  )
   const found = data.find(({ status }) => status === 'active')
   const today = utcToday()
   const isCurrent =
@@ -55,15 +51,15 @@ export async function getActivePromotionsForSubtotal(
 ): Promise<Promotion[]> {
   await setStoreContext(storeId)
   const today = utcToday()
-  const { data, error } = await livePromotions(storeId)
-    .eq('status', 'active')
-    .lte('start_date', today)
-    .gte('end_date', today)
-    .lte('min_purchase', subtotal)
-    .order('min_purchase', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await livePromotions(storeId)
+      .eq('status', 'active')
+      .lte('start_date', today)
+      .gte('end_date', today)
+      .lte('min_purchase', subtotal)
+      .order('min_purchase', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 export async function createPromotion(
@@ -71,12 +67,13 @@ export async function createPromotion(
   storeId: string,
 ): Promise<Promotion> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('promotions')
-    .insert({ ...fields, store_id: storeId })
-    .select('*')
-    .single()
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient
+      .from('promotions')
+      .insert({ ...fields, store_id: storeId })
+      .select('*')
+      .single(),
+  )
   void refreshStoreInfoCache(storeId)
   return data
 }
@@ -114,11 +111,12 @@ export async function computePromotionDiscount(
   cart: PromotionCartLine[],
 ): Promise<PromotionDiscountResult> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('compute_promotion_discount', {
-    p_promotion_id: promotionId,
-    p_store_id: storeId,
-    p_cart: cart.map((line) => ({ ...line })),
-  })
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient.rpc('compute_promotion_discount', {
+      p_promotion_id: promotionId,
+      p_store_id: storeId,
+      p_cart: cart.map((line) => ({ ...line })),
+    }),
+  )
   return data ?? { eligible: false, discount: 0, reason: 'No result', type: '' }
 }

@@ -1,6 +1,6 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { getStoreCurrencyDescriptor } from '@/foundation/money/store-currencies'
 import {
   BELL_EVENT_KEYS,
@@ -16,17 +16,15 @@ export type MerchantNotificationPref = Omit<Row<'merchant_notification_prefs'>, 
 /** How a store is notified of each event; one without a row comes in the bell, by mail and by push. */
 export async function getMerchantNotificationPrefs(storeId: string): Promise<MerchantNotificationPref[]> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('merchant_notification_prefs')
-    .select('store_id, event_key, email_enabled, push_enabled, sms_enabled, in_app_enabled')
-    .eq('store_id', storeId)
-    .order('event_key')
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) {
-    console.error('Error fetching merchant notification prefs:', error)
-    throw new PostgrestError(error)
-  }
-  return data
+  return unwrap(
+    await backendClient
+      .from('merchant_notification_prefs')
+      .select('store_id, event_key, email_enabled, push_enabled, sms_enabled, in_app_enabled')
+      .eq('store_id', storeId)
+      .order('event_key')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching merchant notification prefs:',
+  )
 }
 
 export type NotificationChannel = 'email' | 'push' | 'sms' | 'in_app'
@@ -41,16 +39,15 @@ export async function setMerchantNotificationPref(
   await setStoreContext(storeId)
   const flag: Partial<MerchantNotificationPref> = {}
   flag[`${channel}_enabled`] = enabled
-  const { error } = await backendClient
-    .from('merchant_notification_prefs')
-    .upsert(
-      { ...flag, store_id: storeId, event_key: eventKey, updated_at: new Date().toISOString() },
-      { onConflict: 'store_id,event_key' },
-    )
-  if (error) {
-    console.error('Error saving merchant notification pref:', error)
-    throw new PostgrestError(error)
-  }
+  unwrap(
+    await backendClient
+      .from('merchant_notification_prefs')
+      .upsert(
+        { ...flag, store_id: storeId, event_key: eventKey, updated_at: new Date().toISOString() },
+        { onConflict: 'store_id,event_key' },
+      ),
+    'Error saving merchant notification pref:',
+  )
 }
 
 export interface BellNotification {
@@ -104,15 +101,15 @@ export async function getBellFeed(storeId: string, userId: string, limit = 20): 
       .eq('store_id', storeId),
     getStoreCurrencyDescriptor(storeId),
   ])
-  // An empty bell must mean that nothing happened, so the caller keeps what it has.
-  if (logs.error) throw new PostgrestError(logs.error)
+  // Throws on a failure: an empty bell must mean that nothing happened.
+  const entries = unwrap(logs)
 
   const muted = new Set(
     prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],
   )
   // The one event whose switch has another key.
   if (muted.has('order_status')) muted.add('order_status_changed')
-  const rows = (logs.data ?? []).filter(({ trigger_key }) => !muted.has(trigger_key))
+  const rows = entries.filter(({ trigger_key }) => !muted.has(trigger_key))
   const orders = await readOrders([
     ...new Set(rows.flatMap((row) => (isOrderEvent(row.trigger_key) && row.record_id) || [])),
   ])

@@ -1,6 +1,7 @@
 import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 
 /** One physical unit with its own code. */
@@ -14,15 +15,15 @@ export interface BarcodeAvailability {
 
 export async function getVariantBarcodes(variantId: string, storeId: string): Promise<BarcodeUnit[]> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient
-    .from('barcode_inventory')
-    .select('*')
-    .eq('variant_id', variantId)
-    .eq('store_id', storeId)
-    .order('created_at', { ascending: false })
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient
+      .from('barcode_inventory')
+      .select('*')
+      .eq('variant_id', variantId)
+      .eq('store_id', storeId)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 /** Whether the unit with this code can be sold. */
@@ -71,13 +72,14 @@ export async function addUnitBarcode(
 /** Leaves a unit alone that is not available any more. */
 export async function removeUnitBarcode(unitId: string, storeId: string): Promise<void> {
   await setStoreContext(storeId)
-  const { error } = await backendClient
-    .from('barcode_inventory')
-    .delete()
-    .eq('id', unitId)
-    .eq('store_id', storeId)
-    .eq('status', 'available')
-  if (error) throw new PostgrestError(error)
+  unwrap(
+    await backendClient
+      .from('barcode_inventory')
+      .delete()
+      .eq('id', unitId)
+      .eq('store_id', storeId)
+      .eq('status', 'available'),
+  )
   await refreshCatalogAfterBarcodeChange(storeId)
 }
 

@@ -1,4 +1,3 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import type { RowChanges } from '@/foundation/backend/records'
@@ -28,14 +27,15 @@ export const OnlineProductService = {
   ): Promise<Product | null> {
     await requireStoreContext(storeId)
     if (!productId) throw new Error('productId is required')
-    const { data, error } = await backendClient
-      .from('products')
-      .update({ ...fields, ...(online_name && { name: online_name }) })
-      .eq('id', productId)
-      .eq('store_id', storeId)
-      .select('*')
-      .maybeSingle()
-    if (error) throw new PostgrestError(error)
+    const data = unwrap(
+      await backendClient
+        .from('products')
+        .update({ ...fields, ...(online_name && { name: online_name }) })
+        .eq('id', productId)
+        .eq('store_id', storeId)
+        .select('*')
+        .maybeSingle(),
+    )
     await refreshCatalogProductsNow(storeId)
     return data
   },

@@ -1,7 +1,7 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { looksLikeEmail } from '@/foundation/text/email'
 
 export type OnboardingTemplate = Row<'merchant_onboarding_templates'>
@@ -13,22 +13,24 @@ export async function resolveOnboardingTemplate(wanted: {
   templateId?: string
   categoryId?: string
 }): Promise<OnboardingTemplate | null> {
-  const { data, error } = await backendClient.rpc('resolve_onboarding_template', {
-    p_template_id: wanted.templateId ?? null,
-    p_category_id: wanted.categoryId ?? null,
-  })
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient.rpc('resolve_onboarding_template', {
+      p_template_id: wanted.templateId ?? null,
+      p_category_id: wanted.categoryId ?? null,
+    }),
+  )
   return data[0] ?? null
 }
 
 /** The sets of questions that an applicant may pick from. */
 export async function listSelectableOnboardingTemplates(): Promise<OnboardingTemplate[]> {
-  const { data, error } = await backendClient
-    .from('merchant_template_scopes')
-    .select('template:merchant_onboarding_templates(*)')
-    .eq('scope', 'selectable')
-    .limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient
+      .from('merchant_template_scopes')
+      .select('template:merchant_onboarding_templates(*)')
+      .eq('scope', 'selectable')
+      .limit(DEFAULT_QUERY_CAP),
+  )
   const active = data.flatMap(({ template }) => (template?.is_active ? [template] : []))
   return [...new Map(active.map((template) => [template.id, template])).values()]
 }
@@ -75,12 +77,13 @@ export interface MerchantApplication {
 }
 
 async function questionsOf(templateId: string): Promise<TemplateField[]> {
-  const { data, error } = await backendClient
-    .from('merchant_onboarding_templates')
-    .select('id, fields, is_active')
-    .eq('id', templateId)
-    .maybeSingle()
-  if (error) throw new PostgrestError(error)
+  const data = unwrap(
+    await backendClient
+      .from('merchant_onboarding_templates')
+      .select('id, fields, is_active')
+      .eq('id', templateId)
+      .maybeSingle(),
+  )
   if (!data?.is_active) throw new Error('The selected application template is unavailable.')
   return data.fields ?? []
 }
@@ -104,21 +107,21 @@ export async function submitMerchantApplication(application: MerchantApplication
   }
   if (!email) throw new Error('An email address is required to submit your request.')
 
-  const { data, error } = await backendClient
-    .from('merchant_applications')
-    .insert({
-      applicant_user_id: applicant_user_id ?? null,
-      applicant_email: email,
-      applicant_name: name || email,
-      business_name: application.business_name.trim(),
-      template_id: template_id ?? null,
-      template_snapshot: questions,
-      field_values: answers,
-      selected_category_id: selected_category_id ?? null,
-      status: 'pending',
-    })
-    .select('id')
-    .single()
-  if (error) throw new PostgrestError(error)
-  return data
+  return unwrap(
+    await backendClient
+      .from('merchant_applications')
+      .insert({
+        applicant_user_id: applicant_user_id ?? null,
+        applicant_email: email,
+        applicant_name: name || email,
+        business_name: application.business_name.trim(),
+        template_id: template_id ?? null,
+        template_snapshot: questions,
+        field_values: answers,
+        selected_category_id: selected_category_id ?? null,
+        status: 'pending',
+      })
+      .select('id')
+      .single(),
+  )
 }

@@ -1,6 +1,6 @@
-import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export interface ProvisionedTemplates {
   templatesCreated: number
@@ -12,8 +12,7 @@ export interface ProvisionedTemplates {
 export async function provisionSpecTemplates(storeId: string): Promise<ProvisionedTemplates> {
   try {
     await setStoreContext(storeId)
-    const { data, error } = await backendClient.rpc('provision_spec_templates', { p_store_id: storeId })
-    if (error) throw new PostgrestError(error)
+    const data = unwrap(await backendClient.rpc('provision_spec_templates', { p_store_id: storeId }))
     return { templatesCreated: data, success: true }
   } catch (error) {
     console.error('Error in spec template provisioning:', error)

@@ -194,8 +194,7 @@ export async function setupStoreAccounting(
     }
   })
   await step('Failed to provision default collections', async () => {
-    const { error } = await backendClient.rpc('provision_default_collections', { p_store_id: storeId })
-    if (error) throw new PostgrestError(error)
+    unwrap(await backendClient.rpc('provision_default_collections', { p_store_id: storeId }))
   })
 
   const success = errors.length === 0

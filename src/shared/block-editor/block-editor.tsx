@@ -13,7 +13,7 @@ export interface BlockEditorHandle {
 }
 
 export interface BlockEditorProps {
-  /** Read once, like all but `onChange`: another document wants another editor. */
+  /** Read on mount only, like every prop but `onChange`: remount the editor for another document. */
   data?: BlockDocument | null
   onChange?: (document: BlockDocument) => void
   /** Imports the tools, which load on demand. */

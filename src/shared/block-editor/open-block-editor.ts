@@ -27,7 +27,7 @@ interface BlockEditorOptions {
 }
 
 export interface OpenEditor {
-  /** Tells of changes that have not been told yet. */
+  /** Reports pending changes at once. */
   report: () => Promise<void>
   close: () => Promise<void>
 }

@@ -22,7 +22,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     queryKey: customFieldsKey(storeId ?? '', entityType),
     queryFn: () => getCustomFieldsForEntity(storeId ?? '', entityType),
     enabled: Boolean(storeId),
-    // Somebody may have made a field required since.
+    // A field may have been made required since.
     refetchOnMount: 'always',
   })
 

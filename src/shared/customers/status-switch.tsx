@@ -1,4 +1,4 @@
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 
 interface StatusSwitchProps {
   status: string
@@ -17,11 +17,9 @@ export function StatusSwitch({ status, tone, of, disabled, onSwitch }: StatusSwi
       aria-label={`${status}: switch the status of ${of}`}
       disabled={disabled}
       onClick={onSwitch}
-      className="focus-ring tap inline-flex items-center rounded-md enabled:hover:brightness-95 disabled:cursor-not-allowed"
+      className="focus-ring tap inline-flex items-center rounded-md enabled:hover:underline disabled:cursor-not-allowed"
     >
-      <Badge tone={tone} className="capitalize">
-        {status}
-      </Badge>
+      <StatusBadge tone={tone}>{status}</StatusBadge>
     </button>
   )
 }

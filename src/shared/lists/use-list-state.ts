@@ -6,12 +6,13 @@ export interface ListStateOptions<Filters> {
   /** The filters' initial values. Call the free-text one `search`: `usePagedQuery` debounces it. */
   filters: Filters
   sort?: SortOrder
-  pageSize: number
+  /** Left out for a list that shows all its rows. */
+  pageSize?: number
 }
 
 /** A list's filters, sort order and page. Changing a filter or the order goes back to the first page. */
 export function useListState<Filters extends object>(initial: ListStateOptions<Filters>) {
-  const { pageSize } = initial
+  const { pageSize = Number.POSITIVE_INFINITY } = initial
   const [state, setState] = useState({ filters: initial.filters, sort: initial.sort ?? null, page: 1 })
   const topRef = useRef<HTMLDivElement>(null)
   const setPage = (page: number) => setState((now) => ({ ...now, page }))

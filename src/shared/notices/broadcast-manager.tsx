@@ -8,7 +8,7 @@ import { type Broadcast, broadcastsQuery } from '@/services/notices/broadcast-se
 import { QueryState } from '@/shared/lists/query-state'
 import { audienceOf } from '@/shared/notices/broadcast-audiences'
 import { BroadcastComposer } from '@/shared/notices/broadcast-composer'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import type { DataListColumn } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
@@ -17,7 +17,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 
 const STATUS_TONES: Record<string, Tone> = { sending: 'brand', sent: 'success', failed: 'danger' }
 
-const statusBadge = ({ status }: Broadcast) => <Badge tone={STATUS_TONES[status]}>{status}</Badge>
+const statusBadge = ({ status }: Broadcast) => <StatusBadge tone={STATUS_TONES[status]}>{status}</StatusBadge>
 
 const kindOf = ({ preset, type_label }: Broadcast) =>
   preset === 'other' ? type_label : (BROADCAST_KINDS.find(({ value }) => value === preset)?.label ?? preset)

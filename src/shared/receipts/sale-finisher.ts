@@ -105,8 +105,8 @@ function toThermalReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: nu
   }
 }
 
-/** For stores that want a slip with every sale; the cashier hears nothing of a printer that fails. */
-async function printSlip(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
+/** For stores that print a receipt with every sale. The cashier is not told when the printer fails. */
+async function printReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
   try {
     const settings = await getPrinterSettings(sale.storeId)
     if (!settings.find(({ store_id }) => store_id === sale.storeId)?.autoprint) return
@@ -117,7 +117,7 @@ async function printSlip(sale: FinishedSale, items: ReceiptItem[], subtotal: num
   }
 }
 
-async function handOutPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
+async function downloadPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
   const { saleId, details, saleTimestamp } = sale
   const receipt: ReceiptData = {
     items,
@@ -143,11 +143,11 @@ async function handOutPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: nu
   }
 }
 
-/** Tells the store's log of a committed sale and hands out its receipts. Never rejects: the sale stands. */
+/** Records a committed sale and issues its receipts. Never rejects, because the sale is already committed. */
 export async function finishSale(sale: FinishedSale): Promise<void> {
   await recordSale(sale)
   const items = receiptItems(sale)
   const subtotal = cartSubtotal(sale.cartItems)
-  await printSlip(sale, items, subtotal)
-  await handOutPdf(sale, items, subtotal)
+  await printReceipt(sale, items, subtotal)
+  await downloadPdf(sale, items, subtotal)
 }

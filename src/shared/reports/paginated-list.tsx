@@ -1,8 +1,8 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
+import { CompactPagination } from '@/shared/lists/compact-pagination'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Card } from '@/ui/card'
-import { IconButton } from '@/ui/icon-button'
-import { pageCount, pageRange, pageRows } from '@/ui/pagination'
+import { pageCount } from '@/ui/pagination'
 import { Skeleton } from '@/ui/skeleton'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 
@@ -29,13 +29,11 @@ export function PaginatedList<Item>({
   pageSize = 10,
   failure,
 }: PaginatedListProps<Item>) {
-  const [page, setPage] = useState(1)
+  const list = useListState({ filters: {}, pageSize })
   if (failure || !items) {
     return <Card title={title}>{failure || <ListSkeleton />}</Card>
   }
-  const pages = Math.max(1, pageCount(items.length, pageSize))
-  if (page > pages) setPage(1)
-  const { first, last } = pageRange(page, items.length, pageSize)
+  if (list.page > pageCount(items.length, pageSize)) list.setPage(1)
   return (
     <Card flush title={title} description={description}>
       <Table aria-label={title}>
@@ -49,7 +47,7 @@ export function PaginatedList<Item>({
           </tr>
         </thead>
         <tbody>
-          {pageRows(items, page, pageSize).map((item, row) => (
+          {list.pageOf(items).map((item, row) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the rows hold no state.
             <tr key={row}>
               {renderItem(item).map((cell, index) => (
@@ -72,29 +70,11 @@ export function PaginatedList<Item>({
           )}
         </tbody>
       </Table>
-      {pages > 1 && (
-        <nav
-          aria-label={`Pages of ${title}`}
-          className="flex items-center gap-1 border-line-soft border-t py-2 pr-3 pl-5 text-ink-soft text-sm tabular-nums"
-        >
-          <p className="mr-auto">{`Showing ${first}–${last} of ${items.length}`}</p>
-          <IconButton
-            size="sm"
-            label="Previous page"
-            icon={<ChevronLeft />}
-            disabled={page === 1}
-            onClick={() => setPage(page - 1)}
-          />
-          <span>{`${page} / ${pages}`}</span>
-          <IconButton
-            size="sm"
-            label="Next page"
-            icon={<ChevronRight />}
-            disabled={page === pages}
-            onClick={() => setPage(page + 1)}
-          />
-        </nav>
-      )}
+      <CompactPagination
+        label={title}
+        className="gap-1 border-line-soft border-t py-2 pr-3 pl-5"
+        {...list.pagination(items.length)}
+      />
     </Card>
   )
 }

@@ -1,5 +1,5 @@
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 
 const B2B_STATUS_BADGE_COLOURS: Record<string, Tone> = {
   issued: 'brand',
@@ -25,5 +25,5 @@ export function B2bStatusBadge({
   status: string
   tone?: Tone
 }) {
-  return <Badge tone={tone}>{humanizeSnakeCase(status)}</Badge>
+  return <StatusBadge tone={tone}>{humanizeSnakeCase(status)}</StatusBadge>
 }

@@ -23,7 +23,7 @@ export interface StoreCardProps {
   store: Store
   isSelected: boolean
   userRole?: string | null
-  /** Without it the card only tells. */
+  /** Without it the card can't be clicked. */
   onSelect?: () => void
 }
 

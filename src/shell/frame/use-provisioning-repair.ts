@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 
-/** The client tells of a request that got no answer with this status, instead of throwing. */
+/** The backend client returns this status for a request that got no response, instead of throwing. */
 const UNANSWERED = 0
 
 async function repair(storeId: string): Promise<void> {

@@ -32,7 +32,7 @@ export function useScanToSale(): void {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }
   }
-  // The till hears the scanner itself.
+  // The till has its own scan listener.
   const isTill = [TILL, `/app${TILL}`, '/sales/checkout'].includes(pathname)
   useBarcodeScanner({ onScan, enabled: !isTill, minLength: 8, maxLength: 13, beepOnScan: true })
 }

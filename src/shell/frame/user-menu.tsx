@@ -26,7 +26,7 @@ function RoleBadge({ role, capitalise }: { role: string; capitalise?: boolean })
   )
 }
 
-/** The signed-in person: what they are here, their own pages and the way out. */
+/** The signed-in user's menu: their role, their own pages and signing out. */
 export function UserMenu({ user }: { user: AuthUser }) {
   const { logout, getUserRoleInStore } = useAuth()
   const { storeId, storeName } = useCurrentStore()

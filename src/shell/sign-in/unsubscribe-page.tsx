@@ -25,7 +25,7 @@ async function unsubscribe(kind: string, token: string): Promise<string> {
   if (token.length < SHORTEST_TOKEN) return 'This unsubscribe link is invalid or incomplete.'
   const query = new URLSearchParams({ token, format: 'json' })
   try {
-    // Without anyone's session: the link alone says whose mails end.
+    // Sent without a session: the link alone identifies the recipient.
     const { ok } = await fetch(`${settings.backendUrl}/functions/v1/${name}?${query}`, {
       headers: { apikey: settings.anonKey, Accept: 'application/json' },
     })

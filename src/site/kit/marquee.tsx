@@ -14,7 +14,7 @@ export function Marquee({ children, reverse = false, duration = 42, className }:
     <div className={clsx('lp-marquee', reverse && 'lp-marquee--reverse', className)} aria-hidden={false}>
       <div className="lp-marquee-track" style={{ '--dur': `${duration}s` } as CSSProperties}>
         {children}
-        <div aria-hidden="true" className="contents">
+        <div aria-hidden="true" className="lp-marquee-copy">
           {children}
         </div>
       </div>

@@ -27,10 +27,9 @@ function CardName({ product }: CardProps) {
     <h3 className="font-medium text-ink">
       <ProductLink
         product={product}
-        className="flex gap-1 outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
+        className="line-clamp-2 outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
       >
-        <span className="truncate">{product.product_name}</span>{' '}
-        <span className="max-w-1/2 shrink-0 truncate font-normal text-ink-soft">{variantLabel(product)}</span>
+        {product.product_name} <span className="font-normal text-ink-soft">{variantLabel(product)}</span>
       </ProductLink>
     </h3>
   )

@@ -1,3 +1,4 @@
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import type {
   CheckoutQuote,
@@ -32,9 +33,7 @@ interface StoreNotice {
 
 export function storeNotices({ status, threshold, ...store }: StoreQuote, method: string): StoreNotice[] {
   const notices: StoreNotice[] = []
-  const opens =
-    status?.next_open_time &&
-    new Date(status.next_open_time).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })
+  const opens = status?.next_open_time && formatStoreDateTime(status.next_open_time)
   if (status?.is_online_enabled === false) {
     notices.push({ tone: 'danger', text: 'This store is temporarily unavailable' })
   }

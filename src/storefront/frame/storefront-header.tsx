@@ -10,7 +10,7 @@ import { ShopBrand } from './shop-brand'
 import { PAGE_WIDTH } from './shop-styles'
 
 const ACTION =
-  'focus-ring relative flex h-11 min-w-11 items-center justify-center gap-2 rounded-full px-2.5 font-medium hover:bg-ink/6 [&_svg]:size-5'
+  'focus-ring relative flex h-11 min-w-11 items-center justify-center gap-3 rounded-full px-2.5 font-medium hover:bg-ink/6 [&_svg]:size-5'
 const LABEL = 'max-lg:sr-only'
 
 function Count({ count, className }: { count: number; className: string }) {

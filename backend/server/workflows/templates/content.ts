@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { formatCount } from '../../../../src/foundation/text/plural.ts'
-import { askModel, toolCallsOf } from '../../assistant/language-model.ts'
+import { callModel, toolCallsOf } from '../../assistant/language-model.ts'
 import { HttpError } from '../../edge-function.ts'
 import { count, defineTemplate, type Plan, type RunContext } from '../template.ts'
 
@@ -16,7 +16,7 @@ async function write<Shape extends z.ZodObject>(
   data: object,
   shape: Shape,
 ) {
-  const answer = await askModel(context.backend, context.storeId, {
+  const answer = await callModel(context.backend, context.storeId, {
     system: SYSTEM,
     messages: [{ role: 'user', content: `${task}\n\n${JSON.stringify(data)}` }],
     tools: [{ name: 'save', input_schema: { ...z.toJSONSchema(shape), type: 'object' } }],

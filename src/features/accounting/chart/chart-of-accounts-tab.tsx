@@ -6,6 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type AccountType, type ChartAccount, deleteAccount } from '@/services/accounting/accounting-records'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -41,7 +42,8 @@ export function ChartOfAccountsTab() {
   const chart = useQuery(chartQuery(useStoreId()))
   const { formatPrice } = useCurrency()
   const isWide = useIsWide()
-  const [search, setSearch] = useState('')
+  const list = useListState({ filters: { search: '' } })
+  const { search } = list.filters
   const [viewed, setViewed] = useState<ListedAccount | null>(null)
   const [editing, setEditing] = useState<{ account?: ChartAccount } | null>(null)
   const { confirm, dialog } = useConfirmDialog()
@@ -124,7 +126,7 @@ export function ChartOfAccountsTab() {
                 label="Search accounts"
                 placeholder="Search by code, name, or type..."
                 value={search}
-                onValueChange={setSearch}
+                onValueChange={(search) => list.setFilters({ search })}
               />
             </Toolbar>
             {shown.length === 0 && <EmptyState title="No accounts found" />}

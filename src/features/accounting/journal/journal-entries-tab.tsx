@@ -8,7 +8,7 @@ import type { JournalEntry } from '@/services/accounting/accounting-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { Badge, type Tone } from '@/ui/badge'
+import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
@@ -40,7 +40,7 @@ const passes = (entry: JournalEntry, { search, status, startDate, endDate }: typ
 
 function JournalStatusBadge({ status }: { status: string }) {
   const known = STATUSES.find(({ value }) => value === status)
-  return <Badge tone={known?.tone}>{known?.label ?? status}</Badge>
+  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
 }
 
 export function JournalEntriesTab() {

@@ -12,7 +12,7 @@ import type {
 } from '@/services/accounting/posting-status'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
-import { Badge, type Tone } from '@/ui/badge'
+import { StatusBadge, type Tone } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { matchesSearch } from '@/ui/matches-search'
@@ -39,7 +39,7 @@ const findStatus = (status: string | null) => STATUSES.find(({ value }) => value
 const shortId = ({ id }: PostingQueueItem) => `${id.slice(0, 8)}...`
 
 function AccountingStatusBadge({ item }: { item: PostingQueueItem }) {
-  return <Badge tone={findStatus(item.accounting_status)?.tone}>{item.accounting_status}</Badge>
+  return <StatusBadge tone={findStatus(item.accounting_status)?.tone}>{item.accounting_status}</StatusBadge>
 }
 
 function retries({ accounting_retry_count: count }: PostingQueueItem) {

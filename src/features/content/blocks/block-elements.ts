@@ -5,7 +5,7 @@ import { inputStyles } from '@/ui/input'
 const svg = (shapes: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${shapes}</svg>`
 
-/** As markup, which the editor's add menu wants. */
+/** As markup, because the editor's add menu takes no elements. */
 export const ICONS = {
   bag: svg('<path d="M5 8h14l1 12H4zM9 11V7a3 3 0 0 1 6 0v4"/>'),
   box: svg('<path d="m12 3 8 4v10l-8 4-8-4V7zM4 7l8 4 8-4M12 11v10"/>'),

@@ -11,7 +11,7 @@ export interface ProductPick {
   selling_price: number
 }
 
-/** What the post's own blocks ask of whoever hosts the editor; they get it as their tool's config. */
+/** The callbacks that custom blocks need from the page around the editor, passed in their tool config. */
 export interface BlockRequests {
   pickProduct: (callback: (pick: ProductPick) => void) => void
   uploadImage: (file: File) => Promise<BlockUploadResult>

@@ -11,7 +11,6 @@ import { SidewaysScroller } from '@/ui/sideways-scroller'
 type FormatPrice = (amount: number) => string
 
 function Html({ as, value, className }: { as: string; value: unknown; className?: string }) {
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: it is sanitised here.
   return createElement(as, { className, dangerouslySetInnerHTML: { __html: sanitizeHtml(value) } })
 }
 

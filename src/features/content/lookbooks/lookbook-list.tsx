@@ -36,7 +36,7 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
       <div className="relative">
         <Picture url={lookbook.featured_image} alt={lookbook.title} className="aspect-video w-full" />
         <div className="absolute inset-x-2 top-2 flex justify-between *:flex *:rounded-md *:bg-surface">
-          <span>
+          <span className="px-1.5">
             <ContentStatusBadge status={lookbook.status} />
           </span>
           {lookbook.images.length > 0 && (

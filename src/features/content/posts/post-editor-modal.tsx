@@ -113,7 +113,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
               ← Previous
             </Button>
           )}
-          <Button variant="ghost" disabled={form.isSubmitting} onClick={onClose}>
+          <Button disabled={form.isSubmitting} onClick={onClose}>
             Cancel
           </Button>
           {/* With keys, or the click on "Next" would land on the submit button that takes its place. */}

@@ -36,9 +36,9 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     cell: (post) => (
       <div className="flex min-w-40 items-center gap-3">
         <Picture url={post.featured_image} icon={<FileText />} className="size-10 rounded-lg" />
-        <div className="grid *:truncate">
-          <span className="font-medium text-ink">{post.title}</span>
-          <span className="text-xs">{post.excerpt}</span>
+        <div className="grid">
+          <span className="line-clamp-2 whitespace-normal font-medium text-ink">{post.title}</span>
+          <span className="truncate text-xs">{post.excerpt}</span>
         </div>
       </div>
     ),

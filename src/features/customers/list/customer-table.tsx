@@ -63,7 +63,7 @@ export function CustomerTable({
       key: 'contact',
       header: 'Contact',
       cell: ({ phone, email }) => (
-        <div className="md:max-w-40">
+        <div className="md:max-w-36">
           <p className="truncate">{phone || 'No phone'}</p>
           <p className={DETAIL} title={email ?? undefined}>
             {email}

@@ -73,7 +73,7 @@ export function ExclusionPicker<Row extends { id: string }>({
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
   const sought = list.filters.search.toLowerCase()
   const matches = (query.data ?? []).filter((row) =>
-    searchedTexts(row).some((text) => text && text.toLowerCase().includes(sought)),
+    searchedTexts(row).some((text) => text?.toLowerCase().includes(sought)),
   )
   return (
     <Dialog

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { Badge, type Tone } from '@/ui/badge'
+import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { type AdCampaignDraft, adsKey, adsQuery } from '../ads/ads-service'
@@ -84,7 +84,7 @@ export function ExperimentsCard({ storeId }: { storeId: string }) {
                   far
                 </p>
               </div>
-              <Badge tone={TONES[status]}>{status}</Badge>
+              <StatusBadge tone={TONES[status]}>{status}</StatusBadge>
               {['draft', 'running'].includes(status) && (
                 <Button size="sm" busy={check.pendingInput === id} onClick={() => check.mutate(id)}>
                   Check result

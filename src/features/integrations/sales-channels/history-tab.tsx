@@ -4,12 +4,13 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { channelLabel } from '@/services/integrations/sales-channels'
 import { QueryState } from '@/shared/lists/query-state'
+import type { ListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { Pager } from '../pager'
 import { syncStatusTone } from '../sync-status-tone'
-import { type ChannelSyncLog, historyQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
+import { type ChannelSyncLog, historyQuery } from './channels-service'
 
 const ERRORS_LISTED = 25
 
@@ -56,12 +57,11 @@ interface HistoryTabProps {
   storeId: string
   /** A channel or "all". It narrows the loaded page only. */
   filter: string
-  page: number
-  onPageChange: (page: number) => void
+  list: ListState<object>
 }
 
-export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabProps) {
-  const query = useQuery({ ...historyQuery(storeId, page), placeholderData: keepPreviousData })
+export function HistoryTab({ storeId, filter, list }: HistoryTabProps) {
+  const query = useQuery({ ...historyQuery(storeId, list.page), placeholderData: keepPreviousData })
   const runs = query.data?.rows.filter(({ provider }) => filter === 'all' || provider === filter) ?? []
   return (
     <>
@@ -88,10 +88,10 @@ export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabPr
         </QueryState>
       </Card>
       <Pager
-        page={page}
+        page={list.page}
         total={query.data?.total ?? 0}
-        pageSize={SYNC_HISTORY_PAGE_SIZE}
-        onPageChange={onPageChange}
+        pageSize={list.pageSize}
+        onPageChange={list.setPage}
       />
     </>
   )

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import type { SectionProps } from '../section-props'
@@ -9,7 +10,7 @@ import { SubTabBar } from '../sub-tab-bar'
 import { ZeroPricedProductsNotice } from '../zero-priced-products-notice'
 import { ChannelButtons } from './channel-buttons'
 import { ChannelCard } from './channel-card'
-import { channelsQuery, previewsQuery } from './channels-service'
+import { channelsQuery, previewsQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
 import { useChannelReturn } from './connection/use-channel-return'
 import { FixMissingFieldsDialog, type FixTarget } from './fixes/fix-missing-fields-dialog'
 import { HistoryTab } from './history-tab'
@@ -38,7 +39,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
   const [previewChannel = first, setPreviewChannel] = useState<string>()
   const [referenceChannel = first, setReferenceChannel] = useState<string>()
   const [historyFilter, setHistoryFilter] = useState('all')
-  const [historyPage, setHistoryPage] = useState(1)
+  const history = useListState({ filters: {}, pageSize: SYNC_HISTORY_PAGE_SIZE })
   const [expanded, setExpanded] = useState<Record<string, boolean>>({})
   const [fixTarget, setFixTarget] = useState<FixTarget | null>(null)
   const refreshPreviews = () => void previews.refetch()
@@ -113,12 +114,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
       {tab === 'history' && (
         <>
           <ChannelButtons withAll value={historyFilter} onChange={setHistoryFilter} />
-          <HistoryTab
-            storeId={storeId}
-            filter={historyFilter}
-            page={historyPage}
-            onPageChange={setHistoryPage}
-          />
+          <HistoryTab storeId={storeId} filter={historyFilter} list={history} />
         </>
       )}
       {tab === 'rejections' && (

@@ -129,7 +129,7 @@ export function WebsiteProductList(props: ViewProps) {
               <div className="min-w-0">
                 <p
                   title={row.displayName}
-                  className={cn('truncate font-medium', !row.websiteEnabled && 'text-ink-soft')}
+                  className={cn('font-medium md:truncate', !row.websiteEnabled && 'text-ink-soft')}
                 >
                   {row.displayName}
                 </p>

@@ -5,6 +5,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { useListState } from '@/shared/lists/use-list-state'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
@@ -106,7 +107,7 @@ export default function SalesHistoryPage() {
     customer,
     { key: 'total', header: 'Total', cell: total, ...amount },
     { key: 'change', header: 'Change', cell: (sale) => (sale.change ?? 0).toLocaleString(), numeric: true },
-    { key: 'payment', header: 'Payment', cell: (sale) => sale.payment_method },
+    { key: 'payment', header: 'Payment', cell: (sale) => paymentMethodLabel(sale.payment_method ?? '') },
   ]
   const byUserColumns: DataListColumn<ListedSale>[] = [
     { key: 'number', header: 'Txn #', cell: shortNumber, ...number },

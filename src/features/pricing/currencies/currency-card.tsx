@@ -5,7 +5,7 @@ import type { StoreCurrency } from '@/foundation/money/store-currencies'
 import { storeCurrencyService as service } from '@/foundation/money/store-currency-service'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { Badge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -178,9 +178,9 @@ export function CurrencyCard({ currency, base }: CurrencyProps) {
       )}
       <div className="flex items-center justify-between gap-2 border-line-soft border-t pt-3 text-ink-faint text-xs">
         {`Last synced: ${currency.updated_at ? formatStoreDateTime(currency.updated_at, timeZone) : '—'}`}
-        <Badge tone={currency.is_active ? 'success' : 'neutral'}>
+        <StatusBadge tone={currency.is_active ? 'success' : 'neutral'}>
           {currency.is_default ? 'Store Default' : status}
-        </Badge>
+        </StatusBadge>
       </div>
       {isMapping && (
         <Suspense>

@@ -1,3 +1,4 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { Card } from '@/ui/card'
 import { Chart } from '@/ui/chart'
 import { cn } from '@/ui/cn'
@@ -12,7 +13,6 @@ interface PanelProps {
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
-const localDate = (day: string) => new Date(day).toLocaleDateString(undefined, { timeZone: 'UTC' })
 const monthAndDay = (day: string) => day.split('-').slice(1).map(Number).join('/')
 /** Only whole thousands are shortened: rounded, neighbouring ticks would read the same. */
 const thousands = (value: number) =>
@@ -38,7 +38,7 @@ export function TrendPanel({
           { key: 'trend', label: 'Expected (Trend)', colour: 'var(--mv-warning)', dashed: true },
         ]}
         format={format}
-        labels={{ category: monthAndDay, heading: localDate, value: isMoney ? thousands : String }}
+        labels={{ category: monthAndDay, heading: formatStoreDate, value: isMoney ? thousands : String }}
       />
       <Card title="Recent Anomalies">
         {metrics.anomalies.length === 0 ? (
@@ -52,7 +52,7 @@ export function TrendPanel({
             {metrics.anomalies.map(({ date, value, expected, deviation }) => (
               <li key={date} className="flex items-center justify-between gap-4 py-2">
                 <div>
-                  <p className="font-medium">{localDate(date)}</p>
+                  <p className="font-medium">{formatStoreDate(date)}</p>
                   <p className="text-ink-soft">{`Actual: ${format(value)} · Expected: ${format(expected)}`}</p>
                 </div>
                 <p className="shrink-0 font-medium text-warning-ink">{`+${deviation}% deviation`}</p>

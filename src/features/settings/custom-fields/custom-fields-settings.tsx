@@ -8,7 +8,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   CUSTOM_FIELD_ENTITY_LABELS,
-  CUSTOM_FIELD_ENTITY_TYPES,
+  CUSTOM_FIELD_ENTITY_OPTIONS,
   CUSTOM_FIELD_TYPE_LABELS,
   type CustomFieldDefinition,
   type CustomFieldEntity,
@@ -27,8 +27,6 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
 import { CustomFieldEditorDialog } from './custom-field-editor-dialog'
-
-const TABS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({ value, label: CUSTOM_FIELD_ENTITY_LABELS[value] }))
 
 const keyLine = ({ field_name, owner_scope }: CustomFieldDefinition) =>
   owner_scope === 'agency' ? `${field_name} · defined by your platform` : field_name
@@ -131,7 +129,7 @@ export function CustomFieldsSettings() {
       />
       <Tabs
         label="Record type"
-        items={TABS}
+        items={CUSTOM_FIELD_ENTITY_OPTIONS}
         value={entity}
         onValueChange={setEntity}
         className="md:[&>[role=tablist]]:flex-wrap md:[&>[role=tablist]]:gap-y-0"

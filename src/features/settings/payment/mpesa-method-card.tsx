@@ -83,10 +83,7 @@ export function MpesaMethodCard({
         <EnvironmentToggle
           value={value.environment}
           onChange={(environment) => onChange({ environment })}
-          options={[
-            { value: 'sandbox', label: 'Sandbox' },
-            { value: 'production', label: 'Production' },
-          ]}
+          environments={['sandbox', 'production']}
         />
         <div className="grid gap-4 md:grid-cols-2">
           <Field label="Business Shortcode">

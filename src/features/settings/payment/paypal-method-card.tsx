@@ -23,10 +23,7 @@ export function PayPalMethodCard({ value, onChange, storeCurrency, ...switches }
       <EnvironmentToggle
         value={value.environment}
         onChange={(environment) => onChange({ environment })}
-        options={[
-          { value: 'sandbox', label: 'Sandbox' },
-          { value: 'live', label: 'Live' },
-        ]}
+        environments={['sandbox', 'live']}
       />
       <div className="grid gap-4 md:grid-cols-2">
         <CredentialField

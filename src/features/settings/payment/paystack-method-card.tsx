@@ -42,10 +42,7 @@ export function PaystackMethodCard({
       <EnvironmentToggle
         value={environment}
         onChange={(next) => onChange({ environment: next })}
-        options={[
-          { value: 'test', label: 'Test' },
-          { value: 'live', label: 'Live' },
-        ]}
+        environments={['test', 'live']}
       />
       <div className="grid gap-4 md:grid-cols-2">
         <CredentialField

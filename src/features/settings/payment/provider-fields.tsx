@@ -1,5 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { capitalize } from '@/foundation/text/words'
 import type { ProviderCardProps } from '@/shared/providers/provider-card'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -15,19 +16,22 @@ export type MethodSwitches = Required<
 export interface EnvironmentToggleProps<T extends string> {
   value: T
   onChange: (value: T) => void
-  options: readonly { value: T; label: string }[]
-  label?: string
+  environments: readonly T[]
 }
 
 export function EnvironmentToggle<T extends string>({
   value,
   onChange,
-  options,
-  label = 'Environment',
+  environments,
 }: EnvironmentToggleProps<T>) {
   return (
-    <Field label={label} hideLabel={label === ''}>
-      <RadioGroup look="segments" value={value} onValueChange={onChange} options={options} />
+    <Field label="Environment">
+      <RadioGroup
+        look="segments"
+        value={value}
+        onValueChange={onChange}
+        options={environments.map((environment) => ({ value: environment, label: capitalize(environment) }))}
+      />
     </Field>
   )
 }

@@ -74,10 +74,7 @@ export function StripeMethodCard({
       <EnvironmentToggle
         value={environment}
         onChange={(next) => onChange({ environment: next })}
-        options={[
-          { value: 'test', label: 'Test' },
-          { value: 'live', label: 'Live' },
-        ]}
+        environments={['test', 'live']}
       />
       <div className="grid gap-4 md:grid-cols-2">
         <CredentialField

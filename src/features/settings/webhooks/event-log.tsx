@@ -6,6 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
@@ -23,7 +24,8 @@ const idOf = ({ id }: WebhookEvent) => <code className="block max-w-48 truncate 
 export function EventLog() {
   const timeZone = useStoreTimezone()
   const types = useWebhookEventGroups().flatMap((group) => group.types)
-  const [type, setType] = useState('')
+  const list = useListState({ filters: { type: '' } })
+  const { type } = list.filters
   const [openEvent, setOpenEvent] = useState<WebhookEvent | null>(null)
   const query = useQuery(eventsQuery(useStoreId(), type))
   const { data: endpoints } = useQuery(endpointsQuery(useStoreId()))
@@ -53,7 +55,7 @@ export function EventLog() {
             ...types.map((value) => ({ value, label: value })),
           ]}
           value={type}
-          onValueChange={setType}
+          onValueChange={(type) => list.setFilters({ type })}
         />
       </Toolbar>
       {query.isRefetchError && <Notice tone="danger">Failed to load events</Notice>}

@@ -4,7 +4,7 @@ import { formatShortTimeAgo } from '@/foundation/locale/dates'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { WORKFLOW_CADENCE_LABELS } from '@/services/assistant/standing-workflows'
 import { WORKFLOW_CATEGORY_LABELS, WORKFLOW_TEMPLATES } from '@/services/assistant/workflow-templates'
-import { Badge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { WorkflowEditDialog } from './workflow-edit-dialog'
@@ -23,7 +23,7 @@ export function WorkflowCard({ workflow, canManage }: { workflow: AutomationWork
       <div className="flex min-w-0 grow basis-60 flex-col gap-1.5">
         <div className="flex flex-wrap items-center gap-2">
           <h3 className="wrap-anywhere font-medium text-ink">{name}</h3>
-          <Badge tone={enabled ? 'success' : 'neutral'}>{enabled ? 'Running' : 'Paused'}</Badge>
+          <StatusBadge tone={enabled ? 'success' : 'neutral'}>{enabled ? 'Running' : 'Paused'}</StatusBadge>
           {template && <Badge>{WORKFLOW_CATEGORY_LABELS[template.category]}</Badge>}
           {template?.money && <Badge tone="brand">Asks before acting</Badge>}
         </div>

@@ -13,6 +13,7 @@ import {
 } from '@/services/specifications/template-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -43,8 +44,8 @@ export function SpecTemplateManager({
   onClose: () => void
 }) {
   const query = useQuery(specificationTemplatesQuery(useStoreId()))
-  const [search, setSearch] = useState('')
-  const [category, setCategory] = useState(ALL_CATEGORIES)
+  const list = useListState({ filters: { search: '', category: ALL_CATEGORIES } })
+  const { search, category } = list.filters
   const [editing, setEditing] = useState<{ template?: SpecificationTemplate } | null>(null)
   const { confirmDelete, dialog: question } = useConfirmDialog()
 
@@ -61,7 +62,7 @@ export function SpecTemplateManager({
     errorToast: 'Import failed',
   })
   const { choose, chooser } = useFileChooser<void>('.csv', (file) => importing.mutate(file))
-  const groups = groupTemplates(query.data ?? [], { search, category })
+  const groups = groupTemplates(query.data ?? [], list.filters)
 
   const entry = (template: SpecificationTemplate) => (
     <li key={template.id} className="flex items-center gap-1 px-3 py-2">
@@ -123,9 +124,13 @@ export function SpecTemplateManager({
           label="Search templates"
           placeholder="Search by category or template name…"
           value={search}
-          onValueChange={setSearch}
+          onValueChange={(search) => list.setFilters({ search })}
         />
-        <CategoryFilter categories={categories} value={category} onChange={setCategory} />
+        <CategoryFilter
+          categories={categories}
+          value={category}
+          onChange={(category) => list.setFilters({ category })}
+        />
       </Toolbar>
       <QueryState
         query={query}

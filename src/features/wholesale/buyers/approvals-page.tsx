@@ -17,7 +17,7 @@ import { useTabParam } from '@/shared/lists/use-tab-param'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Figures, PageFrame } from '@/shared/wholesale/page-frame'
 import { useMoneyIn } from '@/shared/wholesale/use-money-in'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Dialog } from '@/ui/dialog'
@@ -204,9 +204,9 @@ export default function B2BApprovalsPage() {
                       {row.status === 'pending' ? (
                         decisions(row, 'sm')
                       ) : row.status === 'approved' ? (
-                        <Badge tone="success">Approved</Badge>
+                        <StatusBadge tone="success">Approved</StatusBadge>
                       ) : (
-                        <Badge tone="danger">Rejected</Badge>
+                        <StatusBadge tone="danger">Rejected</StatusBadge>
                       )}
                       <Button size="sm" variant="ghost" onClick={() => setShown(row)}>
                         View

@@ -12,7 +12,7 @@ import {
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Figures, PageFrame } from '@/shared/wholesale/page-frame'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
@@ -143,9 +143,9 @@ export default function B2BCataloguesPage() {
                 key: 'status',
                 header: 'Status',
                 cell: (row) => (
-                  <Badge tone={row.is_active ? 'success' : 'neutral'}>
+                  <StatusBadge tone={row.is_active ? 'success' : 'neutral'}>
                     {row.is_active ? 'Active' : 'Off'}
-                  </Badge>
+                  </StatusBadge>
                 ),
               },
             ]}

@@ -21,7 +21,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
-import { Badge } from '@/ui/badge'
+import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
@@ -40,7 +40,7 @@ const statusOf = (list: B2BPriceList) =>
   list.is_default ? (
     <B2bStatusBadge status="accepted" />
   ) : (
-    <Badge>{list.is_active ? 'Active' : 'Inactive'}</Badge>
+    <StatusBadge>{list.is_active ? 'Active' : 'Inactive'}</StatusBadge>
   )
 
 export default function B2BPriceListsPage() {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Badge, type Tone } from '@/ui/badge'
-import { formatShortDateTime } from '../status-figures'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 import type { StatusIncident } from './incidents-service'
 
 const TONES: Record<string, Tone> = { resolved: 'success', monitoring: 'brand', maintenance: 'brand' }
@@ -11,7 +11,7 @@ export function IncidentRow({ incident, actions }: { incident: StatusIncident; a
     <div className="flex flex-wrap items-start gap-3 py-3 text-sm">
       <div className="flex min-w-0 flex-1 basis-64 flex-col gap-1">
         <div className="flex flex-wrap items-center gap-2">
-          <Badge tone={TONES[status] ?? 'warning'}>{status}</Badge>
+          <StatusBadge tone={TONES[status] ?? 'warning'}>{status}</StatusBadge>
           <span className="text-ink-soft text-xs">{incident.severity}</span>
           {auto_created && !acknowledged && status !== 'resolved' && (
             <Badge tone="warning">Auto · needs acknowledgement</Badge>
@@ -26,8 +26,8 @@ export function IncidentRow({ incident, actions }: { incident: StatusIncident; a
         <p className="truncate font-medium">{incident.title}</p>
         {incident.body && <p className="line-clamp-2 text-ink-soft">{incident.body}</p>}
         <p className="text-ink-soft text-xs">
-          {formatShortDateTime(incident.starts_at)}
-          {resolved_at && ` · resolved ${formatShortDateTime(resolved_at)}`}
+          {formatStoreDateTime(incident.starts_at)}
+          {resolved_at && ` · resolved ${formatStoreDateTime(resolved_at)}`}
           {affected_workers.length > 0 && ` · ${affected_workers.join(', ')}`}
         </p>
       </div>

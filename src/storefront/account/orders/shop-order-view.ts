@@ -1,4 +1,5 @@
 import type { Database } from '@/foundation/backend/database'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import type { Tone } from '@/ui/badge'
 
 type ShopperOrder = Database['public']['Functions']['get_shopper_orders']['Returns'][number]
@@ -24,8 +25,6 @@ export const orderStatusStyle = (status: string): StatusStyle =>
 
 export const paymentStatusStyle = (status: string): StatusStyle =>
   PAYMENT_STATUS_STYLES[status] ?? { label: 'Unknown', tone: 'neutral' }
-
-const dateOf = (time: string) => new Date(time).toLocaleDateString()
 
 /** The address may be stored as an object, as JSON text or as plain text. */
 export function deliveryAddressOf(stored: unknown): string {
@@ -54,8 +53,8 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   total: order.total_amount,
   status: order.order_status,
   paymentStatus: order.payment_status,
-  orderDate: dateOf(order.created_at),
-  deliveryDate: order.delivered_at && dateOf(order.delivered_at),
+  orderDate: formatStoreDate(order.created_at),
+  deliveryDate: order.delivered_at && formatStoreDate(order.delivered_at),
   estimatedDelivery: order.estimated_delivery || 'TBD',
   tracking: [order.carrier, order.tracking_number].filter(Boolean).join(' · '),
   store: order.store_name || 'Unknown Store',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { extensionRunsQuery } from '@/services/integrations/extensions-service'
 import { QueryState } from '@/shared/lists/query-state'
@@ -10,8 +11,7 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Notice } from '@/ui/notice'
 import { RunDetails, RunStatus } from './run-parts'
 
-const formatRunTime = (text: string) =>
-  Number.isNaN(Date.parse(text)) ? text : new Date(text).toLocaleString()
+const formatRunTime = (text: string) => (Number.isNaN(Date.parse(text)) ? text : formatStoreDateTime(text))
 
 export function ExtensionRunsPanel({ extensionId }: { extensionId: string }) {
   const runs = useQuery(extensionRunsQuery(useStoreId(), extensionId))

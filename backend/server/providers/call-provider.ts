@@ -103,7 +103,7 @@ export function unanswered(label: string, error: unknown): unknown {
 }
 
 /** Calls a provider and returns its JSON, or throws `ProviderError`. */
-export async function askProvider<Answer>(
+export async function callProvider<Answer>(
   backend: WithSettings,
   name: ProviderName,
   path: string,

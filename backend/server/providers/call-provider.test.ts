@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openStandIn, type StandIn } from '../../testing/stand-in.ts'
 import { readSettings, type Settings } from '../settings.ts'
-import { askProvider, type ProviderRequest, providerUrl } from './ask-provider.ts'
+import { callProvider, type ProviderRequest, providerUrl } from './call-provider.ts'
 
 let provider: StandIn
 let settings: Settings
-const ask = (request?: ProviderRequest) => askProvider({ settings }, 'paypal', '/orders', request)
+const ask = (request?: ProviderRequest) => callProvider({ settings }, 'paypal', '/orders', request)
 
 beforeEach(async () => {
   provider = await openStandIn({ 'ALL /api/orders': () => ({ id: 1 }) })
