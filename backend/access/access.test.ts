@@ -30,7 +30,7 @@ const isRefusal = ({ status }: Outcome) => status === 401 || status === 403
 const isSame = (a: Outcome, b: Outcome) => a.status === b.status && a.text === b.text
 const describeOutcome = ({ status, text }: Outcome) => `${status} ${text.slice(0, 120)}`
 /** What differs from one answer to the next: new ids, the time and random codes. */
-const CHANCE = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|\d{4}-\d\d-\d\d[T ][\d:.]+|[0-9a-f]{64}/g
+const CHANCE = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|\d{4}-\d\d-\d\d([T ][\d:.]+)?|[0-9a-f]{64}/g
 const victimsIn = (text: string) => idsIn(text).filter((id) => world.victimIds.has(id))
 
 async function send(attempt: Attempt, who: Intruder | Keeper, targets = world.targets, context?: string) {

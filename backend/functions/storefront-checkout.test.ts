@@ -4,6 +4,7 @@ import type { VerifiedTransaction } from '../server/payments/paystack.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, runJobs } from '../testing/jobs.ts'
+import { addShopper } from '../testing/shoppers.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
 import { openStandIn, type StandIn } from '../testing/stand-in.ts'
 
@@ -251,6 +252,24 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('what a shopper buys after all, or pays the store for, does not stay abandoned', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const seller = await openSeller()
+  const abandoned = async () => {
+    const merchant = backend.client(seller.token)
+    return (await merchant.rpc('list_abandoned_checkouts', { p_store_id: seller.id })).data?.length
+  }
+  const checkout = openCheckout()
+  await checkout.place([seller.item])
+  await openCheckout().place([seller.item])
+  await sql(`update online_orders set payment_status = 'paid' where id = $1`, (await seller.orders())[1]?.id)
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect(await abandoned()).toBe(1)
+  await checkout.pay(await checkout.place([seller.item]))
+  expect(await abandoned()).toBe(0)
+})
+
 test.each([
   [`online_store_status = 'closed'`, /closed and not accepting/],
   ['accept_orders_when_closed = false', /closed and not accepting/],
@@ -422,6 +441,13 @@ test('unpaid orders keep the last of an item from others for a few hours a day a
   expect((await openCheckout().place([lastOnes])).message).toMatch(/were not paid for/)
   expect(await seller.stock()).toBe(2)
   expect(await openCheckout().place([plenty.item])).toHaveProperty('reference')
+  // Others on the same network can sign in, and there is enough for all once the shelf is full.
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  expect(await openCheckout(token).place([lastOnes])).toHaveProperty('reference')
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+  await sql('update inventory_tracking set stock = 50 where variant_id = $1', seller.item.variant_id)
+  expect(await openCheckout().place([lastOnes])).toHaveProperty('reference')
   await sql('select app.release_checkout(id) from app.shop_checkouts')
 })
 

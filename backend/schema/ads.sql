@@ -92,8 +92,9 @@ create table ads_write_log (
   target text not null,
   summary text not null,
   status text not null check (status in ('made', 'held', 'declined')),
-  -- The budget or bid that was set or asked for.
+  -- The budget or bid that was set or asked for, and the one that it replaces.
   amount numeric,
+  previous_amount numeric,
   created_at timestamptz not null
 );
 

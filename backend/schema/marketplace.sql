@@ -250,7 +250,8 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   concat_ws(', ', nullif(s.city, ''), nullif(s.country, '')) as store_location, s.is_active as store_is_active,
   coalesce(nullif(p.online_name, ''), p.name) as product_name,
   trim(both '-' from regexp_replace(lower(coalesce(nullif(p.online_name, ''), p.name)), '[^a-z0-9]+', '-', 'g')) || '-' || left(v.id::text, 8) as product_slug,
-  coalesce(s.settings -> 'returns_enabled' = 'true', false) as accepts_returns,
+  -- Whoever names a period accepts returns, though they may handle them outside the system.
+  coalesce(s.settings -> 'returns_enabled' = 'true' or s.settings ->> 'returns_window_days' ~ '^[1-9]', false) as accepts_returns,
   nullif(substring(s.settings ->> 'returns_window_days' from '^(\d{1,5})(?:\.\d+)?$')::integer, 0) as returns_window_days,
   v.sku, p.online_description, p.description as product_description, p.brand as product_brand, coalesce(v.condition, 'new') as condition, p.tags,
   p.category_id, c.name as category_name, p.subcategory_id, v.name as variant_name, v.variant_attributes,

@@ -399,27 +399,27 @@ begin
 end $$;
 
 /**
- * Counts the seconds for which an unpaid checkout kept its items from other shoppers, against its network address and
- * its shopper. Half of an item's stock counts half.
+ * Counts the seconds for which an unpaid checkout kept its items from others, against its shopper or a guest's network
+ * address: many share one, and whoever is shut out by the others' orders can sign in. Half of an item's stock counts half.
  */
 create function app.count_unpaid_time(checkout uuid) returns void language sql set search_path = public as $$
   insert into auth.attempts as a (what, count, ends_at)
-  select format('unpaid %s %s', i.variant_id, holder),
+  select format('unpaid %s %s', i.variant_id, coalesce(c.held_for::text, c.sender)),
     ceil(extract(epoch from app.now() - p.since) * sum(i.quantity) / (greatest(max(t.stock), 0) + sum(i.quantity))),
     now() + interval '1 day'
   from app.shop_checkouts c
   cross join lateral (select min(created_at) as since from app.checkout_payments where checkout_id = c.id) p
-  cross join lateral unnest(array[c.sender, c.held_for::text]) holder
   join app.checkout_orders l on l.checkout_id = c.id
-  join online_orders o on o.id = l.order_id and o.stock_taken
+  join online_orders o on o.id = l.order_id and o.stock_taken and o.payment_status in ('pending', 'failed')
   join online_order_items i on i.order_id = o.id
   join inventory_tracking t on t.variant_id = i.variant_id
-  where c.id = checkout and holder is not null and p.since < app.now()
-  group by i.variant_id, holder, p.since order by 1
-  on conflict (what) do update set count = a.count + excluded.count
+  where c.id = checkout and coalesce(c.held_for::text, c.sender) <> '' and p.since < app.now()
+  group by i.variant_id, c.held_for, c.sender, p.since order by 1
+  on conflict (what) do update set count = excluded.count + case when a.ends_at > now() then a.count else 0 end,
+    ends_at = case when a.ends_at > now() then a.ends_at else excluded.ends_at end
 $$;
 
-/** Refuses what a network address or a shopper has kept from others for four hours of a day without paying. */
+/** Refuses most of what is left of an item to whom has kept it from others for four hours of a day without paying. */
 create function app.require_paying(address text, shopper uuid, items jsonb) returns void
 language plpgsql stable set search_path = public as $$
 declare
@@ -427,12 +427,15 @@ declare
 begin
   select p.name into kept from jsonb_array_elements(items) item
   join product_variants v on v.id = (item ->> 'variant_id')::uuid join products p on p.id = v.product_id
+  join inventory_tracking t on t.variant_id = v.id and t.stock < 2 * (item ->> 'quantity')::numeric
   join auth.attempts a on a.count > 4 * 3600 and a.ends_at > now()
-    and a.what in (format('unpaid %s %s', v.id, address), format('unpaid %s %s', v.id, shopper))
+    and a.what = format('unpaid %s %s', v.id, coalesce(shopper::text, address))
   limit 1;
-  if found then
-    raise exception 'Too many orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
+  if not found then return; end if;
+  if shopper is null then
+    raise exception 'Too many orders for %s from your network were not paid for. Please sign in to order it.', kept;
   end if;
+  raise exception 'Too many of your orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
 end $$;
 
 /**
@@ -444,7 +447,11 @@ language plpgsql set search_path = public as $$
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
-  update stock_reservations set status = case when is_replaced then 'released' else 'expired' end, updated_at = app.now()
+  update stock_reservations r set updated_at = app.now(), status = case when is_replaced then 'released'
+    -- The merchant has taken the money in another way.
+    when exists (select from app.orders_of_checkout(checkout) o
+      where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
+    else 'expired' end
   where session_id = checkout::text and status = 'active';
   perform app.count_unpaid_time(checkout);
   perform set_config('app.order_messages_muted', 'on', true);
@@ -589,6 +596,11 @@ begin
   update app.checkout_payments set status = 'applied' where reference = paid_under;
   update app.shop_checkouts set status = 'paid' where id = checkout.id;
   update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
+  -- What the shopper left unpaid before and has bought now is no longer abandoned.
+  update stock_reservations r set status = 'released' where status = 'expired'
+    and (customer_id = checkout.shopper_id
+      or session_id in (select id::text from app.shop_checkouts where request_key = checkout.request_key))
+    and exists (select from stock_reservations where session_id = checkout.id::text and variant_id = r.variant_id);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_under where id = o.id;

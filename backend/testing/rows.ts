@@ -33,7 +33,9 @@ select c.relname as name,
      'columns', (select json_agg(a.attname order by n) from unnest(k.conkey) with ordinality u(num, n)
        join pg_attribute a on a.attrelid = c.oid and a.attnum = u.num),
      'target_columns', (select json_agg(a.attname order by n) from unnest(k.confkey) with ordinality u(num, n)
-       join pg_attribute a on a.attrelid = t.oid and a.attnum = u.num)))
+       join pg_attribute a on a.attrelid = t.oid and a.attnum = u.num))
+     -- A row belongs to the store of the rows that it refers to, so the keys that say which one come last.
+     order by cardinality(k.conkey), k.conname)
    from pg_constraint k join pg_class t on t.oid = k.confrelid where k.conrelid = c.oid and k.contype = 'f'), '[]') as keys
 from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' order by c.relname`
 

@@ -8,15 +8,15 @@ import { expectStock, shelve } from '../support/shop.ts'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const lines = (page: Page) => page.getByRole('table', { name: 'Products' }).locator('tbody tr')
 
-/** "Jar 001" and so on, each with five pieces at 100. */
+/** "Jar 001" and so on, each with five pieces at 100; as many in a request as the backend takes. */
 async function layJars({ client, id }: FreshStore, count: number): Promise<void> {
-  const rows = Array.from({ length: count }, (_, at) => {
+  const jars = Array.from({ length: count }, (_, at) => {
     const number = String(at + 1).padStart(3, '0')
     return { product: { name: `Jar ${number}` }, variants: [{ sku: `J-${number}`, price: 100, stock: 5 }] }
   })
-  while (rows.length > 0) {
-    const batch = rows.splice(0, 100)
-    expect((await client.rpc('write_product_rows', { p_store_id: id, p_rows: batch })).error).toBeNull()
+  for (let from = 0; from < count; from += 100) {
+    const p_rows = jars.slice(from, from + 100)
+    await client.rpc('write_product_rows', { p_store_id: id, p_rows }).throwOnError()
   }
 }
 

@@ -49,7 +49,7 @@ export function accountChanges(account: AdAccount, review: Review) {
     target: string,
     summary: string,
     write?: () => Promise<unknown>,
-    amount?: number,
+    amounts?: { from: number; to: number },
   ) {
     try {
       await write?.()
@@ -61,8 +61,8 @@ export function accountChanges(account: AdAccount, review: Review) {
     }
     await backend.database.query(
       `with logged as (
-         insert into ads_write_log (store_id, provider, kind, target, summary, status, amount, created_at)
-         values ($1, $2, $3, $4, $5, $6, $8, app.now()) returning id)
+         insert into ads_write_log (store_id, provider, kind, target, summary, status, previous_amount, amount, created_at)
+         values ($1, $2, $3, $4, $5, $6, $8, $9, app.now()) returning id)
        select app.notify($1, $7, id) from logged`,
       [
         storeId,
@@ -72,7 +72,8 @@ export function accountChanges(account: AdAccount, review: Review) {
         summary,
         write ? 'made' : 'held',
         write ? NOTICES[kind] : 'ads_change_held',
-        amount ?? null,
+        amounts?.from ?? null,
+        amounts?.to ?? null,
       ],
     )
     return Boolean(write)
@@ -121,7 +122,7 @@ export function accountChanges(account: AdAccount, review: Review) {
       if ((await lastChange(target))?.is_recent) return
       const summary = `the bid of ${group.name}, from ${from} to ${to} ${await account.currency()}`
       const write = verdict === 'make' ? () => account.setBid(group.id, to) : undefined
-      if (await record('bid', target, summary, write, to)) group.bid = to
+      if (await record('bid', target, summary, write, move)) group.bid = to
     },
     async block(term: SearchTerm) {
       const target = `${term.campaignId} ${term.text}`
@@ -139,7 +140,7 @@ export function accountChanges(account: AdAccount, review: Review) {
         if (verdict === 'refuse') continue
         const summary = `${campaign.name}, from ${from} to ${to} ${await account.currency()} a day`
         const write = verdict === 'make' ? () => account.setBudget(id, to) : undefined
-        if (!(await record('budget', id, summary, write, to))) continue
+        if (!(await record('budget', id, summary, write, move))) continue
         for (const budget of review.campaigns.flatMap(({ budgets }) => budgets))
           if (budget.id === id) budget.daily = to
       }

@@ -239,8 +239,12 @@ test('a merchant approves or turns down what was held, within the cap', async ()
   expect(await call('decide_held_change', { id: first.id, approve: true })).toMatchObject({
     error: { message: 'This would now go beyond your monthly cap or a hard limit.' },
   })
-  account.spent = 5
-  expect(account.budget).toBe(10)
+  Object.assign(account, { spent: 5, budget: 40 })
+  expect(await call('decide_held_change', { id: first.id, approve: true })).toMatchObject({
+    error: { message: 'The budget is 40 by now, so this change no longer applies.' },
+  })
+  expect(account.budget).toBe(40)
+  account.budget = 10
   expect(await call('decide_held_change', { id: first.id, approve: true })).toEqual({ ok: true })
   expect(account.budget).toBe(11)
   expect(await held()).toEqual([])

@@ -169,6 +169,14 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
       },
     })
 
+  await sql(`update tax_settings set default_country = 'KE' where store_id = $1`, id)
+  await backend.fetch('http://merovant.test/v1/tax/resolve', {
+    method: 'POST',
+    headers: { 'x-auth-token': (await backendClient.auth.getSession()).data.session?.access_token ?? '' },
+    body: JSON.stringify({ store_id: id, ship_to: {}, lines: cart.lines }),
+  })
+  expect(provider.requests.at(-1)?.json).toMatchObject({ addresses: { singleLocation: { country: 'KE' } } })
+
   provider.failNext('down')
   expect(await quoteAutomaticTax(cart)).toBeNull()
   expect((await sell(10, null)).error).toBeNull()

@@ -96,9 +96,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_spend_daily_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_write_log: {
-        Row: { amount: number | null; created_at: string; environment: string; id: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
-        Insert: { amount?: number | null; created_at: string; environment?: string; id?: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
-        Update: { amount?: number | null; created_at?: string; environment?: string; id?: string; kind?: string; provider?: string; status?: string; store_id?: string; summary?: string; target?: string }
+        Row: { amount: number | null; created_at: string; environment: string; id: string; kind: string; previous_amount: number | null; provider: string; status: string; store_id: string; summary: string; target: string }
+        Insert: { amount?: number | null; created_at: string; environment?: string; id?: string; kind: string; previous_amount?: number | null; provider: string; status: string; store_id: string; summary: string; target: string }
+        Update: { amount?: number | null; created_at?: string; environment?: string; id?: string; kind?: string; previous_amount?: number | null; provider?: string; status?: string; store_id?: string; summary?: string; target?: string }
         Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agencies: {

@@ -36,8 +36,28 @@ export function readRowAnswer(
   }
 }
 
-/** The batch size: small enough for a response within a second, and not to block other requests. */
-export const PRODUCT_ROWS_AT_ONCE = 100
+// Small enough for a response within a second, and not to block other requests.
+const ROWS_AT_ONCE = 100
+const OBJECTS_AT_ONCE = 1000
+const CHARACTERS_AT_ONCE = 1_000_000
+
+/** The next items whose rows fit into one request: fewer where products have many variants or long texts. */
+export function nextProductRows<Item>(
+  items: readonly Item[],
+  start: number,
+  rowOf: (item: Item) => ProductRow,
+): Item[] {
+  const batch = items.slice(start, start + ROWS_AT_ONCE)
+  let objects = 0
+  let characters = 0
+  const tooMany = batch.findIndex((item, at) => {
+    const json = JSON.stringify(rowOf(item))
+    objects += json.split('{').length
+    characters += json.length
+    return at > 0 && (objects > OBJECTS_AT_ONCE || characters > CHARACTERS_AT_ONCE)
+  })
+  return tooMany < 0 ? batch : batch.slice(0, tooMany)
+}
 
 /**
  * Writes rows in their order, each whole or not at all; one that is refused doesn't stop the others. Throws when the

@@ -194,7 +194,7 @@ test.each([
   [{}, { accepts_returns: false, returns_window_days: null }],
   [{ returns_enabled: true }, { accepts_returns: true, returns_window_days: null }],
   [
-    { returns_enabled: true, returns_window_days: 30 },
+    { returns_enabled: false, returns_window_days: 30 },
     { accepts_returns: true, returns_window_days: 30 },
   ],
 ])("a listing states its store's terms of return: %j", async (settings, terms) => {

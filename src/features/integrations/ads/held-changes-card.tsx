@@ -20,7 +20,10 @@ export function HeldChangesCard({ platform }: { platform: AdPlatform }) {
   })
   if (query.data?.changes.length === 0) return null
   return (
-    <Card title="Waiting for your approval" description="These changes are above the limits you set below.">
+    <Card
+      title="Waiting for your approval"
+      description="These changes are above your limits, or large for a new account."
+    >
       <QueryState query={query}>
         {({ changes }) => (
           <ul className="divide-y divide-line text-sm">

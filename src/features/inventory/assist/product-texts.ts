@@ -1,6 +1,6 @@
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import type { ProductChanges } from '@/services/products/product-records'
-import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/products/product-rows'
+import { nextProductRows, writeProductRows } from '@/services/products/product-rows'
 import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
 import { subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
 import type { SeoSuggestion } from './seo-engine'
@@ -116,24 +116,24 @@ export async function applyProductTexts(
   )
   let written = 0
   try {
-    for (let start = 0; start < accepted.length; start += PRODUCT_ROWS_AT_ONCE) {
-      const rows = accepted
-        .slice(start, start + PRODUCT_ROWS_AT_ONCE)
-        .map(({ texts, edit, moved, subcategory }) => {
-          const subcategory_id = subcategory && ids.get(subcategoryKey(subcategory))
-          return {
-            product: {
-              id: texts.productId,
-              ...changesOf(texts, edit),
-              ...(moved && { category_id: moved }),
-              ...(subcategory_id && { subcategory_id }),
-            },
-            variants: [],
-          }
-        })
-      const answers = await writeProductRows(rows, storeId)
+    const rows = accepted.map(({ texts, edit, moved, subcategory }) => {
+      const subcategory_id = subcategory && ids.get(subcategoryKey(subcategory))
+      return {
+        product: {
+          id: texts.productId,
+          ...changesOf(texts, edit),
+          ...(moved && { category_id: moved }),
+          ...(subcategory_id && { subcategory_id }),
+        },
+        variants: [],
+      }
+    })
+    for (let done = 0; done < rows.length; ) {
+      const batch = nextProductRows(rows, done, (row) => row)
+      const answers = await writeProductRows(batch, storeId)
       written += answers.filter(({ error }) => !error).length
-      onProgress(start + rows.length)
+      done += batch.length
+      onProgress(done)
     }
   } finally {
     await refreshProductCatalog(storeId)

@@ -1,5 +1,5 @@
 import { refreshProductCatalog } from '@/services/products/product-catalog'
-import { PRODUCT_ROWS_AT_ONCE, type ProductRow, writeProductRows } from '@/services/products/product-rows'
+import { nextProductRows, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
 import { readableRefusal, reopenCategories } from '@/services/products/product-service'
 import { reasonOf } from '../failure-reason'
@@ -65,8 +65,9 @@ export function createBulkSaves() {
       if (problem) refuse(edit, problem)
       return !problem
     })
-    for (let start = 0; start < sound.length; start += PRODUCT_ROWS_AT_ONCE) {
-      const batch = sound.slice(start, start + PRODUCT_ROWS_AT_ONCE)
+    for (let start = 0; start < sound.length; ) {
+      const batch = nextProductRows(sound, start, ({ row }) => row)
+      start += batch.length
       const rows = batch.map(({ row }) => row)
       try {
         const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))

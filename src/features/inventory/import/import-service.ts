@@ -2,7 +2,7 @@ import { explainBackendError } from '@/foundation/backend/backend-errors'
 import { customFieldErrorText } from '@/services/custom-fields'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import {
-  PRODUCT_ROWS_AT_ONCE,
+  nextProductRows,
   type ProductRow,
   type ProductRowAnswer,
   writeProductRows,
@@ -153,7 +153,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     hasBegun = true
     while (confirmed < toWrite.length) {
       onProgress(confirmed, toWrite.length)
-      const batch = toWrite.slice(confirmed, confirmed + PRODUCT_ROWS_AT_ONCE)
+      const batch = nextProductRows(toWrite, confirmed, rowOf)
       count(
         batch,
         await saves.send(batch, (key) =>
