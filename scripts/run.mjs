@@ -1,11 +1,12 @@
 // Runs scripts/NAME.ts, after installing the packages where they are missing or older than package-lock.json.
-// Node's own modules only: there may be nothing else yet.
+// Node's own modules only: there may be nothing else yet. An old Node must get as far as the version check.
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
-import { register as registerHook } from 'node:module'
-import { join, resolve } from 'node:path'
+import nodeModule from 'node:module'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-const ROOT = resolve(import.meta.dirname, '..')
+const ROOT = fileURLToPath(new URL('..', import.meta.url))
 const [name] = process.argv.slice(2)
 
 const packagesOf = (file) => {
@@ -35,7 +36,7 @@ function stop(line) {
 
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19))
-  stop(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
+  stop(`Node.js 20.19 or newer is needed; this is ${process.versions.node}. Get it from https://nodejs.org`)
 if (!upToDate(name !== 'start')) {
   console.log('Installing packages …')
   const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
@@ -48,5 +49,5 @@ if (!upToDate(name !== 'start')) {
 process.chdir(ROOT)
 const { register } = await import('tsx/esm/api')
 register()
-registerHook('./packages-hook.mjs', import.meta.url)
+nodeModule.register('./packages-hook.mjs', import.meta.url)
 await import(`./${name}.ts`)

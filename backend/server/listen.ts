@@ -7,8 +7,9 @@ export function listen(server: Server, { port, host }: Settings): Promise<number
       if (error.code === 'EADDRINUSE')
         fail(new StartError(`Port ${port} is taken by another program. Set PORT to a free one.`))
       else if (error.code === 'EADDRNOTAVAIL' || error.code === 'ENOTFOUND')
-        fail(new StartError(`HOST names no address of this machine: ${host}`))
-      else if (error.code === 'EACCES') fail(new StartError(`Port ${port} may not be opened by this user.`))
+        fail(new StartError(`HOST names no address of this machine: ${host}. Leave it out, or name one.`))
+      else if (error.code === 'EACCES')
+        fail(new StartError(`Port ${port} may not be opened by this user. Set PORT to one above 1023.`))
       else fail(error)
     })
     server.listen(port, host, () => {

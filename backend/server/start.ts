@@ -16,7 +16,7 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const unlock = await lockFolder(wanted.dataDir)
   if (!unlock)
     throw new StartError(
-      `The data folder ${wanted.dataDir} is in use by another start of this program. Set DATA_DIR to another one.`,
+      `The data folder ${wanted.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
     )
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
   const keys = await keepKeys(settings.dataDir)

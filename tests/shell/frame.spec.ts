@@ -79,7 +79,9 @@ test('after a switch everything on the page belongs to the other store', async (
   await page.keyboard.type(code)
   const stores = new Set<string | undefined>()
   page.on('request', (sent) => {
-    if (sent.url().includes('/rest/')) stores.add(sent.headers()['x-store-context'])
+    const store = sent.headers()['x-store-context']
+    // Sales of all the user's stores are posted to the books from time to time, without one.
+    if (sent.url().includes('/rest/') && store !== '') stores.add(store)
   })
   await page.keyboard.press('Enter')
   await expect(page.getByRole('button', { name: /^Hillside/ })).toBeFocused()

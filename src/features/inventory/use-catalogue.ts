@@ -30,7 +30,7 @@ async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   )
 }
 
-/** Invalidates the catalogue, which the till shares, and the categories, which a product's save can create or enable. */
+/** Invalidates every list of products, the till's too, and the categories, which a product's save can create or enable. */
 export function invalidateCatalogue(queryClient: QueryClient, storeId: string | null): void {
   for (const key of ['products', 'categories', 'subcategories']) {
     void queryClient.invalidateQueries({ queryKey: [storeId, key] })

@@ -1,13 +1,25 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getStockLevels } from '@/services/products/product-lookup'
-import { type TillProduct, tillProductsQuery } from '@/services/products/till-products'
+import { type TillProduct, tillProductsQuery, wholeCatalogueKey } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 
 const NONE: TillProduct[] = []
 
+/** Another page may have read or changed the catalogue since the till was last open. */
+function takeNewerRows(client: QueryClient, storeId: string | null): void {
+  const { queryKey } = tillProductsQuery(storeId)
+  const whole = client.getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
+  if (!whole?.data || whole.dataUpdatedAt <= (client.getQueryState(queryKey)?.dataUpdatedAt ?? 0)) return
+  client.setQueryData(queryKey, whole.data, { updatedAt: whole.isInvalidated ? 0 : whole.dataUpdatedAt })
+}
+
 export function useProducts() {
-  const catalogue = useQuery(tillProductsQuery(useCurrentStore().storeId))
+  const client = useQueryClient()
+  const { storeId } = useCurrentStore()
+  useState(() => takeNewerRows(client, storeId))
+  const catalogue = useQuery(tillProductsQuery(storeId))
   return { catalogue, products: catalogue.data ?? NONE }
 }
 
@@ -20,16 +32,18 @@ export function useCatalogueChanges() {
   const { queryKey } = tillProductsQuery(storeId)
 
   function setStock(stock: ReadonlyMap<string, number>) {
-    client.setQueryData(
-      queryKey,
-      (products) =>
-        products?.map((row) => {
-          const now = stock.get(row.variant_id)
-          return now === undefined ? row : { ...row, stock: now }
-        }),
-      // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
-      { updatedAt: client.getQueryState(queryKey)?.dataUpdatedAt },
-    )
+    for (const key of [queryKey, wholeCatalogueKey(storeId)]) {
+      client.setQueryData<TillProduct[]>(
+        key,
+        (products) =>
+          products?.map((row) => {
+            const now = stock.get(row.variant_id)
+            return now === undefined ? row : { ...row, stock: now }
+          }),
+        // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
+        { updatedAt: client.getQueryState(key)?.dataUpdatedAt },
+      )
+    }
   }
 
   return {

@@ -26,10 +26,13 @@ const COLUMNS = [
 
 export type TillProduct = Pick<InventoryItem, (typeof COLUMNS)[number] | 'scannedBarcodes'>
 
-/** The store's whole catalogue, held in memory while the till works. */
+/** Under this key the other pages cache the catalogue, with all columns. */
+export const wholeCatalogueKey = (storeId: string | null) => [storeId, 'products', 'catalogue']
+
+/** The store's whole catalogue, held in memory while the till works. Not for pages that need further columns. */
 export const tillProductsQuery = (storeId: string | null) =>
   queryOptions({
-    queryKey: [storeId, 'products', 'catalogue'],
+    queryKey: [storeId, 'products', 'till'],
     queryFn: storeId ? (): Promise<TillProduct[]> => readCatalog('products', storeId, COLUMNS) : skipToken,
     refetchOnWindowFocus: true,
     // Comparing tens of thousands of rows with the old ones would hold up the scanner.

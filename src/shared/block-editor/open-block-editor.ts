@@ -88,6 +88,8 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
     close: async () => {
       names.disconnect()
       await report()
+      // Its last change event may come after this.
+      told = null
       editor.destroy()
     },
   }

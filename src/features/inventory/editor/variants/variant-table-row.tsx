@@ -31,7 +31,7 @@ interface CellProps {
 /** The label is visible only on narrow screens, where the table has no header. */
 function Cell({ label, width, error, children }: CellProps) {
   return (
-    <td className={cn(CELL, HALF, width)}>
+    <td className={cn(CELL, HALF, 'max-lg:self-start', width)}>
       <Field label={label} error={error} className="lg:[&>div:first-child]:sr-only">
         {children}
       </Field>
