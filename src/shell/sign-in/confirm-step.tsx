@@ -8,7 +8,7 @@ import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { CODE_LENGTH, CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
 import type { Account } from './registration'
-import { isAccountTaken, sendSignupCode, verifySignupCode } from './signup-code'
+import { isAccountTaken, sendSignupVerificationCode, verifySignupCode } from './signup-code'
 
 const schema = z.object({
   code: z.string().length(CODE_LENGTH, 'Enter the 6-digit code from your email.'),
@@ -29,7 +29,8 @@ export function ConfirmStep({ account, isCreating, onVerified, onTaken, onBack }
   const { email, password } = account
   const showError = ({ message }: Error) => form.setError('code', { message })
   const resend = useAppMutation({
-    mutationFn: () => sendSignupCode(email, password),
+    mutationFn: () =>
+      sendSignupVerificationCode(email, password, 'Could not resend the code. Please try again.'),
     errorToast: false,
     onError: (error) => (isAccountTaken(error) ? onTaken() : showError(error)),
   })

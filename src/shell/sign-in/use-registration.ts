@@ -13,7 +13,7 @@ import {
   type StoreDetails,
   storeSchema,
 } from './registration'
-import { isAccountTaken, sendSignupCode } from './signup-code'
+import { isAccountTaken, sendSignupVerificationCode } from './signup-code'
 
 interface NewStore {
   account: Account
@@ -60,7 +60,7 @@ export function useRegistration() {
     create.mutateAsync(input, { onSuccess: () => navigate('/dashboard-redirect') })
 
   const send = useAppMutation({
-    mutationFn: ({ email, password }: Account) => sendSignupCode(email, password),
+    mutationFn: ({ email, password }: Account) => sendSignupVerificationCode(email, password),
     errorToast: false,
     onSuccess: () => setStep('confirm'),
     onError: (error) => setIsTaken(isAccountTaken(error)),

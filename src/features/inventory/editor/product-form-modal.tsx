@@ -22,7 +22,7 @@ import { EditorDialog } from './editor-dialog'
 import { ProductMediaTab } from './media/product-media-tab'
 import { useImageUploads } from './media/use-image-uploads'
 import { ProductBasics, ProductPricing } from './product-basics'
-import { countUnits, openedProduct, productSchema, productSubmission } from './product-form'
+import { countUnits, loadProductForm, productSchema, productSubmission } from './product-form'
 import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
@@ -71,7 +71,7 @@ function ProductForm({
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
   const { pendingWork, settle } = usePendingWork()
-  const [opened] = useState(() => openedProduct(product))
+  const [opened] = useState(() => loadProductForm(product))
   const stored = useRef(opened)
 
   const unitsOf = (scanned: readonly string[]) =>
@@ -81,7 +81,7 @@ function ProductForm({
     schema: productSchema({ stored: () => stored.current, countUnits: unitsOf }),
     defaultValues: opened,
     beforeSubmit: settle,
-    onSubmit: async (input) => {
+    onSubmit: async function submitProductForm(input) {
       // They have their own button, but saving the product saves them too.
       if (ownFields.current && !(await ownFields.current.save())) return flushSync(showAllFields)
       const submission = productSubmission({

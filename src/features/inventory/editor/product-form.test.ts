@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { InventoryItem } from '@/services/products/product-records'
 import { openedImage } from './media/image-address'
 import {
-  openedProduct,
+  loadProductForm,
   type ProductInput,
   productSchema,
   productSubmission,
@@ -10,7 +10,7 @@ import {
 } from './product-form'
 
 const good: ProductInput = {
-  ...openedProduct(null),
+  ...loadProductForm(null),
   name: 'Mug',
   sku: 'M-1',
   category: 'c1',
@@ -73,7 +73,7 @@ test('goods that have run low, or carry an odd code, can be repriced as they are
 })
 
 test('an untouched new product names all that is missing', () => {
-  const empty = openedProduct(null)
+  const empty = loadProductForm(null)
   expect(Object.keys(errorsOf(empty, empty)).sort()).toEqual([
     'category',
     'cost_price',
@@ -107,7 +107,7 @@ const stored = {
 } as unknown as InventoryItem
 const formatPrice = (amount: number | null) => `$${amount}`
 const submit = (product: InventoryItem | null, changes: Partial<ProductInput>) => {
-  const opened = openedProduct(product)
+  const opened = loadProductForm(product)
   const input = { ...opened, scannedBarcodes: ['U1', 'U2'], ...changes }
   return productSubmission({ input, stored: opened, product, unitCount: 2, formatPrice })
 }

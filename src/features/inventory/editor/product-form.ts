@@ -24,7 +24,7 @@ const fields = z.object({
 export type ProductInput = z.infer<typeof fields>
 export type ProductForm = ZodForm<ProductInput, ProductInput>
 
-export function openedProduct(product: InventoryItem | null | undefined): ProductInput {
+export function loadProductForm(product: InventoryItem | null | undefined): ProductInput {
   const attributes = product?.variant_attributes ?? {}
   return {
     ...openedDetails(product),
