@@ -41,6 +41,8 @@ export async function ensureClient(): Promise<void> {
   rmSync(STAMP, { force: true })
   const builder = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'], {
     stdio: ['ignore', 'inherit', 'inherit'],
+    // Vite leaves another mode in the environment of a process that used it, and would build for that.
+    env: { ...process.env, NODE_ENV: 'production' },
   })
   process.once('exit', () => builder.kill())
   const [status] = await once(builder, 'exit')
