@@ -68,12 +68,12 @@ export const CUSTOM_FIELD_ENTITY_LABELS: Record<CustomFieldEntity, string> = {
   sales: 'In-store sales',
 }
 
-/** A field that a store has given its records, with the value of one record where it was read for one. */
 export const CUSTOM_FIELD_ENTITY_OPTIONS = CUSTOM_FIELD_ENTITY_TYPES.map((value) => ({
   value,
   label: CUSTOM_FIELD_ENTITY_LABELS[value],
 }))
 
+/** A field that a store has given its records, with the value of one record where it was read for one. */
 export interface CustomFieldDefinition {
   field_name: string
   field_label: string
