@@ -38,6 +38,10 @@ const stateOf = (user: AuthUser | null): AuthState => ({
   isInitialized: true,
 })
 
+/** The same for rows that differ only in when the person was last seen. */
+const fingerprint = (user: AuthUser) =>
+  JSON.stringify(user, (name, value) => (/_at$|^last_active$/.test(name) ? undefined : value))
+
 const markSession = () => writeLocal('session', 'established')
 
 /** Clears the user's local storage, except the settings of their registration codes. */
@@ -95,7 +99,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     if (Date.now() - userReadAt < USER_TTL_MS) return
     userReadAt = Date.now()
     const user = await readUser(id)
-    if (state.user?.id !== id || JSON.stringify(user) === JSON.stringify(state.user)) return
+    if (state.user?.id !== id || fingerprint(user) === fingerprint(state.user)) return
     writeLocal('user', JSON.stringify(user))
     change({ user })
   }
