@@ -1,8 +1,8 @@
-import { decodeJwt, SignJWT } from 'jose'
-import { expect, keys, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
+import { changeAccessToken } from '../support/access-token.ts'
+import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { hireCashier } from '../support/shop.ts'
 
-const HOUR = 3600
+const HOURS = 3_600_000
 
 test('a device whose clock is hours off neither renews its session all the time nor gets stuck', async ({
   page,
@@ -12,25 +12,13 @@ test('a device whose clock is hours off neither renews its session all the time 
   page.on('request', (request) => {
     if (request.url().includes('grant_type=refresh_token')) renewals++
   })
-  await page.clock.install({ time: Date.now() + 3 * HOUR * 1000 })
+  await page.clock.install({ time: Date.now() + 3 * HOURS })
   await signInWithForm(page, store, '/customers')
-  const empty = page.getByRole('heading', { name: 'Customer Management' })
-  await expect(empty).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeVisible()
   expect(renewals).toBe(0)
 
   // Set back since, it holds a token to be valid that has expired.
-  const { secret } = keys()
-  const stored = await page.evaluate(() => localStorage.getItem('merovant:backend_session'))
-  const session = JSON.parse(stored ?? '')
-  const now = Math.floor(Date.now() / 1000)
-  session.access_token = await new SignJWT(decodeJwt(session.access_token))
-    .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
-    .setExpirationTime(now - 1)
-    .sign(Buffer.from(secret, 'base64url'))
-  await page.evaluate(
-    (text) => localStorage.setItem('merovant:backend_session', text),
-    JSON.stringify(session),
-  )
+  await changeAccessToken(page, { exp: Math.floor(Date.now() / 1000) - 1 })
   await page.goto('/categories')
   await expect(page.getByText('Active Categories')).toBeVisible()
   expect(renewals).toBe(1)

@@ -168,3 +168,6 @@ class BackendClient extends PostgrestClient<Database> {
 }
 
 export const backendClient = new BackendClient(settings.backendUrl, settings.anonKey)
+
+/** For what is the same for everybody: asked without the session, which may have been ended elsewhere. */
+export const AS_VISITOR = ['Authorization', `Bearer ${settings.anonKey}`] as const
