@@ -132,7 +132,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
             tabIndex={-1}
             aria-label="Clear selection"
             onClick={clear}
-            className="absolute inset-y-0 right-8 grid w-6 place-items-center text-ink-faint hover:text-ink [&_svg]:size-3.5"
+            className="absolute inset-y-0 right-8 grid w-6 place-items-center pointer-coarse:right-6 pointer-coarse:w-11 text-ink-faint hover:text-ink [&_svg]:size-3.5"
           >
             <X aria-hidden="true" />
           </button>
@@ -260,7 +260,7 @@ function Options({ options, selected, onChoose }: OptionsProps) {
             <Check aria-hidden="true" className={cn('text-brand-600', !on && 'invisible')} />
             {option.icon}
             <span className="min-w-0 flex-1">
-              <span className="block truncate">{option.label}</span>
+              <span className="wrap-anywhere block">{option.label}</span>
               {option.description && (
                 <span className="block truncate font-normal text-ink-soft text-xs">{option.description}</span>
               )}

@@ -195,7 +195,6 @@ export default function SalesHistoryPage() {
     ),
     marketing: (
       <>
-        {' '}
         <Outdated when={history.marketing.isPlaceholderData}>
           <MarketingSummaryPanel summary={history.marketing.data} />
         </Outdated>
