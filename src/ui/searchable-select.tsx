@@ -158,17 +158,20 @@ export function SearchableSelect(props: SearchableSelectProps) {
                 className="tap-height h-9 w-full min-w-0 bg-transparent outline-none placeholder:text-ink-faint pointer-coarse:text-base"
               />
             </div>
+            {/* Outside the list, which may hold nothing but options. */}
+            {loading ? (
+              <Command.Loading>
+                <span className="flex items-center justify-center gap-2 py-6 text-ink-faint">
+                  <Spinner />
+                  Searching…
+                </span>
+              </Command.Loading>
+            ) : (
+              <Command.Empty className="py-6 text-center text-ink-faint">{emptyText}</Command.Empty>
+            )}
             <Command.List className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1">
-              {loading ? (
-                <Command.Loading>
-                  <span className="flex items-center justify-center gap-2 py-5 text-ink-faint">
-                    <Spinner />
-                    Searching…
-                  </span>
-                </Command.Loading>
-              ) : (
+              {!loading && (
                 <>
-                  <Command.Empty className="py-5 text-center text-ink-faint">{emptyText}</Command.Empty>
                   <Options
                     options={onSearch ? options : findOptions(options, search)}
                     selected={selected}
