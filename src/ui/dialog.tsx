@@ -164,7 +164,7 @@ export function Dialog({
         >
           <header className="flex items-start gap-3 px-5 pt-4 pb-4">
             {icon}
-            <div className="max-h-[60dvh] min-w-0 flex-1 overflow-y-auto pt-1">
+            <div className="wrap-anywhere max-h-[60dvh] min-w-0 flex-1 overflow-y-auto pt-1">
               <Radix.Title className="text-pretty font-semibold text-base text-ink">{title}</Radix.Title>
               {description && (
                 <Radix.Description asChild>
