@@ -2,9 +2,10 @@
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { Dialog } from '@/ui/dialog'
+import { Input } from '@/ui/input'
 import { click, find, press, render } from '@/ui/testing/render'
 
-function Steps() {
+function Steps({ withField = false }) {
   const [step, setStep] = useState(0)
   const next = () => setStep(step + 1)
   return (
@@ -14,6 +15,7 @@ function Steps() {
       </button>
       {step > 0 && (
         <Dialog key={step} title={`Step ${step}`} onClose={() => setStep(0)}>
+          {withField && <Input aria-label="Name" autoFocus />}
           <button type="button" onClick={next}>
             Next
           </button>
@@ -32,6 +34,15 @@ test('the focus goes back to the button that opened the first of several dialogs
     find('button', 'Next').focus()
     await click('button', 'Next')
   }
+  await press('Escape')
+  await expect.poll(() => document.activeElement).toBe(find('button', 'Begin'))
+})
+
+test('the focus goes back to the opener of a dialog whose field has taken it', async () => {
+  await render(<Steps withField />)
+  find('button', 'Begin').focus()
+  await click('button', 'Begin')
+  expect(document.activeElement).toBe(find('input', 'Name'))
   await press('Escape')
   await expect.poll(() => document.activeElement).toBe(find('button', 'Begin'))
 })

@@ -91,7 +91,9 @@ export function Dialog({
   className,
   bodyClassName,
 }: DialogProps) {
-  const opener = useRef<HTMLElement | null>(null)
+  // Looked up before anything is rendered too: a field with `autoFocus` has the focus before the dialog places it.
+  const [firstOpener] = useState(findOpener)
+  const opener = useRef(firstOpener)
   const [body, setBody] = useState<HTMLElement | null>(null)
   const needsTabStop = useNeedsTabStop(body)
   useEffect(() => {
