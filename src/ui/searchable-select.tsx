@@ -1,7 +1,7 @@
 import { Command } from 'cmdk'
 import { Check, ChevronDown, Plus, Search, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
 import { findOptions } from '@/ui/find-options'
@@ -69,6 +69,14 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const control = useFieldControl(props)
+  const box = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (!open) return
+    // A phone's keyboard takes half of the window, and the list finds its place beside the box.
+    const keepInView = () => box.current?.scrollIntoView({ block: 'nearest' })
+    window.addEventListener('resize', keepInView)
+    return () => window.removeEventListener('resize', keepInView)
+  }, [open])
 
   const selected = props.multiple ? (props.values ?? []) : props.value ? [props.value] : []
   const clearable = allowClear && selected.length > 0 && !disabled
@@ -105,6 +113,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
       <div className={cn('relative w-full min-w-0', className)}>
         <Popover.Trigger
           {...control}
+          ref={box}
           type="button"
           role="combobox"
           aria-haspopup="listbox"

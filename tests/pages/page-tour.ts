@@ -17,7 +17,7 @@ async function finishedText(): Promise<string | null> {
   return isLoading || isFading || !document.querySelector('h1') ? null : document.body.textContent
 }
 
-/** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off without an ellipsis. */
+/** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off or a button can't hold. */
 function overflows(): string[] {
   const found = new Set<string>()
   const boxes = [...document.querySelectorAll('[role=dialog], [role=dialog] > *, [role=dialog] > form > *')]
@@ -40,7 +40,8 @@ function overflows(): string[] {
       const { left, right, width } = box.getBoundingClientRect()
       // Text for screen readers alone stands in a box of one pixel.
       if (/auto|scroll/.test(overflowX) || textOverflow === 'ellipsis' || width <= 1) break
-      if (overflowX !== 'visible' && (text.right > right + 1 || text.left < left - 1)) {
+      const isEdge = overflowX !== 'visible' || box.localName === 'button'
+      if (isEdge && (text.right > right + 1 || text.left < left - 1)) {
         found.add(`cut off: ${textContent.trim()}`)
         break
       }

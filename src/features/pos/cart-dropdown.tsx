@@ -42,7 +42,7 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
   }, [counted])
   return (
     <li ref={row} className={cn('flex gap-3 border-line-soft border-b px-4 py-2', isLatest && 'bg-brand-50')}>
-      <ProductPicture url={line.image} />
+      <ProductPicture url={line.image} className="self-start" />
       <div className="min-w-0 flex-1">
         <p className="flex items-baseline justify-between gap-3 font-medium text-ink">
           <span className="wrap-anywhere line-clamp-2 min-w-0">{line.name}</span>
@@ -52,7 +52,7 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
           <div className="min-w-0 flex-1 text-xs">
             {variant && <p className="line-clamp-2 text-ink-soft">{variant}</p>}
             <p className="flex flex-wrap gap-x-1 text-ink-soft">
-              <span className="truncate">{`SKU: ${line.sku}`}</span>
+              <span className="wrap-anywhere">{`SKU: ${line.sku}`}</span>
               <span className="shrink-0 tabular-nums">{`• ${formatPrice(line.price)}`}</span>
             </p>
           </div>
