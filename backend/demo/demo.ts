@@ -30,6 +30,6 @@ export async function seedDemo(backend: Backend): Promise<void> {
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
   )
   await runModules<Demo>(join(import.meta.dirname, 'areas'), { backend, stores, people })
-  // The demo's history is nothing to mail or tell anybody about.
+  // The seeded history must not send mails or notifications.
   await backend.database.query('delete from app.jobs where run_at <= app.now()')
 }

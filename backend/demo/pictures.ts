@@ -42,7 +42,7 @@ export async function hangPictures(
       'update products p set image = m.url from product_media m where m.product_id = p.id and p.store_id = $1',
       [store],
     )
-    // Categories and subcategories show something that stands in them.
+    // Categories and subcategories show one of their products.
     await inside.query(
       `update categories c set image = (select image from products p where p.category_id = c.id order by p.featured desc, p.name limit 1)
        where c.store_id = $1 and c.active`,

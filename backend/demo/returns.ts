@@ -31,7 +31,7 @@ export function takeReturns({ store, random, stockroom, books }: Shop, purchases
     const age = (now - at.getTime()) / DAY
     const settled = age > 6 && returns.length % 14 !== 9
     const status = settled ? 'processed' : age > 6 ? 'cancelled' : age > 2.5 ? 'approved' : 'pending'
-    // The latest stand for the work that is waiting, so there are always a few.
+    // The latest returns are still open, so that there are always a few to work on.
     const others = returns.filter((one) => one.status === status).length
     if (age > 6 ? !random.chance(purchase.channel === 'pos' ? 0.022 : 0.05) : others >= 3) continue
     const reason = random.pick(REASONS)

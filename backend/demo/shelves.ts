@@ -51,7 +51,7 @@ function gramsOf(size: string | undefined): number | null {
   return amount ? Number(amount) * (unit === 'kg' ? 1000 : 1) + 20 : null
 }
 
-/** The tree of subcategories that the goods stand in; returns the id of each path. */
+/** Creates the products' subcategory tree; returns the id of each path. */
 async function putUpShelves(
   inside: Queries,
   store: string,

@@ -13,7 +13,7 @@ import { shopTime } from './shop-time.ts'
 import { Stockroom } from './stockroom.ts'
 import { openOnlineStore } from './storefront.ts'
 import { TAX_PERCENT, Trade } from './trade.ts'
-import { letCustomersSpeak, retellNews } from './voices.ts'
+import { letCustomersSpeak, seedNotifications } from './voices.ts'
 
 /** The figures that a store keeps with each customer. */
 async function sumUpCustomers(inside: Queries, store: string): Promise<void> {
@@ -167,7 +167,7 @@ export async function runFirstShop(inside: Queries, store: string, people: Peopl
   const kinds = new Map(shelves.products.map(({ id, picture }) => [id, picture.kind]))
   await letCustomersSpeak(inside, store, random, trade.purchases, kinds)
   await setUp(inside, store)
-  await retellNews(inside, store)
+  await seedNotifications(inside, store)
   return shelves
 }
 
@@ -208,7 +208,7 @@ export async function runSecondShop(inside: Queries, store: string, people: Peop
   await books.write(inside)
   await sumUpCustomers(inside, store)
   await setUp(inside, store)
-  await retellNews(inside, store)
+  await seedNotifications(inside, store)
   return shelves
 }
 

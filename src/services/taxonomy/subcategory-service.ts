@@ -74,7 +74,7 @@ async function findByName(
   return data?.find((one) => one.name.toLowerCase() === name.toLowerCase())
 }
 
-/** A name that the category has already gives the subcategory that bears it. */
+/** Returns the existing subcategory if the category already has one with this name. */
 export async function createSubcategory(fields: NewSubcategory, storeId: string): Promise<FiledSubcategory> {
   await requireStoreContext(storeId, 'creating subcategory')
   // A backend that keeps the store with the session learns it here.

@@ -47,12 +47,12 @@ export function getSubcategoryDescendantIds(
   return new Set(descendantsOf(subcategoryId, subcategories).keys())
 }
 
-/** Those below an inactive one count as well: they are all switched off together. */
+/** Includes the descendants of inactive ones: all are deactivated together. */
 export function countActiveDescendants(subcategoryId: string, subcategories: readonly Subcategory[]): number {
   return [...descendantsOf(subcategoryId, subcategories).values()].filter(({ active }) => active).length
 }
 
-/** The item with this id, its parent, and so on to the top; a loop ends the way. */
+/** The item with this id, followed by its ancestors. Stops at a cycle. */
 export function chainUpwards<Item extends { id: string; parent_id: string | null }>(
   id: string | null,
   items: readonly Item[],
@@ -67,7 +67,7 @@ export function chainUpwards<Item extends { id: string; parent_id: string | null
   return [...chain]
 }
 
-/** Everything above that has to be on before this one can be, its category included. */
+/** Counts the inactive ancestors, category included: all must be active before the subcategory can be. */
 export function countInactiveAncestors(
   subcategoryId: string,
   subcategories: readonly Subcategory[],

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import type { Dispatch } from 'react'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import type { BulkAction, Change } from './bulk-state'
@@ -37,10 +37,7 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
       description: 'Saved to the product gallery and set as the primary image.',
       variant: 'success',
     },
-    errorToast: (error) => ({
-      title: 'Upload failed',
-      description: getErrorMessage(error, 'Unable to upload image'),
-    }),
+    errorToast: uploadErrorToast,
   })
   const { choose, chooser } = useFileChooser<ImageTarget>('image/*', (file, target) =>
     mutate({ file, ...target }),
