@@ -53,7 +53,7 @@ export function countActiveDescendants(subcategoryId: string, subcategories: rea
 }
 
 /** The item with this id, followed by its ancestors. Stops at a cycle. */
-export function chainUpwards<Item extends { id: string; parent_id: string | null }>(
+export function withAncestors<Item extends { id: string; parent_id: string | null }>(
   id: string | null,
   items: readonly Item[],
 ): Item[] {
@@ -73,7 +73,7 @@ export function countInactiveAncestors(
   subcategories: readonly Subcategory[],
   categories: readonly { id: string; active: boolean }[],
 ): number {
-  const [start, ...above] = chainUpwards(subcategoryId, subcategories)
+  const [start, ...above] = withAncestors(subcategoryId, subcategories)
   if (!start) return 0
   const category = categories.filter(({ id }) => id === start.category_id)
   return [...above, ...category].filter(({ active }) => !active).length
