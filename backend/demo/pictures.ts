@@ -5,8 +5,8 @@ import { saveFile } from '../server/storage/files.ts'
 import { insertRows } from './rows.ts'
 import type { Shelves } from './shelves.ts'
 
-/** Stores each product's picture as an upload of the merchant's would be. */
-export async function hangPictures(
+/** Uploads each product's picture, as a merchant would. */
+export async function uploadPictures(
   backend: Backend,
   store: string,
   products: Shelves['products'],

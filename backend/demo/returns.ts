@@ -16,8 +16,8 @@ const REASONS = [
 
 const DAY = 86400000
 
-/** Lets a few customers bring something back; what was settled is in the stock and in the books. */
-export function takeReturns({ store, random, stockroom, books }: Shop, purchases: Purchase[]) {
+/** Makes returns for a few purchases, and applies the processed ones to stock and ledger. */
+export function planReturns({ store, random, stockroom, books }: Shop, purchases: Purchase[]) {
   const returns: Row[] = []
   const items: Row[] = []
   const credits: Row[] = []

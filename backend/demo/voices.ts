@@ -153,8 +153,8 @@ const THREADS: {
   },
 ]
 
-/** Reviews of what was bought online, and talks about orders. */
-export async function letCustomersSpeak(
+/** Writes reviews of products bought online, and conversations about orders. */
+export async function writeReviewsAndMessages(
   inside: Queries,
   store: string,
   random: Random,
