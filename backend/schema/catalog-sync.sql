@@ -56,7 +56,7 @@ create table inventory_sync_log (
   created_at timestamptz not null default clock_timestamp()
 );
 
-/** What a source last said of a product or variant. A field that differs from it has been edited here. */
+/** The values last imported for a product or variant. A field that differs has been edited in the store. */
 create table app.imported_values (
   record_id uuid not null,
   source_id uuid not null,
@@ -332,7 +332,7 @@ begin
   perform app.enqueue_shopify_stock(store);
 end $$;
 
-/** Applies what Shopify's count has moved by since both sides agreed, and returns the write that is owed to Shopify. */
+/** Applies the change of Shopify's stock since the last sync, and returns the write that Shopify still needs. */
 create function app.take_shopify_count(variant uuid, available integer, may_write boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -352,7 +352,7 @@ begin
   end if;
   ours := before;
   if theirs <> link.agreed and item.tracking_mode = 'barcode' then
-    -- Nobody but the merchant knows which units went. The difference stands until they are removed here.
+    -- Only the merchant knows which units are gone. The difference remains until they are removed here.
     if link.agreed = before and link.origin is null then
       insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock, note)
       values (item.store_id, variant, 'inbound', 'external_adjust', before,

@@ -96,7 +96,7 @@ create table product_media (
   created_at timestamptz not null default now()
 );
 
--- What the saves of the last month answered, by the keys that their senders gave them.
+-- The results of last month's saves, by their idempotency keys.
 create table app.product_saves (
   store_id uuid not null,
   save_key uuid not null,
@@ -132,7 +132,7 @@ create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);
 create index on product_media (product_id);
--- What lists show of a product. Its conditions are the view's own, so that it is taken whatever is known of the rows.
+-- The picture that lists show. Its conditions match the view's, so that the planner always uses it.
 create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
 create index on product_media (variant_id);
 create index on app.product_saves (store_id, created_at);
@@ -198,7 +198,7 @@ declare
   variants uuid[] := array(select distinct t.variant_id from touched t join product_variants v on v.id = t.variant_id
     where v.tracking_mode = 'barcode' order by 1);
 begin
-  -- Locked first, so that the count sees what others have just written.
+  -- Locked first, so that the count includes what concurrent transactions have just committed.
   insert into inventory_tracking (variant_id, store_id) select id, store_id from product_variants where id = any (variants)
   on conflict (variant_id) do nothing;
   perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
@@ -230,7 +230,7 @@ end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
   when (new.tracking_mode = 'barcode' and old.tracking_mode is distinct from 'barcode') execute function app.recount();
 
-/** Variants go and come back with their product, and units with their variant. */
+/** Soft-deletes and restores variants with their product, and units with their variant. */
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -284,12 +284,12 @@ begin
   using row_id, given;
 end $$;
 
-/** The keys of an object that hold something, so that the others fall to their defaults. */
+/** The object without its null values, so that those columns take their defaults. */
 create function app.filled(given jsonb) returns jsonb language sql immutable as $$
   select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where value <> 'null'
 $$;
 
-/** Another category lets go of a subcategory that is not in it, and a description written alone outdates its blocks. */
+/** Clears a subcategory that isn't in the product's category, and description blocks that no longer match the text. */
 create function app.keep_product_whole() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -305,7 +305,7 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
-/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+/** Refuses to publish a product without a price; `list_zero_priced_online_products` finds those published earlier. */
 create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
 begin
   if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
@@ -317,7 +317,7 @@ end $$;
 create trigger refuse_unpriced before update of is_online_enabled on products for each row
   when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
 
-/** Registers units by their codes. Those that the variant has already are no clash. */
+/** Adds units by their barcodes. Barcodes that the variant already has are skipped. */
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -379,11 +379,11 @@ begin
   if lost is not null then
     raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
   end if;
-  -- Variants may trade their SKUs in one save, which the index would refuse half-way.
+  -- Variants may swap SKUs in one save, which the unique index would reject midway.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
   where v.id = (one ->> 'id')::uuid and one ->> 'sku' <> v.sku
     and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
-  -- First, since another variant of the list may take their codes.
+  -- First, since another variant in the list may take over their barcodes.
   delete from barcode_inventory u using jsonb_array_elements(listed) one
   where u.variant_id = any (known) and u.variant_id = (one ->> 'id')::uuid and u.status = 'available' and one -> 'removed_barcodes' ? u.barcode;
 
@@ -475,8 +475,8 @@ begin
 end $$;
 
 /**
- * Enters the goods that a save brought in the accounts, with an entry for each as if they had come one at a time. All are
- * written at once, since lists are long. The goods are in stock whatever becomes of this.
+ * Posts a journal entry for each variant whose stock a save increased, all in one statement because lists are long. The
+ * stock change stands even if the posting fails.
  */
 create function app.post_restocks(store uuid, restocked jsonb) returns void
 language plpgsql set search_path = public as $$
@@ -509,7 +509,7 @@ exception when others then
   raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
 end $$;
 
-/** Returns what a save with this key has answered already, or null for one that is new; waits for one that is under way. */
+/** The stored result of an earlier save with this key, or null if it is new; waits for one that is still running. */
 create function app.begin_save(store uuid, key uuid) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -544,7 +544,7 @@ select app.callable('settle_product_save');
 comment on function settle_product_save is
   '{({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null}';
 
-/** A save is one step with its entries in the accounts, so that a window closed half-way loses none of them. */
+/** Saves and posts the journal entries in one transaction, so that closing the page loses neither. */
 create function app.save_product(store uuid, product jsonb, variants jsonb, save_key uuid, is_new boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -665,7 +665,7 @@ comment on function change_variant_stock is
 
 -- == media ==
 
-/** An owner has one main picture, and shows it wherever it is listed. */
+/** Keeps one primary picture for each product or variant, and copies its URL to the `image` column. */
 create function app.lead_with_picture() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -678,7 +678,7 @@ end $$;
 create trigger lead after insert or update of is_primary, url on product_media for each row
   when (new.is_primary) execute function app.lead_with_picture();
 
-/** When the main picture goes the next takes its place, also where its address was copied to. */
+/** When the primary picture is deleted, the next one becomes primary, also in the `image` column. */
 create function app.lead_with_next() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -695,8 +695,8 @@ end $$;
 create trigger lead_with_next after delete on product_media for each row execute function app.lead_with_next();
 
 /**
- * Lists show the gallery's main picture first, so the gallery follows an address that is written or cleared. It loses no
- * picture by that, and one that is still empty takes the address in when it is opened.
+ * Lists prefer the gallery's primary picture, so writing or clearing `image` updates it. No picture is removed, and an
+ * empty gallery takes the URL in when it is first opened.
  */
 create function app.follow_picture() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -718,7 +718,7 @@ create trigger follow_picture after update of image on products for each row
 create trigger follow_picture after update of image on product_variants for each row
   when (new.image is distinct from old.image and pg_trigger_depth() = 0) execute function app.follow_picture();
 
-/** A store's total is kept as its files come and go; this counts it anew, whatever change the caller names. */
+/** Recounts a store's storage total, which triggers keep up to date. `p_delta` is ignored. */
 create function increment_store_storage(p_store_id uuid, p_delta bigint) returns void
 language plpgsql security definer set search_path = public as $$
 begin
@@ -728,7 +728,7 @@ begin
 end $$;
 select app.callable('increment_store_storage');
 
-/** What is published online without a price that anyone could pay; a row for each product. */
+/** Products that are published online with a price of 0 or less. */
 create function list_zero_priced_online_products(p_store_id uuid)
 returns table (product_id uuid, name text, sku text, effective_price numeric, primary_media_url text)
 language sql stable set search_path = public as $$

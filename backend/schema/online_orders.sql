@@ -56,7 +56,7 @@ begin
   loop
     if taken then
       perform app.take_stock(store, line.variant_id, line.units);
-      -- The units that this transaction has just sold.
+      -- The units that this transaction has just marked as sold.
       update online_orders set stock_unit_ids = stock_unit_ids || array(
         select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
           and id <> all (stock_unit_ids) order by created_at desc limit line.units)

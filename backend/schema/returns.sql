@@ -697,7 +697,7 @@ begin
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
   end if;
-  -- In the order in which the tills lock them.
+  -- In the same order as sales lock them, which prevents deadlocks.
   perform from inventory_tracking where variant_id in (
     select variant_id from unnest(goods) union select inventory_id from return_items where return_id = request.id)
   order by variant_id for update;

@@ -516,7 +516,7 @@ begin
     update online_orders set payment_method = asked ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
-    -- In one order for all, so that two carts with the same goods never wait for each other.
+    -- All checkouts lock in the same order, which prevents deadlocks.
     perform from inventory_tracking where variant_id in (
       select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i
       union

@@ -53,7 +53,7 @@ export async function serve(
   await listen(server, settings)
   const endHousekeeping = settings.databaseUrl ? undefined : startHousekeeping(database)
   const stopWorker = await startWorker(backend, registryOf(await discoverJobs()))
-  // Work that failed with nobody waiting for it must not close every till.
+  // An unhandled rejection would otherwise stop the server, and every till with it.
   process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))
 
   let closing = false

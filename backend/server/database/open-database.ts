@@ -19,7 +19,7 @@ interface Opened {
   fresh: boolean
 }
 
-/** Opens the database that the settings name, with the present schema. What there is to say goes to `tell`. */
+/** Opens the configured database and migrates it to the current schema. `tell` gets the messages for the console. */
 export async function openDatabase(
   settings: Settings,
   tell: (line: string) => void,

@@ -10,7 +10,6 @@ import { Badge } from '@/ui/badge'
 import type { DataListColumn } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -100,7 +99,7 @@ export default function AuditLogPage() {
         }
       >
         {({ rows, total }) => {
-          const { first, last } = pageRange(list.page, total, list.pageSize)
+          const { first, last } = list.rangeOf(total)
           return (
             <div>
               <p className="mb-2 text-ink-soft text-sm tabular-nums">{`Showing ${first}–${last} of ${total} entries`}</p>
