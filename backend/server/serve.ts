@@ -14,7 +14,7 @@ import { listen } from './listen.ts'
 import { logFailure } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
-import { isLoopback, isPublished } from './settings.ts'
+import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
 /** Serves requests until the process is signalled to stop. */
@@ -28,6 +28,7 @@ export async function serve(
   await applyDeploymentMode(backend)
   if (fresh) {
     if (settings.demo) {
+      refuseOpenDemo(settings)
       console.log('Filling the demo shop …')
       await (await import('../demo/demo.ts')).seedDemo(backend)
     }
