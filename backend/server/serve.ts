@@ -11,7 +11,7 @@ import { applyDeploymentMode } from './deployment/mode.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
 import { listen } from './listen.ts'
-import { logFailure } from './log.ts'
+import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
@@ -56,6 +56,7 @@ export async function serve(
   const stopWorker = await startWorker(backend, registryOf(await discoverJobs()))
   // Work that failed with nobody waiting for it must not close every till.
   process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))
+  outliveLog()
 
   let closing = false
   const close = async () => {
