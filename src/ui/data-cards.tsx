@@ -30,7 +30,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
         )}
       >
         {props.cover?.(row)}
-        <div className="flex items-start gap-3 px-4 pt-3 pb-3">
+        <div className="flex flex-wrap items-start gap-x-3 gap-y-2 px-4 pt-3 pb-3">
           {selection && (
             <Checkbox
               aria-label="Choose this entry"
@@ -39,11 +39,11 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
               onCheckedChange={(on) => selection.set([row], on)}
             />
           )}
-          <div className="min-w-0 flex-1">
+          <div className="min-w-36 flex-1">
             <div className="wrap-anywhere font-medium text-ink">{primary(row)}</div>
             {secondary && <div className="wrap-anywhere line-clamp-2 text-ink-soft">{secondary(row)}</div>}
           </div>
-          {trailing && <div className="shrink-0 text-right tabular-nums">{trailing(row)}</div>}
+          {trailing && <div className="ml-auto shrink-0 text-right tabular-nums">{trailing(row)}</div>}
         </div>
         {meta.length > 0 && (
           <dl className="flex flex-col gap-1.5 px-4 pb-3">
