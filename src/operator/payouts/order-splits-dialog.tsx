@@ -6,7 +6,7 @@ import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { formatAmount } from '../format-amount'
+import { formatPlainAmount } from '../statistics/format-amounts'
 import { merchantOf, periodOf, withCurrency } from './payout-text'
 import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
 
@@ -28,9 +28,9 @@ const columnsIn = (zone: string): DataListColumn<Split>[] => [
     key: 'commission',
     header: 'Commission',
     numeric: true,
-    cell: (split) => formatAmount(split.commission_amount),
+    cell: (split) => formatPlainAmount(split.commission_amount),
   },
-  { key: 'net', header: 'Net', numeric: true, cell: (split) => formatAmount(split.net_amount) },
+  { key: 'net', header: 'Net', numeric: true, cell: (split) => formatPlainAmount(split.net_amount) },
   { key: 'status', header: 'Status', cell: (split) => <StatusBadge>{split.status}</StatusBadge> },
   { key: 'date', header: 'Date', cell: (split) => formatStoreDate(split.created_at, zone) },
 ]
