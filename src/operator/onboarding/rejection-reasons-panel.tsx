@@ -115,7 +115,7 @@ export function RejectionReasonsPanel() {
         }
       >
         {(reasons) => (
-          <ul className="flex flex-col gap-2">
+          <ul className="flex flex-col gap-5 sm:gap-2">
             {reasons.map((reason) => (
               <ReasonRow key={reason.id} reason={reason} />
             ))}

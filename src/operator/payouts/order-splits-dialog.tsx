@@ -57,7 +57,8 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
             columns={columnsIn(zone)}
             rowKey={(split) => split.id}
             primary={orderOf}
-            maxHeight="60dvh"
+            // The dialog's own height less its header and footer, so that only the list scrolls.
+            maxHeight="calc(86dvh - 12rem)"
           />
         )}
       </QueryState>
