@@ -87,10 +87,6 @@ export function Dialog({
   bodyClassName,
 }: DialogProps) {
   const opener = useRef<HTMLElement | null>(null)
-  const wasOpen = useRef(false)
-  // Looked up while rendering: once mounted, a field with autoFocus already has the focus.
-  if (open && !wasOpen.current) opener.current = findOpener()
-  wasOpen.current = open
   const content = (
     <>
       {children !== undefined && (
@@ -122,7 +118,10 @@ export function Dialog({
         <Radix.Content
           {...(description ? {} : { 'aria-describedby': undefined })}
           role={role}
-          onOpenAutoFocus={placeFocus}
+          onOpenAutoFocus={(event) => {
+            opener.current = findOpener()
+            placeFocus(event)
+          }}
           onCloseAutoFocus={(event) => {
             event.preventDefault()
             opener.current?.focus()
