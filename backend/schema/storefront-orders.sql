@@ -115,7 +115,7 @@ begin
   tax := round(coalesce(case when is_included then subtotal - subtotal / (1 + rate) else subtotal * rate end, 0), 2);
 
   return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
-    'status', status, 'threshold', threshold, 'delivery', delivery,
+    'timezone', app.store_time_zone(store), 'status', status, 'threshold', threshold, 'delivery', delivery,
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
     'tax', tax, 'added_tax', case when is_included then 0 else tax end,
     'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
