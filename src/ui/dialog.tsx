@@ -175,7 +175,12 @@ export function Dialog({
               )}
             </div>
             <Radix.Close asChild>
-              <IconButton label={closeLabel} icon={<X />} size="sm" className="-mr-1.5" />
+              <IconButton
+                label={closeLabel}
+                icon={<X />}
+                size="sm"
+                className="-mr-1.5 pointer-coarse:-my-1.5 pointer-coarse:-mr-3"
+              />
             </Radix.Close>
           </header>
           {onSubmit ? (
