@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui'
 import { type FormEvent, type ReactNode, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 
 const WIDTH = {
   sm: 'sm:max-w-md',
@@ -56,7 +57,7 @@ export interface DialogProps {
   size?: keyof typeof WIDTH
   /** 'end' is a drawer at the window's end edge. */
   placement?: 'center' | 'end'
-  /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
+  /** Unsaved or running work: a slip beside the dialog no longer closes it, and Back asks first. The cross and Escape work. */
   guarded?: boolean
   /** For long forms, where Escape belongs to the fields: it doesn't close the dialog. */
   ignoresEscape?: boolean
@@ -87,6 +88,7 @@ export function Dialog({
   bodyClassName,
 }: DialogProps) {
   const opener = useRef<HTMLElement | null>(null)
+  useLeaveGuard(open && guarded)
   const content = (
     <>
       {children !== undefined && (
