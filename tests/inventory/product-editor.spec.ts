@@ -188,6 +188,32 @@ test('Back and links ask before they drop what is typed', async ({ page }) => {
   await expect(page).toHaveURL('/inventory')
 })
 
+test('a product that loads slowly says so, and doesn’t open over what was opened since', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Mug', price: 9 }])
+  await signIn(page, store, '/inventory')
+  await page.getByText('1 variants shown').waitFor()
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route(/inventory_view.*variant_id=eq/, async (route) => {
+    await answered
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await expect(page.getByRole('dialog', { name: 'Edit Product' })).toContainText('Loading product…')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  const response = page.waitForResponse(/inventory_view.*variant_id=eq/)
+  answer()
+  await response
+  await page.getByRole('dialog', { name: 'Import Inventory' }).getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await expect(page.getByRole('dialog').getByLabel('Product Name')).toHaveValue('Mug')
+})
+
 test('a product of three options has sixty variants, and only the changed one is written', async ({
   page,
 }) => {

@@ -53,6 +53,10 @@ function Inventory({ storeId }: { storeId: string }) {
   const changes = useCatalogueChanges(catalogue)
   const editors = useProductEditors(categories, reloadProducts)
   const { dialog, setDialog, asksForPricing } = useInventoryDialog(canManage)
+  const openDialog = (next: typeof dialog) => {
+    editors.cancelOpening()
+    setDialog(next)
+  }
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
@@ -125,7 +129,7 @@ function Inventory({ storeId }: { storeId: string }) {
         description={isPartial ? 'Loading products…' : !catalogue.isFailed && figures}
         canManage={canManage}
         unpriced={asksForPricing ? unpriced : 0}
-        onOpen={setDialog}
+        onOpen={openDialog}
         onAddSimple={editors.addSimple}
         onAddWithVariants={editors.addWithVariants}
       />
@@ -137,11 +141,11 @@ function Inventory({ storeId }: { storeId: string }) {
         end={
           <>
             {canManage && (
-              <Button icon={<Upload />} onClick={() => setDialog('import')}>
+              <Button icon={<Upload />} onClick={() => openDialog('import')}>
                 <span className="max-sm:sr-only">Import</span>
               </Button>
             )}
-            <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => setDialog('export')}>
+            <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => openDialog('export')}>
               <span className="max-sm:sr-only">Export</span>
             </Button>
           </>
@@ -153,7 +157,7 @@ function Inventory({ storeId }: { storeId: string }) {
       {dialog && !(isPartial && NEED_CATALOGUE.has(dialog)) && (
         <InventoryDialogs
           open={dialog}
-          onOpen={setDialog}
+          onOpen={openDialog}
           {...{ storeId, items, categories, editors }}
           visible={visible.map(({ item }) => item)}
           onChanged={reloadProducts}
