@@ -7,6 +7,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
+import { Notice } from '@/ui/notice'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -151,6 +152,19 @@ function Inventory({ storeId }: { storeId: string }) {
           </>
         }
       />
+      {catalogue.isOutdated && shown.records === 'active' && (
+        <Notice
+          tone="warning"
+          title="Failed to load data. Please try again."
+          action={
+            <Button size="sm" busy={catalogue.isFetching} onClick={catalogue.retry}>
+              Try again
+            </Button>
+          }
+        >
+          The stock and prices below may be out of date.
+        </Notice>
+      )}
       {content()}
       {editors.editors}
       {changes.dialog}
