@@ -4,6 +4,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { unsubscribe } from '../mail/unsubscribe.ts'
+import { saveWorkflow } from '../workflows/save-workflow.ts'
 import { onboardingMoments } from './onboarding.jobs.ts'
 
 const DAY = 86_400
@@ -86,6 +87,19 @@ test('the agency lifts its own pause, but never the merchant’s', async () => {
   expect(await call(agency, 'agency_merchant_workflows')).toMatchObject([
     { enabled: false, paused_by: 'merchant' },
   ])
+})
+
+test('an agency cannot start what the assistant left for the merchant to check', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  const { id } = await saveWorkflow(backend.database, shop.id, {
+    template_key: 'tag_top_sellers',
+    paused_reason: 'Check it first',
+  })
+  const { data } = await backend
+    .client(agency.owner.token)
+    .rpc('agency_set_merchant_workflow', { p_workflow_id: id, p_action: 'resume' })
+  expect(data).toEqual({ ok: false, reason: 'paused_by_merchant' })
 })
 
 test('merchants are welcomed under the brand, and nudged only while they need and want it', async () => {

@@ -13,7 +13,7 @@ export interface WorkflowInput {
   condition?: object
   action?: object
   interval_hours?: number
-  /** Stores it paused with this reason, for the merchant to resume. */
+  /** Stores it paused with this reason, for the merchant alone to resume. */
   paused_reason?: string
 }
 
@@ -69,8 +69,9 @@ export async function saveWorkflow(inside: Queries, storeId: string, input: Work
              updated_at = now()
            where store_id = $1 and id = $2`
         : `insert into automation_workflows
-             (store_id, template_key, name, description, condition, action, interval_hours, enabled, paused_reason)
-           values ($1, $2, $3, $4, $5::text::jsonb, $6::text::jsonb, $7, $8::text is null, $8)`
+             (store_id, template_key, name, description, condition, action, interval_hours, enabled, paused_reason, paused_by)
+           values ($1, $2, $3, $4, $5::text::jsonb, $6::text::jsonb, $7, $8::text is null, $8,
+             case when $8 is not null then 'merchant' end)`
     } returning id, name, cadence, enabled`,
     [
       storeId,
