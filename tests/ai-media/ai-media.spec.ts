@@ -21,6 +21,8 @@ test('pictures for three products, of which one fails, and banners for a collect
   await expectAccessible(page)
   await button('Generate images for 3 products').click()
   await expect(page.getByText('Could not process this item')).toBeVisible()
+  // A slip beside the dialog must not lose pictures that were paid for.
+  await page.mouse.click(5, 5)
   await button('Add 2 to product').click()
   await expect(page.getByText('2 images added to your product.')).toBeVisible()
 
@@ -29,6 +31,8 @@ test('pictures for three products, of which one fails, and banners for a collect
   await button('Generate with AI').click()
   await expect(page.getByLabel('Describe the collection')).toHaveValue(/"Best Sellers"/)
   await button('Generate').click()
+  await expect(button('Use these banners')).toBeVisible()
+  await page.mouse.click(5, 5)
   await button('Use these banners').click()
   await button('Update Collection').click()
   await expect

@@ -150,6 +150,7 @@ export function AiBannerGeneratorModal(props: Props) {
       size="lg"
       title="Generate banner with AI"
       onClose={onClose}
+      guarded={run.isPending || isReviewing}
       footer={run.isPending ? undefined : footer}
       bodyClassName="flex flex-col gap-5"
     >

@@ -205,6 +205,7 @@ function MediaDialog({
       size="lg"
       title={title ?? (isBulk ? 'Generate / clean up media' : 'Generate / edit media')}
       onClose={onClose}
+      guarded={run.isPending || (run.isSuccess && !approve.isSuccess)}
       footer={footer}
       bodyClassName="flex flex-col gap-5"
     >
