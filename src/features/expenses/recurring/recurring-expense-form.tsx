@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
@@ -47,11 +48,13 @@ interface Props {
 
 export function RecurringExpenseForm({ template, onClose }: Props) {
   const categories = useQuery(expenseCategoriesQuery(useStoreId()))
+  const [id] = useState(() => template?.id ?? newId())
   const save = useStoreMutation({
     mutationFn: (storeId, values: RecurringTemplateInput) =>
-      template
-        ? updateRecurringExpenseTemplate(storeId, { ...values, id: template.id })
-        : createRecurringExpenseTemplate(storeId, values),
+      (template ? updateRecurringExpenseTemplate : createRecurringExpenseTemplate)(storeId, {
+        ...values,
+        id,
+      }),
     invalidates: [['expenses', 'recurring']],
     successToast: `Recurring expense template ${template ? 'updated' : 'created'} successfully`,
     errorToast: 'Failed to save recurring expense template',
