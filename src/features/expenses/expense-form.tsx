@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react'
 import * as z from 'zod'
-import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { createExpense, type Expense, updateExpense } from '@/services/expenses/expense-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
@@ -41,6 +43,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const [id] = useState(() => expense?.id ?? newId())
   const [newCategory, setNewCategory] = useState<string | null>(null)
   const { scope } = useExpenseScope()
+  const timeZone = useStoreTimezone()
   const { notifyWarning } = useNotify()
   const customFields = useCustomFieldsForm('expenses', useStoreId())
   const customPanel = useRef<CustomFieldsPanelHandle>(null)
@@ -62,7 +65,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const form = useZodForm({
     schema,
     defaultValues: {
-      date: expense?.date ?? utcToday(),
+      date: expense?.date ?? getStoreDay(timeZone),
       category_id: expense?.category_id ?? '',
       description: expense?.description ?? '',
       amount: moneyText(expense?.amount, 2),
