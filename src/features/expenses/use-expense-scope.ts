@@ -35,7 +35,7 @@ export function useExpenseScope() {
   const isCustom = isDay(from) && isDay(to)
   const today = getStoreDay(timeZone)
   // Recurring expenses fall due in UTC, which may be a day ahead of the store.
-  const lastDay = today > utcToday() ? today : utcToday()
+  const lastDay = [today, utcToday()].sort().at(-1) ?? today
   const period = isCustom ? { from, to } : { from: shiftDate(today, range.back), to: lastDay }
 
   const change = (changes: Record<string, string>) =>
