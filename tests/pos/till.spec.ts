@@ -359,6 +359,30 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   await expect(cart(page)).toContainText('Your cart is empty')
 })
 
+test('a checkout that was reloaded without a connection goes on by itself once there is one', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 100 }])
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const cash = page.getByLabel('Cash Amount')
+  await expect(cash).toHaveValue('100.00')
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.register('/sw.js')
+    await navigator.serviceWorker.ready
+  })
+  // This one is served by the worker, so that the browser has all that the page needs.
+  await page.reload()
+  await expect(cash).toHaveValue('100.00')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await expect(page.getByText('The payment methods could not be loaded.')).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(cash).toHaveValue('100.00')
+})
+
 test('on a phone: from the day’s figures to a piece that is looked up by its digits', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [
