@@ -75,6 +75,7 @@ test('on a phone the menu opens, navigates and releases the scroll', async ({ pa
   const waysOut = [
     () => page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Features' }).click(),
     () => page.mouse.click(200, 760),
+    () => page.keyboard.press('Escape'),
     () => page.goBack(),
     () => page.setViewportSize({ width: 1280, height: 780 }),
   ]
@@ -83,7 +84,7 @@ test('on a phone the menu opens, navigates and releases the scroll', async ({ pa
     await expect(body).toHaveCSS('overflow', 'hidden')
     await leave()
     await expect(body).not.toHaveCSS('overflow', 'hidden')
-    await expectSitePage(page, index < 2 ? '/features' : '/')
+    await expectSitePage(page, index < 3 ? '/features' : '/')
   }
 })
 

@@ -42,7 +42,7 @@ const heading = (ticket: Ticket) => (
     {ticket.is_overdue && (
       <TriangleAlert role="img" aria-label="Overdue" className="size-4 shrink-0 text-danger" />
     )}
-    {ticketSubject(ticket)}
+    <span className="min-w-0 in-[td]:truncate">{ticketSubject(ticket)}</span>
   </span>
 )
 

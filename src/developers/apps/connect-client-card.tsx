@@ -93,8 +93,8 @@ export function ConnectClientCard({ client }: { client: OwnClient }) {
         <code className={CODE_BOX}>{client_id}</code>
       </AppDetail>
       <AppDetail label="Client Secret">
-        <div className="mb-2 flex items-center gap-2">
-          <code className={CODE_BOX}>
+        <div className="mb-2 flex flex-wrap items-center gap-2">
+          <code className={`${CODE_BOX} basis-60`}>
             {showsPlaceholder ? '•'.repeat(64) : '(stored securely — not retrievable)'}
           </code>
           <Button size="sm" variant="ghost" onClick={() => setShowsPlaceholder(!showsPlaceholder)}>

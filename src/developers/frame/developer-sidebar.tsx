@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { NavLink } from 'react-router'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
+import { useDrawer } from '@/shared/navigation/use-drawer'
 import { cn } from '@/ui/cn'
 
 const getDeveloperNavItems = () => [
@@ -17,11 +18,12 @@ interface DeveloperSidebarProps {
 }
 
 export function DeveloperSidebar({ isExpanded, onExpandedChange }: DeveloperSidebarProps) {
-  const [mobileOpen, setMobileOpen] = useState(false)
+  const { open: mobileOpen, setOpen: setMobileOpen, onBlur } = useDrawer()
   const [collapsed, setCollapsed] = useState(false)
   const close = () => setMobileOpen(false)
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: It only watches where the focus goes.
+    <div onBlur={onBlur}>
       <button
         type="button"
         aria-label={mobileOpen ? 'Close menu' : 'Open menu'}
@@ -101,6 +103,6 @@ export function DeveloperSidebar({ isExpanded, onExpandedChange }: DeveloperSide
           {collapsed ? <ChevronRight className="size-4" /> : <ChevronLeft className="size-4" />}
         </button>
       </aside>
-    </>
+    </div>
   )
 }

@@ -8,7 +8,6 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TableSkeleton } from '@/ui/table-skeleton'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from './catalogue'
@@ -60,7 +59,6 @@ function Inventory({ storeId }: { storeId: string }) {
   // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
-  const currentPage = Math.min(list.page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 
@@ -103,15 +101,7 @@ function Inventory({ storeId }: { storeId: string }) {
           onStockAdjustment: changes.handleStockAdjustment,
           adjustingId: changes.adjustingId,
         })}
-        footer={
-          isPartial ? null : (
-            <PaginationFooter
-              label="products"
-              {...list.pagination(visible.length)}
-              currentPage={currentPage}
-            />
-          )
-        }
+        footer={isPartial ? null : <PaginationFooter label="products" {...list.pagination(visible.length)} />}
       />
     )
   }

@@ -36,7 +36,7 @@ export function AppCard({
         <AppLogo url={logoUrl} />
         <div className="min-w-0 flex-1 basis-40 space-y-0.5">
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-            <h3 className="max-w-full truncate font-semibold text-ink">{name}</h3>
+            <h3 className="max-w-full font-semibold text-ink">{name}</h3>
             {badges}
           </div>
           {summary}

@@ -1,43 +1,13 @@
 import { ChevronsLeft, type LucideIcon, Menu as MenuIcon, X } from 'lucide-react'
-import { type FocusEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { Link, useLocation } from 'react-router'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Link } from 'react-router'
 import { navRow } from '@/shared/navigation/nav-group'
+import { useDrawer } from '@/shared/navigation/use-drawer'
 import { cn } from '@/ui/cn'
 import { useMediaQuery } from '@/ui/use-media-query'
 
 /** Where the menu was scrolled to, for the next time that it is shown. */
 let navScrollOffset = 0
-
-/** Open until the page changes, Escape is pressed or the focus moves on into the page. */
-function useDrawer() {
-  const { pathname } = useLocation()
-  const [open, setOpen] = useState(false)
-  const [shownPath, setShownPath] = useState(pathname)
-  if (shownPath !== pathname) {
-    setShownPath(pathname)
-    setOpen(false)
-  }
-
-  useEffect(() => {
-    if (!open) return
-    const { overflow } = document.body.style
-    document.body.style.overflow = 'hidden'
-    const onKeyDown = (event: KeyboardEvent) => {
-      // A dialog over the drawer closes first.
-      if (event.key === 'Escape' && !event.defaultPrevented) setOpen(false)
-    }
-    document.addEventListener('keydown', onKeyDown)
-    return () => {
-      document.body.style.overflow = overflow
-      document.removeEventListener('keydown', onKeyDown)
-    }
-  }, [open])
-
-  const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    if (relatedTarget?.closest('#root') && !currentTarget.contains(relatedTarget)) setOpen(false)
-  }
-  return { open, setOpen, onBlur }
-}
 
 interface SidebarLinkProps {
   item: { name: string; to: string; icon: LucideIcon }

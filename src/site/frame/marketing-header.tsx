@@ -1,8 +1,9 @@
 import clsx from 'clsx'
 import { ArrowUpRight, ChevronRight, Menu, X } from 'lucide-react'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { Link, useLocation } from 'react-router'
 import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
+import { useDrawer } from '@/shared/navigation/use-drawer'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { LandingButton } from '../kit/landing-button'
 
@@ -23,19 +24,12 @@ export function MarketingHeader() {
   const { pathname } = useLocation()
   const scrolled = useSyncExternalStore(onScroll, () => window.scrollY > 8)
   const narrow = useMediaQuery('(max-width: 768px)')
-  const [menuOpen, setMenuOpen] = useState(false)
+  const { open: menuOpen, setOpen: setMenuOpen, onBlur } = useDrawer()
   const close = () => setMenuOpen(false)
 
   // A wide window has no menu button, so a menu left open there would keep the scroll locked.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: either change closes the menu.
-  useEffect(() => setMenuOpen(false), [pathname, narrow])
-  useEffect(() => {
-    if (!menuOpen) return
-    document.body.style.overflow = 'hidden'
-    return () => {
-      document.body.style.overflow = ''
-    }
-  }, [menuOpen])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the change closes the menu.
+  useEffect(() => setMenuOpen(false), [narrow])
 
   const pageLink = (to: string, className: string) => ({
     to,
@@ -46,7 +40,8 @@ export function MarketingHeader() {
 
   return (
     <>
-      <header className="mv-header" data-scrolled={scrolled}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: It only watches where the focus goes. */}
+      <header className="mv-header" data-scrolled={scrolled} onBlur={onBlur}>
         <div className="lp-container flex h-full items-center gap-2">
           <Link to="/" onClick={close} aria-label="Merovant home" className="flex h-11 shrink-0 items-center">
             <img src="/branding/mv-long-blue.png" alt="Merovant" className="h-[26px]" />

@@ -31,7 +31,7 @@ export function WholesaleTools() {
             </p>
           </div>
           <div className="grid gap-3 rounded-xl border border-(--lp-dark-line) bg-white/5 p-5 text-sm">
-            <Line label="Riverside Cafés" value={<span className="text-(--lp-green-ink)">Net 30</span>} />
+            <Line label="Riverside Cafés" value={<span className="text-(--lp-green)">Net 30</span>} />
             <Line label="Credit used" value="$2,952 of $8,000" className="text-(--lp-dark-text)" />
             <Meter percent={37} />
             <p className="lp-small text-xs">Tier 2 pricing · 14 orders · Verified buyer</p>

@@ -10,6 +10,7 @@ test('a name that is only the start of the email address is passed over', () => 
 const STORE: StoreQuote = {
   store_id: 's',
   lines: [],
+  timezone: 'Asia/Tokyo',
   status: null,
   threshold: null,
   delivery: null,
@@ -26,6 +27,10 @@ const UNDER = { valid: false, minimum_required: 1000, can_proceed_with_fee: true
 
 test.each([
   [{ status: CLOSED }, ['Store is closed. Order will be processed when store reopens']],
+  [
+    { status: { ...CLOSED, next_open_time: '2026-03-01T23:30:00Z' } },
+    ['Store is closed. Order will be processed when store opens at Mar 2, 2026, 8:30 AM'],
+  ],
   [
     { status: { ...CLOSED, is_online_enabled: false, can_accept_orders: false } },
     ['This store is temporarily unavailable', 'Store is closed and not accepting orders.'],

@@ -33,7 +33,7 @@ interface StoreNotice {
 
 export function storeNotices({ status, threshold, ...store }: StoreQuote, method: string): StoreNotice[] {
   const notices: StoreNotice[] = []
-  const opens = status?.next_open_time && formatStoreDateTime(status.next_open_time)
+  const opens = status?.next_open_time && formatStoreDateTime(status.next_open_time, store.timezone)
   if (status?.is_online_enabled === false) {
     notices.push({ tone: 'danger', text: 'This store is temporarily unavailable' })
   }

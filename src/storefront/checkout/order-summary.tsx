@@ -23,8 +23,12 @@ function StoreBlock({ group, quote, method }: { group: CartStoreGroup; quote?: S
   return (
     <div className="flex flex-col gap-3 border-line border-b pb-4">
       <h3 className="flex items-center justify-between gap-3 font-semibold text-ink">
-        {group.store_name}
-        {badge && <Badge tone={badge.tone}>{badge.label}</Badge>}
+        <span className="min-w-0">{group.store_name}</span>
+        {badge && (
+          <Badge tone={badge.tone} className="shrink-0">
+            {badge.label}
+          </Badge>
+        )}
       </h3>
       {quote &&
         storeNotices(quote, method).map(({ text, tone }) => (

@@ -66,7 +66,7 @@ export function SearchAutocomplete({ className }: { className?: string }) {
           }
         />
         {isOpen && suggestions && (
-          <div className="absolute inset-x-0 top-full z-20 mt-2 animate-appear rounded-xl bg-surface p-2 shadow-pop">
+          <div className="absolute inset-x-0 top-full z-20 mt-2 max-h-[calc(100dvh-8rem)] animate-appear overflow-y-auto rounded-xl bg-surface p-2 shadow-pop">
             {suggestions.length === 0 ? (
               <p className="truncate p-4 text-center text-ink-soft">No results found for "{query}"</p>
             ) : (

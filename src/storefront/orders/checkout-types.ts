@@ -37,6 +37,8 @@ export interface StoreQuote {
     unit_price: number
     total_price: number
   }[]
+  /** The store's own, in which it opens. */
+  timezone: string
   status: {
     is_open: boolean
     is_online_enabled: boolean

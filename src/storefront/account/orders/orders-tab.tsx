@@ -52,7 +52,7 @@ function OrderEntry({
           {more > 0 && <span className={TILE}>+{more}</span>}
         </div>
         <div className="flex items-center justify-between gap-4 max-sm:w-full">
-          <span className="text-ink-soft text-sm">{order.store}</span>
+          <span className="min-w-0 text-ink-soft text-sm">{order.store}</span>
           <ShopOrderDetailsDialog order={order} />
         </div>
       </div>

@@ -111,7 +111,7 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
           <ul className="divide-y divide-line-soft text-sm">
             {order.items.map((item) => (
               <li key={item.id} className="flex justify-between gap-4 py-2.5 first:pt-0">
-                <div>
+                <div className="min-w-0">
                   <p className="font-medium text-ink">{item.name}</p>
                   <p className="text-ink-soft">Qty: {item.quantity}</p>
                 </div>

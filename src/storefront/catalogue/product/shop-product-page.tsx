@@ -134,10 +134,14 @@ export default function ShopProductPage() {
         <div className="min-w-0 space-y-6">
           <div className="space-y-2 sm:space-y-3">
             <p className="flex items-center gap-2">
-              <Link to={storePath(product.store_code)} className={TEXT_LINK}>
+              <Link to={storePath(product.store_code)} className={cn(TEXT_LINK, 'min-w-0')}>
                 {product.store_name}
               </Link>
-              {product.store_is_active && <Badge icon={<BadgeCheck />}>Verified</Badge>}
+              {product.store_is_active && (
+                <Badge icon={<BadgeCheck />} className="shrink-0">
+                  Verified
+                </Badge>
+              )}
             </p>
             <h1 className={PAGE_TITLE}>{product.product_name}</h1>
             <ProductPrice product={product} className="text-xl sm:text-2xl" />
