@@ -15,6 +15,7 @@ import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
+import { AMOUNT_LIMIT, INVALID_AMOUNT } from './amount-limit'
 import { CategoryField } from './categories/category-field'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
@@ -25,7 +26,10 @@ const schema = z.object({
   category_id: requiredText('Category is required'),
   description: z.string().min(1, 'Description is required'),
   amount: requiredText('Amount is required').pipe(
-    moneyAmount('Please enter a valid amount', z.number().positive('Amount must be greater than 0')),
+    moneyAmount(
+      INVALID_AMOUNT,
+      z.number().positive('Amount must be greater than 0').lt(AMOUNT_LIMIT, INVALID_AMOUNT),
+    ),
   ),
   payment_method: z.string(),
   status: z.string().pipe(z.enum(['pending', 'approved', 'paid'])),

@@ -4,14 +4,13 @@ import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import type { RecurringExpenseTemplate } from '@/services/expenses/recurring-expense-service'
 import { moneyAmount, optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { moneyText } from '@/ui/money-text'
-
-const INVALID_AMOUNT = 'Please enter a valid amount'
+import { AMOUNT_LIMIT, INVALID_AMOUNT } from '../amount-limit'
 
 /** Fields behind a switch that is off are not saved. */
 export const templateSchema = z
   .object({
     name: requiredText('Please enter a name for the recurring expense'),
-    amount: moneyAmount(INVALID_AMOUNT, z.number().positive(INVALID_AMOUNT)),
+    amount: moneyAmount(INVALID_AMOUNT, z.number().positive(INVALID_AMOUNT).lt(AMOUNT_LIMIT, INVALID_AMOUNT)),
     description: z.string(),
     category_id: optionalText(),
     payment_method: z.string(),
