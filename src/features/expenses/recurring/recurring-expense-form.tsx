@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
 import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import {
@@ -11,6 +12,7 @@ import {
   type RecurringTemplateInput,
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import {
   CheckboxField,
   DateField,
@@ -49,6 +51,7 @@ interface Props {
 export function RecurringExpenseForm({ template, onClose }: Props) {
   const categories = useQuery(expenseCategoriesQuery(useStoreId()))
   const [id] = useState(() => template?.id ?? newId())
+  const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: (storeId, values: RecurringTemplateInput) =>
       (template ? updateRecurringExpenseTemplate : createRecurringExpenseTemplate)(storeId, {
@@ -62,7 +65,7 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
   })
   const form = useZodForm({
     schema: templateSchema,
-    defaultValues: templateValues(template),
+    defaultValues: templateValues(getStoreDay(timeZone), template),
     onSubmit: save.mutateAsync,
   })
   const { frequency, start_date, hasEndDate, hasApproval } = form.watch()

@@ -1,5 +1,4 @@
 import * as z from 'zod'
-import { utcToday } from '@/foundation/locale/dates'
 import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import type { RecurringExpenseTemplate } from '@/services/expenses/recurring-expense-service'
 import { moneyAmount, optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -34,14 +33,17 @@ export const templateSchema = z
     auto_approve_threshold: (hasApproval && template.auto_approve_threshold) || 0,
   }))
 
-export const templateValues = (template?: RecurringExpenseTemplate): z.input<typeof templateSchema> => ({
+export const templateValues = (
+  today: string,
+  template?: RecurringExpenseTemplate,
+): z.input<typeof templateSchema> => ({
   name: template?.name ?? '',
   amount: moneyText(template?.amount, 2),
   description: template?.description ?? '',
   category_id: template?.category_id ?? '',
   payment_method: template?.payment_method ?? 'Cash',
   frequency: template?.frequency ?? 'monthly',
-  start_date: template?.start_date ?? utcToday(),
+  start_date: template?.start_date ?? today,
   hasEndDate: Boolean(template?.end_date),
   end_date: template?.end_date ?? '',
   hasApproval: Boolean(template?.approval_required || template?.auto_approve_threshold),
