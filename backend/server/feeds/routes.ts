@@ -10,7 +10,7 @@ import { isUuid } from '../uuid.ts'
 import { readRecords } from './feed-items.ts'
 import { publishedProducts, xmlElement } from './published-feed.ts'
 import { runImport } from './run-source.ts'
-import type { Source } from './source.ts'
+import { currencyOf, type Source } from './source.ts'
 
 const MOST_PUSHED_BYTES = 10_000_000
 export const MOST_PUSHED_PRODUCTS = 5000
@@ -87,7 +87,7 @@ async function ingest(backend: Backend, c: Context) {
     )
   // There is no sandbox catalogue: the rows are checked and nothing is kept.
   if (environment === 'sandbox') {
-    const { errors } = await readRecords(products)
+    const { errors } = await readRecords(products, await currencyOf(backend, storeId))
     return c.json({ status: 'checked', errors }, errors.length ? 422 : 200)
   }
   const result = await runImport(

@@ -6,7 +6,7 @@ import { readRecords } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
-import type { Source } from './source.ts'
+import { currencyOf, type Source } from './source.ts'
 
 const LOGGED_ERRORS = 100
 
@@ -70,7 +70,7 @@ export async function runImport(
   let total = 0
   let failure: string | undefined
   try {
-    const feed = await readRecords(await load())
+    const feed = await readRecords(await load(), await currencyOf(backend, source.store_id))
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
     tally.errors = feed.errors
@@ -114,6 +114,7 @@ export async function previewSource(backend: Backend, source: Source | Previewed
     'source_type' in source && kind === 'shopify_pull'
       ? (await fetchShopifyCatalogue(backend, source)).records
       : await fetchFeed(backend, source.feed_url, source.format),
+    await currencyOf(backend, source.store_id),
   )
   const place = await placesOf(backend, source.store_id, source.field_mapping?.default_category)
   return {
