@@ -6,11 +6,12 @@ import { HttpError } from '../edge-function.ts'
 import { parseJsonObject, readBodyText } from '../json.ts'
 import { requestCounterOf } from '../limits/request-counter.ts'
 import { isSame } from '../payments/signature.ts'
+import { currencyOf } from '../store-currency.ts'
 import { isUuid } from '../uuid.ts'
 import { readRecords } from './feed-items.ts'
 import { publishedProducts, xmlElement } from './published-feed.ts'
 import { runImport } from './run-source.ts'
-import { currencyOf, type Source } from './source.ts'
+import type { Source } from './source.ts'
 
 const MOST_PUSHED_BYTES = 10_000_000
 export const MOST_PUSHED_PRODUCTS = 5000

@@ -2,11 +2,12 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
+import { currencyOf } from '../store-currency.ts'
 import { readRecords } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
-import { currencyOf, type Source } from './source.ts'
+import type { Source } from './source.ts'
 
 const LOGGED_ERRORS = 100
 

@@ -14,12 +14,3 @@ export async function requireSource({ database }: Backend, storeId: string, id: 
   if (!source) throw new HttpError('not_found', 'This source does not exist any more.', 404)
   return source
 }
-
-/** Null for a store that has not chosen one. */
-export async function currencyOf({ database }: Backend, storeId: string): Promise<string | null> {
-  const [store] = await database.query<{ currency: string | null }>(
-    `select nullif(upper(currency), '') as currency from stores where id = $1`,
-    [storeId],
-  )
-  return store?.currency ?? null
-}
