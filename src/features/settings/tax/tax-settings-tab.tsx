@@ -60,9 +60,11 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
   const form = useZodForm({
     schema: taxSettingsSchema,
     values: toTaxFormValues(stored),
-    onSubmit: save.mutateAsync,
+    // Only what was edited: the rest may have been changed in another window since this one loaded it.
+    onSubmit: (values): Promise<TaxSettings> =>
+      save.mutateAsync(Object.fromEntries(Object.entries(values).filter(([name]) => name in dirtyFields))),
   })
-  const { isDirty } = form.formState
+  const { isDirty, dirtyFields } = form.formState
 
   const reset = () => {
     form.discard()
