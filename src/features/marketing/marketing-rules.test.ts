@@ -65,6 +65,15 @@ test.each<[Partial<PromotionFormData>, string[]]>([
     ['Both required and free products are needed for BOGO deals'],
   ],
   [{ minPurchase: 'lots' }, ['Enter an amount of 0 or more']],
+  [{ hasTimeRestrictions: true, applyToDays: ['friday'] }, []],
+  [
+    { hasTimeRestrictions: true, startTime: '17:00' },
+    ['End time is required when time restrictions are enabled'],
+  ],
+  [
+    { hasTimeRestrictions: true, startTime: '22:00', endTime: '02:00' },
+    ['End time must be after start time'],
+  ],
   [{ value: '500' }, ['Percentage discount cannot exceed 100%']],
   [{ value: 'a tenth' }, ['Enter one number, such as 15% or 500']],
   [{ type: 'fixed', value: '2 for 500' }, ['Enter one number, such as 15% or 500']],

@@ -3,7 +3,7 @@ import { roundToCents } from '@/foundation/money/money'
 import type { BogoProductEntry, Promotion } from '@/services/marketing/promotions-service'
 import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
-import { offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
+import { offerColumns, offerMessages, offerSchema, offerValues, timeMessages } from '../offer-form'
 
 export const PROMOTION_TYPES = [
   { value: 'discount', label: 'Percentage Discount' },
@@ -83,6 +83,8 @@ export const promotionSchema = (savedStartDate?: string | null) =>
       value: valueMessage(values),
       minPurchase: !isAmount(values.minPurchase || '0') && 'Enter an amount of 0 or more',
       ...productMessages(values),
+      // Days alone will do.
+      ...(values.hasTimeRestrictions && (values.startTime || values.endTime) && timeMessages(values)),
     }),
   )
 

@@ -112,13 +112,14 @@ export function ConditionsSection({ form, choices }: SectionProps) {
 
 export function AdvancedOptions({ form }: Pick<SectionProps, 'form'>) {
   const { hasTimes, days } = form.watch()
+  const { endDate, endTime } = form.formState.errors
   const toggleDay = (day: string) =>
     form.setValue('days', days.includes(day) ? days.filter((one) => one !== day) : [...days, day], {
       shouldDirty: true,
     })
   return (
     <Accordion className="shrink-0">
-      <AccordionItem>
+      <AccordionItem defaultOpen={Boolean(endDate || endTime)}>
         <AccordionTrigger>Advanced Options</AccordionTrigger>
         <AccordionContent>
           <div className="grid gap-3 sm:grid-cols-2">
