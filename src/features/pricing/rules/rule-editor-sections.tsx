@@ -37,7 +37,7 @@ export function ProductPreview({
     product.price,
     calculateAdjustedPrice(product.price, { name, rule_type: type, discount_value }).adjusted_price,
   )
-  const others = currencies.filter((one) => one.currency_code !== baseCurrency)
+  const others = currencies.filter((one) => one.currency_code !== baseCurrency && one.exchange_rate)
   const converted = (amount: number, code: string) =>
     convertPrice(amount, baseCurrency, code, currencies).convertedPrice.toFixed(2)
   return (
