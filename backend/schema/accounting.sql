@@ -243,6 +243,11 @@ select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'a
 
 -- == procedures ==
 
+/** A transaction may post several entries, so two that post in one store take turns. */
+create function app.lock_ledger(store uuid) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
+$$;
+
 /** Posts one balanced entry or nothing; for procedures, which have checked who calls. The only writer of journal rows. */
 create function app.post_entry(store uuid, header jsonb, lines jsonb) returns uuid
 language plpgsql set search_path = public as $$
@@ -267,7 +272,7 @@ begin
     raise exception 'Only posted journal entries can be created';
   end if;
 
-  -- In one order for all, so that two entries on the same accounts never wait for each other.
+  perform app.lock_ledger(store);
   perform from chart_of_accounts a where a.store_id = store and a.id = any (accounts) order by a.id for no key update;
   get diagnostics own = row_count;
   if own <> cardinality(accounts) then

@@ -175,6 +175,8 @@ end $$;
 /** The variants that have one of the SKUs, with their products, under the names of the import's fields. */
 create function app.read_for_import(store uuid, source uuid, skus text[]) returns json
 language sql set search_path = public set enable_seqscan = off as $$
+  select app.lock_products(store, array(
+    select product_id from product_variants where store_id = store and sku = any (skus) and deleted_at is null));
   select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
     select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
       json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
@@ -255,10 +257,7 @@ begin
   from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer, threshold integer);
   insert into inventory_tracking (variant_id, store_id)
   select id, store from jsonb_to_recordset(plan -> 'changedStock') n (id uuid) on conflict (variant_id) do nothing;
-  -- In the order in which sales lock them.
-  perform from inventory_tracking
-  where variant_id = any (array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)))
-  order by variant_id for update;
+  perform app.lock_stock(array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)));
   select sum(greatest(worth, 0)), sum(least(worth, 0)) into rise, fall from (
     select (n.stock - coalesce(t.stock, 0)) * v.cost_price as worth
     from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer)

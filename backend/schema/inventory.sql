@@ -191,6 +191,19 @@ select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id
 
 -- == procedures ==
 
+/** Locks the stock of variants, in one order for all, so that two transactions never wait for each other. */
+create function app.lock_stock(variants uuid[]) returns void language plpgsql set search_path = public as $$
+begin
+  perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
+end $$;
+
+/** The same for products, each with the stock of all its variants. */
+create function app.lock_products(store uuid, listed uuid[]) returns void language plpgsql set search_path = public as $$
+begin
+  perform from products where store_id = store and id = any (listed) order by id for no key update;
+  perform app.lock_stock(array(select id from product_variants where store_id = store and product_id = any (listed)));
+end $$;
+
 /** The stock of a variant whose units have their own codes is the number of its available units. */
 create function app.count_units() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -201,7 +214,7 @@ begin
   -- Locked first, so that the count includes what concurrent transactions have just committed.
   insert into inventory_tracking (variant_id, store_id) select id, store_id from product_variants where id = any (variants)
   on conflict (variant_id) do nothing;
-  perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
+  perform app.lock_stock(variants);
   update inventory_tracking t set stock = (
     select count(*) from barcode_inventory u where u.variant_id = t.variant_id and u.status = 'available' and u.deleted_at is null)
   where variant_id = any (variants);
@@ -234,10 +247,16 @@ create trigger recount after update of tracking_mode on product_variants for eac
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  -- The stock is locked before the units, as in a sale.
   if tg_table_name = 'products' then
+    perform app.lock_stock(array(select id from product_variants where product_id = new.id));
     update product_variants set deleted_at = new.deleted_at where product_id = new.id and deleted_at is not distinct from old.deleted_at;
   else
-    update barcode_inventory set deleted_at = new.deleted_at where variant_id = new.id and deleted_at is not distinct from old.deleted_at;
+    perform app.lock_stock(array[new.id]);
+    update barcode_inventory set deleted_at = new.deleted_at where id in (
+      select id from barcode_inventory where variant_id = new.id and deleted_at is not distinct from old.deleted_at
+      -- But for those that somebody is just removing.
+      for no key update skip locked);
   end if;
   return null;
 end $$;
@@ -253,6 +272,7 @@ create function app.take_stock(store uuid, variant uuid, units numeric) returns 
 language plpgsql set search_path = public as $$
 declare
   left_over integer;
+  taken uuid[];
 begin
   -- For triggers on the stock that tell a sale from a correction.
   perform set_config('app.stock_cause', 'sale', true);
@@ -261,9 +281,13 @@ begin
     raise exception 'insufficient_stock: % left of %', coalesce(left_over, 0), (select sku from product_variants where id = variant);
   end if;
   if (select tracking_mode from product_variants where id = variant) = 'barcode' then
-    update barcode_inventory set status = 'sold' where id in (
-      select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
-      order by created_at limit units);
+    -- But for those that somebody is just removing.
+    taken := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit units for no key update skip locked);
+    if cardinality(taken) < units then
+      raise exception 'insufficient_stock: % left of %', cardinality(taken), (select sku from product_variants where id = variant);
+    end if;
+    update barcode_inventory set status = 'sold' where id = any (taken);
   else
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
@@ -368,7 +392,6 @@ declare
   retired uuid[];
   lost text;
 begin
-  perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
   if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
   end if;
@@ -463,6 +486,7 @@ begin
     return jsonb_build_object('product_id', product.id, 'variant_ids', '[]'::jsonb, 'restocked', '[]'::jsonb);
   end if;
 
+  perform app.lock_stock(array(select id from product_variants where product_id = product.id));
   if p_product ? 'has_variants' then
     update product_variants set deleted_at = now(), is_default = false where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
@@ -486,6 +510,7 @@ declare
   number text := 'INV-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS');
 begin
   if restocked = '[]' or goods is null or capital is null then return; end if;
+  perform app.lock_ledger(store);
   perform from chart_of_accounts where id in (goods, capital) order by id for no key update;
   with added as materialized (
     select gen_random_uuid() as entry, r.*, quantity * unit_cost as worth, row_number() over () as place
@@ -603,6 +628,9 @@ begin
   if answers is not null then return answers; end if;
   if p_is_import then perform app.mute_events(); end if;
   answers := '[]';
+  perform app.lock_products(p_store_id, array(
+    select substring(value #>> '{product,id}' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
+    from jsonb_array_elements(p_rows)));
   for given in select value from jsonb_array_elements(p_rows) loop
     begin
       joined := groups ->> (given ->> 'group');

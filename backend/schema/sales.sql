@@ -559,9 +559,8 @@ declare
   wanted record;
   scanned integer;
 begin
-  -- All tills lock in the same order, which prevents deadlocks.
-  perform from inventory_tracking t where t.store_id = store
-    and t.variant_id in (select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)) order by t.variant_id for update;
+  perform app.lock_stock(array(select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)
+    join product_variants v on v.id = i.variant_id and v.store_id = store));
   for wanted in
     select i.variant_id, sum(i.quantity) as units, array(
       select code.code from jsonb_to_recordset(items) c (variant_id uuid, quantity numeric, scanned_barcodes jsonb),
@@ -571,8 +570,10 @@ begin
   loop
     scanned := 0;
     if wanted.codes <> '{}' and (select tracking_mode from product_variants where id = wanted.variant_id) = 'barcode' then
-      update barcode_inventory set status = 'sold'
-      where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null;
+      update barcode_inventory set status = 'sold' where id in (
+        select id from barcode_inventory
+        where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null
+        for no key update skip locked);
       get diagnostics scanned = row_count;
       if scanned < cardinality(wanted.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
     end if;

@@ -70,6 +70,15 @@ export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1|\[::1
 export const isPublished = ({ publicUrl }: Pick<Settings, 'publicUrl'>) =>
   !isLoopback(new URL(publicUrl).hostname)
 
+/** The demo shop is filled behind a password that strangers don't know, or on a machine that they don't reach. */
+export function refuseOpenDemo({ demo, demoPassword, publicUrl }: Settings): void {
+  if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && isPublished({ publicUrl })) {
+    throw new StartError(
+      `PUBLIC_URL ${publicUrl} opens the program to other machines: set DEMO_PASSWORD to one that isn't published, or DEMO to off`,
+    )
+  }
+}
+
 function port(text: string): number {
   const value = Number(text)
   if (!Number.isInteger(value) || value < 0 || value > 65535)

@@ -33,7 +33,13 @@ const actionBadge = ({ action }: OperatorAuditEntry) => <Badge>{action}</Badge>
 const target = ({ target_table, target_id }: OperatorAuditEntry) =>
   target_table ? (
     <span className="font-mono text-xs">
-      {target_id ? `${target_table}:${target_id.slice(0, 8)}` : target_table}
+      {target_table}
+      {target_id && (
+        <>
+          :<wbr />
+          {target_id.slice(0, 8)}
+        </>
+      )}
     </span>
   ) : (
     '—'
@@ -61,7 +67,13 @@ export default function AuditLogPage() {
       mobile: 'hidden',
     },
     { key: 'action', header: 'Action', cell: actionBadge, mobile: 'hidden' },
-    { key: 'target', header: 'Target', cell: target, mobile: 'meta' },
+    {
+      key: 'target',
+      header: 'Target',
+      className: 'whitespace-normal text-ink-soft',
+      cell: target,
+      mobile: 'meta',
+    },
     { key: 'from', header: 'From', cell: origin, mobile: 'meta' },
   ]
   return (
