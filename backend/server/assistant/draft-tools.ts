@@ -93,7 +93,7 @@ const draftPricingRule = defineTool({
     name,
     rule_type: z.enum(['percentage', 'fixed_amount', 'fixed_price']),
     discount_value: amount,
-    applies_to: z.enum(['all', 'product', 'category', 'collection']),
+    applies_to: z.enum(['all', 'product', 'category']),
     target_ids: z.array(z.guid()).max(50).default([]).describe('Empty for `all`'),
     start_date: day,
     end_date: day,
