@@ -401,6 +401,8 @@ begin
       '%s has been suspended. It is off the storefront and takes no online orders.']
     when 'merchant_reactivated' then array['%s is active again',
       '%s has been reactivated and can take online orders again.']
+    when 'merchant_reactivated_listing_required' then array['%s is active again',
+      '%s has been reactivated. It goes on the storefront once its products have passed the review.']
     when 'merchant_rejected' then array['%s has been declined',
       '%s has been declined and removed from the storefront.']
     when 'application_approved' then array['%s has been approved',
@@ -456,16 +458,21 @@ begin
   if not found then raise exception 'Merchant not found' using errcode = 'P0002'; end if;
   if p_action = 'ban' then
     perform app.confirm('merchant_ban', p_otp_code);
-  elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active') = standing then
+  elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active')
+    in (standing, case standing when 'active' then 'pending_approval' end) then
     return '{}';
   end if;
 
-  update stores set is_active = (standing = 'active'), marketplace_status = standing where id = p_store_id;
+  -- A seller whose listing has yet to pass becomes 'pending_approval' instead of 'active'.
+  update stores set is_active = (standing = 'active'), marketplace_status = standing where id = p_store_id
+  returning * into shop;
   perform app.audit_operator(upper(p_action) || '_STORE', 'stores', p_store_id::text,
     details || jsonb_strip_nulls(jsonb_build_object(
       'reviewer_id', case when p_action = 'reject' then app.user_id() end, 'finding_id', p_finding_id)));
   return jsonb_build_object('contact_email', app.notify_merchant(p_store_id, case p_action
-    when 'suspend' then 'merchant_suspended' when 'reactivate' then 'merchant_reactivated'
+    when 'suspend' then 'merchant_suspended'
+    when 'reactivate' then 'merchant_reactivated'
+      || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
     else 'merchant_rejected' end, details));
 end $$;
 select app.callable('merchant_enforcement_set');
