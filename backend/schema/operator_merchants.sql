@@ -239,9 +239,21 @@ comment on function operator_list_orders is
 create function operator_list_customers(
   p_match jsonb, p_from integer, p_to integer, p_search text default null
 ) returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  page jsonb;
 begin
   perform app.require_operator('catalog_admin');
-  return app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+  page := app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+  -- The stored figures are as old as the merchant's last recalculation. These count what `customer_purchases` does.
+  return page || jsonb_build_object('rows', (
+    select coalesce(jsonb_agg(customer || to_jsonb(bought) order by position), '[]')
+    from jsonb_array_elements(page -> 'rows') with ordinality listed (customer, position), lateral (
+      select count(*) as total_purchases, max(created_at) as last_purchase from (
+        select created_at from sales where customer_id = (customer ->> 'id')::uuid
+        union all
+        select created_at from online_orders where customer_id = (customer ->> 'id')::uuid
+          and environment = 'production' and payment_status = 'paid' and order_status is distinct from 'cancelled'
+      ) purchases) bought));
 end $$;
 select app.callable('operator_list_customers');
 comment on function operator_list_customers is
@@ -318,8 +330,9 @@ begin
   perform app.require_operator('catalog_admin');
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
-    (count(*) filter (where email <> ''))::integer, (count(*) filter (where total_purchases >= 2))::integer
-  from operator_customers where p_store_id is null or store_id = p_store_id;
+    (count(*) filter (where email <> ''))::integer, (count(*) filter (where b.purchases >= 2))::integer
+  from operator_customers c left join customer_purchases(p_store_id) b on b.customer_id = c.id
+  where p_store_id is null or c.store_id = p_store_id;
 end $$;
 select app.callable('operator_customer_stats');
 comment on function operator_customer_stats is '{{
