@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui'
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 
 const WIDTH = {
@@ -61,7 +62,7 @@ export interface DialogProps {
   size?: keyof typeof WIDTH
   /** 'end' is a drawer at the window's end edge. */
   placement?: 'center' | 'end'
-  /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
+  /** Unsaved or running work: a slip beside the dialog no longer closes it, and Back asks first. The cross and Escape work. */
   guarded?: boolean
   /** For long forms, where Escape belongs to the fields: it doesn't close the dialog. */
   ignoresEscape?: boolean
@@ -91,6 +92,7 @@ export function Dialog({
   className,
   bodyClassName,
 }: DialogProps) {
+  useLeaveGuard(open && guarded)
   // Looked up before anything is rendered too: a field with `autoFocus` has the focus before the dialog places it.
   const [firstOpener] = useState(findOpener)
   const opener = useRef(firstOpener)
