@@ -64,6 +64,9 @@ begin
   if new.store_id <> all (app.stores('{manage_b2b}', true)) then perform app.refuse('not authorized for store'); end if;
   if new.status <> 'sent' then raise exception 'A new quote is always sent.'; end if;
   if new.tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
+  if new.valid_until < app.wholesale_today(new.store_id) then
+    raise exception 'This quote would already have expired. Choose today or a later day.';
+  end if;
   select jsonb_agg(l), sum(l.line_total) into new.line_items, new.subtotal
   from app.wholesale_lines(new.store_id, new.line_items) l having count(*) = count(l.line_total);
   if not found then raise exception 'Add at least one priced line.'; end if;

@@ -180,6 +180,21 @@ test('an order above the credit limit is confirmed once a second person has agre
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount: 1020, buyer_name: 'Cafe' }])
 })
 
+test('a quote can be sent until the day it expires, and no later', async () => {
+  const [{ today = '', yesterday = '' } = {}] = await sql<Record<'today' | 'yesterday', string>>(
+    `select day::text as today, (day - 1)::text as yesterday from app.wholesale_today($1) day`,
+  )
+  const quote = (valid_until: string) =>
+    orders.createWholesaleQuote(seller.id, {
+      buyer_account_id: account,
+      line_items: [{ variant_id: cup, quantity: 1, unit_price: 3 }],
+      valid_until,
+    })
+  await expect(quote(yesterday)).rejects.toThrow('already have expired')
+  const { id } = await quote(today)
+  expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
+})
+
 test('the variant picker finds by name and by id, for the seller alone', async () => {
   const find = (wanted: string | string[]) =>
     new QueryClient().fetchQuery(prices.variantOptionsQuery(seller.id, wanted))
