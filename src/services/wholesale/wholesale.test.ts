@@ -195,6 +195,31 @@ test('a quote can be sent until the day it expires, and no later', async () => {
   expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
 })
 
+test('a quote or a direct order that is sent again is kept once, and refused with other lines', async () => {
+  const [{ id: rfq_id = '' } = {}] = await sql<{ id: string }>(
+    `insert into b2b_rfqs (store_id, buyer_account_id) values ($1, $2) returning id`,
+    account,
+  )
+  const [id, key] = [randomUUID(), randomUUID()]
+  const quote = (quantity: number) =>
+    orders.createWholesaleQuote(seller.id, {
+      id,
+      rfq_id,
+      buyer_account_id: account,
+      line_items: [{ variant_id: cup, quantity, unit_price: 3 }],
+    })
+  for (const _ of [1, 2]) expect(await quote(20)).toEqual({ id })
+  await expect(quote(30)).rejects.toThrow('already sent')
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ quotes: 1 })
+
+  actAs(backend, buyer.token)
+  const place = (quantity: number) =>
+    buying.createWholesaleDirectOrder(buyer.id, { accountId: account, items: cups(quantity), key })
+  expect(await place(20)).toEqual(await place(20))
+  await expect(place(30)).rejects.toThrow('already placed with other items, as PO-00001')
+  expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toHaveLength(1)
+})
+
 test('the variant picker finds by name and by id, for the seller alone', async () => {
   const find = (wanted: string | string[]) =>
     new QueryClient().fetchQuery(prices.variantOptionsQuery(seller.id, wanted))
