@@ -159,6 +159,9 @@ test('an order above the credit limit is confirmed once a second person has agre
   const orderId = await acceptedOrder(400)
   const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   const raise = () => buyers.requestCreditLimitChange(seller.id, { accountId: account, limit: 2000 })
+  await expect(buyers.createBuyerAccount(seller.id, { customer_id: customer })).rejects.toThrow(
+    'a buyer already',
+  )
   await expect(confirm()).rejects.toThrow('credit_limit_exceeded')
   await expect(buyers.updateBuyerAccount(seller.id, { id: account, credit_limit: 2000 })).rejects.toThrow(
     'permission denied',
