@@ -395,7 +395,16 @@ begin
   values (trim(p_store_name), upper(trim(p_store_code)), p_user_id, coalesce(nullif(p_business_type, ''), 'retail'), p_b2b_enabled is true,
     case when p_b2b_enabled then coalesce(p_vendor_type, 'wholesaler') end, p_full_address, p_phone, p_description,
     p_country, upper(p_currency), p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
-  returning * into created;
+  on conflict (store_code) do nothing returning * into created;
+  if created.id is null then
+    -- The same request again, whose response was lost, gets the store that it opened.
+    select * into created from stores
+    where store_code = upper(trim(p_store_code)) and owner_id = p_user_id and store_name = trim(p_store_name);
+    if created.id is null then
+      raise exception 'This store code is already in use. Please choose another.' using errcode = '23505';
+    end if;
+    return row_to_json(created);
+  end if;
   if created.currency is not null then
     insert into store_currencies (store_id, currency_code, is_default) values (created.id, created.currency, true);
   end if;

@@ -1,7 +1,7 @@
 import { Command } from 'cmdk'
 import { Check, ChevronDown, Plus, Search, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, startTransition, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
 import { findOptions } from '@/ui/find-options'
@@ -62,6 +62,8 @@ export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
 const CHIPS = 2
 /** Room for every country; more rows would only make the list slow to open. */
 const MOST_ROWS = 300
+/** More than fit into view: these are drawn at once, on opening and at each letter, and the others after them. */
+const FIRST_ROWS = 20
 
 export function SearchableSelect(props: SearchableSelectProps) {
   const { options, placeholder = 'Select…', searchPlaceholder = 'Search…', emptyText = 'No results' } = props
@@ -184,6 +186,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
                   <Options
                     options={onSearch ? options : findOptions(options, search)}
                     selected={selected}
+                    search={search}
                     onChoose={choose}
                   />
                   {offersCreate && (
@@ -242,13 +245,17 @@ function ClosedValue({ options, selected, placeholder, multiple }: ClosedValuePr
 interface OptionsProps {
   options: readonly SelectOption[]
   selected: readonly string[]
+  search: string
   onChoose: (value: string) => void
 }
 
-function Options({ options, selected, onChoose }: OptionsProps) {
+function Options({ options, selected, search, onChoose }: OptionsProps) {
   const chosen = new Set(selected)
+  const [completedFor, setCompletedFor] = useState<string>()
+  useEffect(() => startTransition(() => setCompletedFor(search)), [search])
+  const shown = options.slice(0, completedFor === search ? MOST_ROWS : FIRST_ROWS)
   const hidden = options.length - MOST_ROWS
-  const groups = grouped(options.slice(0, MOST_ROWS)).map(([group, members]) => (
+  const groups = grouped(shown).map(([group, members]) => (
     <Command.Group
       key={group}
       heading={group || undefined}
