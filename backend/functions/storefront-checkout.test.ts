@@ -395,6 +395,20 @@ test('a changed cart is not charged before the shopper hears that their earlier 
   expect(await seller.orders()).toMatchObject([{ payment_status: 'paid' }])
 })
 
+test('what was paid behind the browser’s back is neither sold again unasked nor confirmed as a new order', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  const checkout = openCheckout()
+  paid.set((await checkout.place([seller.item])).reference, { amount: 100000, currency: 'KES' })
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect((await checkout.place([seller.item])).is_paid).toBe(true)
+  expect((await checkout.place([seller.item, other.item])).code).toBe('already_paid')
+  await moveClock(backend, '2 hours')
+  expect((await checkout.place([seller.item])).code).toBe('already_paid')
+  expect(await seller.orders()).toHaveLength(1)
+  expect((await checkout.place([other.item])).is_paid).toBe(false)
+})
+
 test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {
   await sql('select app.release_checkout(id) from app.shop_checkouts')
   const seller = await openSeller(1000, 500)
