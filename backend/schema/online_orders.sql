@@ -229,20 +229,30 @@ select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id
 select app.emits('online_orders', 'order.created', 'insert',
   '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
 
-/** Changes an order's statuses and its details, never its amounts. No row when the store has no such order. */
-create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb) returns setof online_orders
-language plpgsql security definer set search_path = public as $$
+/**
+ * Changes an order's statuses and its details, never its amounts. No row when the store has no such order. `p_seen`
+ * holds the two statuses that the caller decided on: a page may show for hours what was cancelled or paid long ago.
+ */
+create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb, p_seen jsonb default null)
+returns setof online_orders language plpgsql security definer set search_path = public as $$
 declare
   details jsonb := p_changes - '{order_status,payment_status}'::text[];
+  current jsonb;
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
     billing_address}'::text[] <> '{}' then
     perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
   end if;
-  update online_orders set updated_at = now()
-  where id = p_order_id and store_id = p_store_id and environment = 'production';
+  update online_orders o set updated_at = now()
+  where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
   if not found then return; end if;
+  -- A repeated change has arrived already.
+  if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
+  then
+    raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
+      replace(current ->> 'payment_status', '_', ' ');
+  end if;
   perform app.write_given('online_orders', p_order_id, details);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
 end $$;

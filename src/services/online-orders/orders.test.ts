@@ -167,6 +167,20 @@ test('a refund reverses what returns have left, once, and paying again keeps the
   expect([...(await books()), await stock()]).toEqual([0, 0, 0, 10])
 })
 
+test('nobody moves an order on from a status that it has left', async () => {
+  const { store, id, stock } = await openOrder()
+  const seen = await orders.getById(id, store)
+  if (!seen) throw new Error('no order')
+  await orders.updateStatus(id, 'cancelled', store)
+  await expect(orders.update(id, { order_status: 'shipped' }, store, seen)).rejects.toThrow(
+    'it is now cancelled, and its payment pending',
+  )
+  await expect(orders.update(id, { payment_status: 'paid' }, store, seen)).rejects.toThrow('meanwhile')
+  expect(await stock()).toBe(10)
+  // A repeated request finds its change made.
+  expect(await orders.update(id, { order_status: 'cancelled' }, store, seen)).not.toBeNull()
+})
+
 test('only staff with the right move an order of their own store, and never its amounts', async () => {
   const { shop, store, id } = await openOrder()
   const stranger = await openShop(backend, 'Other')
