@@ -396,8 +396,9 @@ begin
     thread := ensure_order_thread(p_store_id, p_order_id);
   end if;
   if thread is not null then
-    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name)
-    select s.id, thread, note.body, 'store', s.id, s.store_name from stores s where s.id = p_store_id;
+    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name, metadata)
+    select s.id, thread, note.body, 'store', s.id, s.store_name, jsonb_build_object('order_id', p_order_id)
+    from stores s where s.id = p_store_id;
     update order_status_notes set thread_id = thread, messaged_at = now() where id = note.id;
   end if;
   return query select * from order_status_notes where id = p_note_id and order_id = p_order_id;

@@ -244,6 +244,24 @@ test('the most specific enabled message is proposed, and a note is sent once and
   expect(await notes.ensureOrderThread(store, unreachable.id)).toBeNull()
 })
 
+test('a note that continues an earlier conversation is mailed about its own order, to its own address', async () => {
+  const { store, id, email } = await openOrder()
+  const customer_id = await value(
+    `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
+    store,
+  )
+  await sql('update online_orders set customer_id = $1 where id = $2', customer_id, id)
+  const thread = await notes.ensureOrderThread(store, id)
+  const customer_email = `new-${email}`
+  const next = await orders.create({ total_amount: 5, customer_id, customer_email }, store)
+  const note = { id: randomUUID(), orderId: next.id, body: 'Packed', sendMessage: true }
+  expect((await notes.addOrderStatusNote(store, note)).thread_id).toBe(thread)
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === customer_email).map(({ subject }) => subject)).toContain(
+    `Order ${next.order_number}`,
+  )
+})
+
 test.each([
   ['{{ customer_name }}', 'Ada'],
   ['{{order_number}} {{items}}', 'your order your items'],
