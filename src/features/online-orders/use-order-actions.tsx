@@ -113,7 +113,7 @@ export function useOrderActions() {
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
     const confirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: 'The customer will see this order as cancelled.',
+      message: `The customer will see this order as cancelled.${order.payment_status === 'paid' ? ' Their payment is not refunded by this.' : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
     })
@@ -127,7 +127,8 @@ export function useOrderActions() {
       !payment_status.endsWith('refunded') ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
-        message: 'This changes the order’s payment record and its accounting position.',
+        message:
+          'This changes the order’s payment record and its accounting position. It sends no money: the refund itself is made with the payment provider.',
         confirmLabel: 'Confirm',
         tone: 'danger',
       }))

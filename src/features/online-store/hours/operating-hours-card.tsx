@@ -3,6 +3,7 @@ import { Plus, X } from 'lucide-react'
 import { useFieldArray } from 'react-hook-form'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import {
   OnlineStoreSettingsService,
   operatingHoursQuery,
@@ -37,6 +38,7 @@ export function OperatingHoursCard() {
 }
 
 function WeekForm({ stored }: { stored: Week }) {
+  const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: OnlineStoreSettingsService.setOperatingHours,
     invalidates: [['operating-hours']],
@@ -52,6 +54,7 @@ function WeekForm({ stored }: { stored: Week }) {
     <Form form={form}>
       <Card
         title="Operating Hours"
+        description={`In the store's time zone, ${timeZone}, which is set under Settings → General.`}
         actions={
           <Button type="submit" size="sm" busy={form.isSubmitting}>
             Save Hours
