@@ -54,13 +54,15 @@ function WeekForm({ stored }: { stored: Week }) {
     <Form form={form}>
       <Card
         title="Operating Hours"
-        description={`In the store's time zone, ${timeZone}, which is set under Settings → General.`}
         actions={
           <Button type="submit" size="sm" busy={form.isSubmitting}>
             Save Hours
           </Button>
         }
       >
+        <p className="pb-2 text-ink-soft text-sm">
+          In the store's time zone, {timeZone}, which is set under Settings → General.
+        </p>
         <ul className="divide-y divide-line-soft">
           {WEEKDAYS.map(({ value, label }) => (
             <DayRow key={value} form={form} day={value} name={label} />
