@@ -215,7 +215,9 @@ begin
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
   if to_payment is distinct from was.payment_status then
-    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded';
+    -- Nobody is told of money back who never paid.
+    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded'
+      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'));
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
       when to_payment in ('refunded', 'partially_refunded') then 'order.refunded'
       when to_payment = 'failed' then 'payment.failed' end);

@@ -167,6 +167,16 @@ test('a refund reverses what returns have left, once, and paying again keeps the
   expect([...(await books()), await stock()]).toEqual([0, 0, 0, 10])
 })
 
+test('only who has paid is told of a refund', async () => {
+  const [paid, unpaid] = [await openOrder(), await openOrder()]
+  await orders.update(paid.id, { payment_status: 'paid' }, paid.store)
+  for (const { id, store } of [paid, unpaid]) await orders.update(id, { payment_status: 'refunded' }, store)
+  await runJobs(backend)
+  const told = backend.mails.filter(({ subject }) => subject.includes('refunded')).map(({ to }) => to)
+  expect(told).toContain(paid.email)
+  expect(told).not.toContain(unpaid.email)
+})
+
 test('nobody moves an order on from a status that it has left', async () => {
   const { store, id, stock } = await openOrder()
   const seen = await orders.getById(id, store)
