@@ -227,6 +227,19 @@ test('paying again makes no second order, a changed cart replaces the first, and
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
 })
 
+test('the confirmation says where to collect an order, and nothing of it for a delivery', async () => {
+  const seller = await openSeller()
+  await sql(
+    `update stores set full_address = '12 Moi Ave, Nairobi', city = 'Nairobi', phone = '0711 000' where id = $1`,
+    seller.id,
+  )
+  const [collected, delivered] = [openCheckout(), openCheckout()]
+  await collected.pay(await collected.place([seller.item]))
+  await delivered.pay(await delivered.place([seller.item], deliveredTo(-1.29)))
+  expect((await collected.mails())[0]?.text).toContain('Pickup at: 12 Moi Ave, Nairobi, 0711 000')
+  expect((await delivered.mails())[0]?.text).not.toContain('Pickup')
+})
+
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {
   const seller = await openSeller()
   const [late, silent, retrying] = [openCheckout(), openCheckout(), openCheckout()]
