@@ -2,7 +2,9 @@
 // server restarts when the backend changes.
 import { spawn } from 'node:child_process'
 import { ensureClient } from './client.ts'
+import { endWithNpm } from './end-with-npm.ts'
 
+endWithNpm()
 if (process.argv.includes('--dev')) {
   const watcher = spawn(
     process.execPath,

@@ -26,7 +26,9 @@ try {
   /** A page of the app inside a device's bezel, as HTML. */
   async function device(path: string, width: number, height: number, style: string) {
     await app.setViewportSize({ width, height })
-    await app.goto(path, { waitUntil: 'networkidle' })
+    await app.goto(path)
+    await app.getByText('Acacia Honey').first().waitFor()
+    await app.waitForLoadState('networkidle')
     const shot = await app.screenshot({ animations: 'disabled' })
     return `<img src="data:image/png;base64,${shot.toString('base64')}" style="position:absolute;border:14px solid #0b0e14;${style}">`
   }

@@ -32,9 +32,20 @@ async function signIn(page: Page): Promise<void> {
   await page.waitForURL(/dashboard$/)
 }
 
+const DAY = 86400000
+/** The demo trades in Nairobi's day, which the pictures show at its end: the last 18:00 there. */
+const evening = Math.floor((Date.now() - 15 * 3600000) / DAY) * DAY + 15 * 3600000
+const turnClocks = `const { now } = Date, behind = ${Date.now() - evening}
+globalThis.Date = class extends Date {
+  constructor(...given) { super(...(given.length ? given : [now() - behind])) }
+  static now() { return now() - behind }
+}`
+
 const wanted = process.argv.slice(2)
 const folder = mkdtempSync(join(tmpdir(), 'merovant-screenshots-'))
-const server = await startServer(folder)
+const server = await startServer(folder, {
+  NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(turnClocks)}`,
+})
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
 try {
   const page = await browser.newPage({
@@ -44,6 +55,7 @@ try {
     locale: 'en-US',
     reducedMotion: 'reduce',
   })
+  await page.clock.setSystemTime(evening)
   await signIn(page)
   for (const [name, open] of Object.entries(SCREENS)) {
     if (wanted.length > 0 && !wanted.includes(name)) continue

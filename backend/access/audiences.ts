@@ -1,10 +1,10 @@
 import { INTRUDERS, type Intruder, type Keeper } from './world.ts'
 
 export interface Audience {
-  /** Gets through with the very request that the intruders are refused; none where nothing is kept from them. */
+  /** Succeeds with the same request that the intruders are refused; none if it is open to everyone. */
   keeper?: Keeper
   admits?: readonly Intruder[]
-  /** Whoever is admitted is told of a row that is not theirs. */
+  /** The response to admitted callers contains rows that aren't theirs. */
   discloses?: true
 }
 
@@ -17,7 +17,7 @@ const AUDIENCES = {
   signedIn: { admits: SIGNED_IN },
   /** What the platform offers to everyone with an account. */
   accounts: { admits: SIGNED_IN, discloses: true },
-  /** What it offers to whoever runs a store. */
+  /** What it offers to everyone who runs a store. */
   merchants: { keeper: 'owner', admits: ['rival'], discloses: true },
   /** The store's people, cashiers included. */
   till: { keeper: 'owner', admits: ['cashier'] },

@@ -4,7 +4,7 @@ import type { Backend } from '../server/backend.ts'
 import type { Demo } from './demo-context.ts'
 import { fitStoresToMode } from './deployment.ts'
 import { addEmployee, addPeople } from './people.ts'
-import { hangPictures } from './pictures.ts'
+import { uploadPictures } from './pictures.ts'
 import { runModules } from './run-modules.ts'
 import { runFirstShop, runSecondShop } from './shops.ts'
 import { openStores } from './stores.ts'
@@ -24,12 +24,12 @@ export async function seedDemo(backend: Backend): Promise<void> {
     ]
     return { people, stores: { first, second }, shelves }
   })
-  for (const { store, products } of shelves) await hangPictures(backend, store, products)
+  for (const { store, products } of shelves) await uploadPictures(backend, store, products)
   // Without figures about them, the embedded database plans its first reads of the large tables badly.
   await backend.database.script(
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
   )
   await runModules<Demo>(join(import.meta.dirname, 'areas'), { backend, stores, people })
-  // The demo's history is nothing to mail or tell anybody about.
+  // The seeded history must not send mails or notifications.
   await backend.database.query('delete from app.jobs where run_at <= app.now()')
 }

@@ -18,7 +18,7 @@ export interface Good {
   /** What to draw, in which colours. */
   picture: { kind: string; main: string; accent: string }
   axes: Axis[]
-  /** Whether each unit has a code of its own. */
+  /** Whether each unit has its own barcode. */
   coded: boolean
   description: string
 }
@@ -42,7 +42,7 @@ function readAxes(text: string): Axis[] {
   })
 }
 
-/** Reads a shop's goods: a line each, under headings that say where they stand. */
+/** Reads a shop's products: one per line, under headings that name their category. */
 export function readGoods(shop: string): Good[] {
   let shelf: string[] = []
   return readFileSync(join(import.meta.dirname, 'goods', `${shop}.txt`), 'utf8')

@@ -5,7 +5,7 @@ export const WHOLESALE_STORE = { name: 'Rift Valley Packaging', code: 'RIFTVP' }
 export const DEMO_AGENCY = { name: 'Tandem Commerce Studio', slug: 'tandem', brand: 'Tandem' }
 export const AGENCY_CLIENT_STORE = { name: 'Chebet Flowers', code: 'CHEBET' }
 
-/** Those who can sign in, with what the start says of them. */
+/** The demo accounts, with their descriptions in the startup message. */
 export const DEMO_PEOPLE = {
   owner: { email: 'owner@demo.test', name: 'Wanjiru Kamau', does: 'owns the first store' },
   admin: { email: 'admin@demo.test', name: 'Daniel Otieno', does: 'administers it' },

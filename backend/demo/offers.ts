@@ -7,7 +7,7 @@ import { insertRows } from './rows.ts'
 import type { Shelves } from './shelves.ts'
 import { dateOf, shopTime } from './shop-time.ts'
 
-/** An offer that takes a part off baskets of a size, with what it has brought so far. */
+/** A percentage off carts above a minimum, with its results so far. */
 export interface Offer {
   id: string
   name: string
@@ -101,7 +101,7 @@ const promotionRow = (store: string, offer: Offer): Row => ({
   created_at: shopTime(offer.from + 4, 10),
 })
 
-/** Stores the offers with what the shop's history made of them, and those that nobody could use yet. */
+/** Stores the offers with the results of the seeded sales, and some that nobody has used yet. */
 export async function writeOffers(
   inside: Queries,
   store: string,

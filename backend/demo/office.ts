@@ -272,8 +272,8 @@ export async function writeInvoices(
   ])
 }
 
-/** What the business owned and owed when this history begins. */
-export function bringForward(books: Books): void {
+/** Posts the balances from before the seeded history. */
+export function postOpeningBalances(books: Books): void {
   books.post(shopTime(92, 8), 'JE', 'MANUAL', null, 'Balances brought forward', [
     ['1001', 38500, 0, 'Tills and safe'],
     ['1002', 1846000, 0, 'Operating account'],

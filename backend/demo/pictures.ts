@@ -5,8 +5,8 @@ import { saveFile } from '../server/storage/files.ts'
 import { insertRows } from './rows.ts'
 import type { Shelves } from './shelves.ts'
 
-/** Stores each product's picture as an upload of the merchant's would be. */
-export async function hangPictures(
+/** Uploads each product's picture, as a merchant would. */
+export async function uploadPictures(
   backend: Backend,
   store: string,
   products: Shelves['products'],
@@ -42,7 +42,7 @@ export async function hangPictures(
       'update products p set image = m.url from product_media m where m.product_id = p.id and p.store_id = $1',
       [store],
     )
-    // Categories and subcategories show something that stands in them.
+    // Categories and subcategories show one of their products.
     await inside.query(
       `update categories c set image = (select image from products p where p.category_id = c.id order by p.featured desc, p.name limit 1)
        where c.store_id = $1 and c.active`,

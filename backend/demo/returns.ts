@@ -16,8 +16,8 @@ const REASONS = [
 
 const DAY = 86400000
 
-/** Lets a few customers bring something back; what was settled is in the stock and in the books. */
-export function takeReturns({ store, random, stockroom, books }: Shop, purchases: Purchase[]) {
+/** Makes returns for a few purchases, and applies the processed ones to stock and ledger. */
+export function planReturns({ store, random, stockroom, books }: Shop, purchases: Purchase[]) {
   const returns: Row[] = []
   const items: Row[] = []
   const credits: Row[] = []
@@ -31,7 +31,7 @@ export function takeReturns({ store, random, stockroom, books }: Shop, purchases
     const age = (now - at.getTime()) / DAY
     const settled = age > 6 && returns.length % 14 !== 9
     const status = settled ? 'processed' : age > 6 ? 'cancelled' : age > 2.5 ? 'approved' : 'pending'
-    // The latest stand for the work that is waiting, so there are always a few.
+    // The latest returns are still open, so that there are always a few to work on.
     const others = returns.filter((one) => one.status === status).length
     if (age > 6 ? !random.chance(purchase.channel === 'pos' ? 0.022 : 0.05) : others >= 3) continue
     const reason = random.pick(REASONS)

@@ -51,8 +51,8 @@ function gramsOf(size: string | undefined): number | null {
   return amount ? Number(amount) * (unit === 'kg' ? 1000 : 1) + 20 : null
 }
 
-/** The tree of subcategories that the goods stand in; returns the id of each path. */
-async function putUpShelves(
+/** Creates the products' subcategory tree; returns the id of each path. */
+async function insertSubcategories(
   inside: Queries,
   store: string,
   goods: Good[],
@@ -83,7 +83,7 @@ async function putUpShelves(
 }
 
 /** Puts a shop's goods on sale, without any stock. */
-export async function fillShelves(inside: Queries, store: string, shop: string): Promise<Shelves> {
+export async function insertCatalogue(inside: Queries, store: string, shop: string): Promise<Shelves> {
   const random = new Random(`goods of ${shop}`)
   const goods = readGoods(shop)
   const used = [...new Set(goods.map(({ shelf }) => shelf[0] ?? ''))]
@@ -92,7 +92,7 @@ export async function fillShelves(inside: Queries, store: string, shop: string):
     [store, used],
   )
   const categories = new Map(found.map(({ id, name }) => [name, id]))
-  const shelves = await putUpShelves(inside, store, goods, categories, random)
+  const shelves = await insertSubcategories(inside, store, goods, categories, random)
 
   const products: Row[] = []
   const variants: Row[] = []

@@ -3,17 +3,17 @@ import { Books } from './books.ts'
 import { type Customer, customerRow, inviteCustomers } from './customers.ts'
 import { DEMO_PEOPLE, KNOWN_CUSTOMER } from './known.ts'
 import { type Offers, planOffers, writeOffers } from './offers.ts'
-import { bringForward, writeExpenses, writeInvoices } from './office.ts'
+import { postOpeningBalances, writeExpenses, writeInvoices } from './office.ts'
 import type { People } from './people.ts'
 import { Random } from './random.ts'
-import { takeReturns } from './returns.ts'
+import { planReturns } from './returns.ts'
 import { insertRows } from './rows.ts'
-import { fillShelves, type Shelves } from './shelves.ts'
+import { insertCatalogue, type Shelves } from './shelves.ts'
 import { shopTime } from './shop-time.ts'
 import { Stockroom } from './stockroom.ts'
 import { openOnlineStore } from './storefront.ts'
 import { TAX_PERCENT, Trade } from './trade.ts'
-import { letCustomersSpeak, retellNews } from './voices.ts'
+import { seedNotifications, writeReviewsAndMessages } from './voices.ts'
 
 /** The figures that a store keeps with each customer. */
 async function sumUpCustomers(inside: Queries, store: string): Promise<void> {
@@ -89,7 +89,7 @@ async function welcomeShopper(
 
 export async function runFirstShop(inside: Queries, store: string, people: People): Promise<Shelves> {
   const random = new Random('first shop')
-  const shelves = await fillShelves(inside, store, 'kettle-and-crane')
+  const shelves = await insertCatalogue(inside, store, 'kettle-and-crane')
   const shopper: Customer = {
     id: random.uuid(),
     name: DEMO_PEOPLE.shopper.name,
@@ -110,7 +110,7 @@ export async function runFirstShop(inside: Queries, store: string, people: Peopl
   const offers = planOffers(random, customers)
   const books = new Books(store, random)
   const stockroom = new Stockroom(store, random, shelves.articles, books)
-  bringForward(books)
+  postOpeningBalances(books)
   const seller = (who: 'cashier' | 'manager' | 'owner', upTo: number) => ({
     id: people[who],
     name: DEMO_PEOPLE[who].name,
@@ -131,7 +131,7 @@ export async function runFirstShop(inside: Queries, store: string, people: Peopl
   }
   const trade = new Trade(shop)
   trade.run()
-  const writeReturns = takeReturns(shop, trade.purchases)
+  const writeReturns = planReturns(shop, trade.purchases)
   await stockroom.write(inside)
   await trade.write(inside)
   await writeReturns(inside)
@@ -165,9 +165,9 @@ export async function runFirstShop(inside: Queries, store: string, people: Peopl
   await welcomeShopper(inside, store, people.shopper, shopper)
   await openOnlineStore(inside, store, people.marketing, random, shelves)
   const kinds = new Map(shelves.products.map(({ id, picture }) => [id, picture.kind]))
-  await letCustomersSpeak(inside, store, random, trade.purchases, kinds)
+  await writeReviewsAndMessages(inside, store, random, trade.purchases, kinds)
   await setUp(inside, store)
-  await retellNews(inside, store)
+  await seedNotifications(inside, store)
   return shelves
 }
 
@@ -181,7 +181,7 @@ const NO_OFFERS: Offers = {
 /** A smaller business, which must never show up in the first one. */
 export async function runSecondShop(inside: Queries, store: string, people: People): Promise<Shelves> {
   const random = new Random('second shop')
-  const shelves = await fillShelves(inside, store, 'coral-and-cane')
+  const shelves = await insertCatalogue(inside, store, 'coral-and-cane')
   const customers = inviteCustomers(random, 'Mwanaisha Said', 0.15)
   await insertRows(
     inside,
@@ -208,7 +208,7 @@ export async function runSecondShop(inside: Queries, store: string, people: Peop
   await books.write(inside)
   await sumUpCustomers(inside, store)
   await setUp(inside, store)
-  await retellNews(inside, store)
+  await seedNotifications(inside, store)
   return shelves
 }
 

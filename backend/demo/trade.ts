@@ -39,7 +39,7 @@ export interface Shop {
   offers: Offers
   stockroom: Stockroom
   books: Books
-  /** Who stands at the till, with the summed share of the sales. */
+  /** The cashiers, each with the cumulative share of the sales. */
   sellers: { id: string; name: string; role: string; upTo: number }[]
   /** Against a shop that is busy all day. */
   pace: number
@@ -112,7 +112,7 @@ export class Trade {
         else this.sell(at, daysAgo)
       }
     }
-    // There is always an order that nobody has looked at yet.
+    // There is always a new order.
     for (const minutes of ordersPerDay > 1 ? [74, 19] : [])
       this.order(new Date(now.getTime() - minutes * 60000), 0)
   }

@@ -67,7 +67,7 @@ const OPINIONS: Record<string, [number, string, string][]> = {
   ],
 }
 
-/** Who writes, about which of the latest orders, and what was said; lines that begin with ">" are the shop's. */
+/** Conversations about the latest orders. Lines that begin with ">" are the shop's. */
 const THREADS: {
   subject: string
   type: string
@@ -153,8 +153,8 @@ const THREADS: {
   },
 ]
 
-/** Reviews of what was bought online, and talks about orders. */
-export async function letCustomersSpeak(
+/** Writes reviews of products bought online, and conversations about orders. */
+export async function writeReviewsAndMessages(
   inside: Queries,
   store: string,
   random: Random,
@@ -250,8 +250,8 @@ export async function letCustomersSpeak(
   await insertRows(inside, 'ecommerce_messages', messages)
 }
 
-/** The bell tells of the last days only; what the tables themselves reported while they were filled is all of today. */
-export async function retellNews(inside: Queries, store: string): Promise<void> {
+/** Replaces the notifications from seeding, which are all dated today, with those of the last few days. */
+export async function seedNotifications(inside: Queries, store: string): Promise<void> {
   await inside.query('delete from transactional_notification_logs where store_id = $1', [store])
   await inside.query(
     `insert into transactional_notification_logs (store_id, trigger_key, record_id, created_at)

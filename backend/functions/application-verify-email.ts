@@ -1,30 +1,19 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { parseEmail } from '../server/auth/accounts.ts'
-import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
+import { CODE_REFUSALS, checkCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
+import { mailConfirmation } from '../server/auth/mailed.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
-import { renderMail } from '../server/mail/mail-template.ts'
-import { siteOf } from '../server/sites.ts'
 
 const CODE_PURPOSE = 'application:agency'
 
-async function send({ backend, body, request, sender }: EdgeCall) {
+async function send(call: EdgeCall) {
+  const { backend, body, sender } = call
   const email = parseEmail(body.email)
   const address = validateSignupEmail(email)
   if (!address.ok) throw new HttpError('dummy_email_not_allowed', address.reason)
   await limitMails(backend, email, sender)
-  const { code } = await makeCode(backend.database, CODE_PURPOSE, email)
-  const site = await siteOf(backend, request.headers.get('origin'))
-  await backend.sendMail(
-    renderMail({
-      to: email,
-      from: site.name,
-      subject: 'Confirm your email address',
-      text: [`Enter this code to send your agency application to ${site.name}.`],
-      code,
-      note: 'The code works once, within 10 minutes. If this was not you, ignore this mail.',
-    }),
-  )
+  await mailConfirmation(call, { purpose: CODE_PURPOSE, email, action: 'send your agency application to' })
   return { ok: true }
 }
 

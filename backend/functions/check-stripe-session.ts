@@ -1,8 +1,8 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
-import { callStripe, noteSession } from '../server/payments/stripe.ts'
+import { callStripe, recordSession } from '../server/payments/stripe.ts'
 
-/** "complete" once the money of a session has come, not merely once its page was gone through. */
+/** "complete" once a session is paid, not merely once the customer has finished its page. */
 const checkSession: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'create_sales')
   const { sessionId } = call.body
@@ -11,7 +11,7 @@ const checkSession: EdgeFunction = async (call) => {
   }
   const session = await callStripe(store, `/${sessionId}`)
   if (session.status !== 'complete') return { status: session.status ?? 'open' }
-  return { status: (await noteSession(store, session)) ? 'complete' : 'open' }
+  return { status: (await recordSession(store, session)) ? 'complete' : 'open' }
 }
 
 export default checkSession

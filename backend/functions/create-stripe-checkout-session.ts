@@ -1,5 +1,5 @@
 import type { EdgeFunction } from '../server/edge-function.ts'
-import { chargeOf, noteRequest } from '../server/payments/money.ts'
+import { chargeOf, recordPaymentRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 import { openSession } from '../server/payments/stripe.ts'
 
@@ -10,7 +10,7 @@ const createSession: EdgeFunction = async (call) => {
   const charge = await chargeOf(store, amount, store.setting('stripe_default_currency'))
   const notes = typeof metadata === 'object' && metadata ? metadata : {}
   const session = await openSession(store, charge, { successUrl, cancelUrl }, email, notes)
-  await noteRequest(store, 'stripe', session.id, charge)
+  await recordPaymentRequest(store, 'stripe', session.id, charge)
   return { url: session.url, sessionId: session.id, reference: session.id }
 }
 

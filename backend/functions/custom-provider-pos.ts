@@ -1,13 +1,13 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/extensions/providers.ts'
-import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
+import { chargeOf, recordPayment, recordPaymentRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Output {
   redirect_url?: string | null
   reference?: string
   status?: string
-  /** What came in, where the provider says so. */
+  /** The amount received, if the provider reports it. */
   amount?: number
   unsupported_provider?: boolean
 }
@@ -34,10 +34,10 @@ const customProvider: EdgeFunction = async (call) => {
   if (!output)
     throw new HttpError('provider_refused', `${extension.name} sent an answer that can't be read.`, 502)
   const named = output.reference || reference
-  if (charge) await noteRequest(store, provider, named, charge)
+  if (charge) await recordPaymentRequest(store, provider, named, charge)
   const isShort =
     PAID.includes((output.status ?? '').toLowerCase()) &&
-    !(await notePaid(store, provider, named, { paid: output.amount }))
+    !(await recordPayment(store, provider, named, { paid: output.amount }))
   return { resolved: true, output: { ...output, reference: named, ...(isShort && { status: 'failed' }) } }
 }
 

@@ -5,7 +5,7 @@ import { storeSecret } from '../server/vault.ts'
 const NAMES =
   /^(stripe_(publishable_key|secret_key|webhook_secret)|paypal_(client_id|secret)|paystack_(public|secret)_key|mpesa_(api_key|api_secret|passkey))_/
 
-/** Keeps a credential of a payment provider; nobody gets it back. */
+/** Stores a payment provider's credential. It can't be read back. */
 const encryptCredential: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'manage_settings', 'manage_payment_providers')
   const { secretValue, secretName } = call.body

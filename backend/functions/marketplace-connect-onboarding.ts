@@ -7,7 +7,7 @@ const bodySchema = z.object({ action: z.enum(['status', 'onboarding_link']) })
 
 const connectOnboarding: EdgeFunction = async (call) => {
   const { backend, body } = call
-  // Where a store's money goes is for its owner alone to say.
+  // Only the owner may decide where a store's payouts go.
   const storeId = await storeOfCaller(call, body.store_id, 'all')
   if (parseBody(call, bodySchema).action === 'status') return refreshPayoutAccount(backend, storeId)
   const back = await returnAddress(backend, body.return_url)

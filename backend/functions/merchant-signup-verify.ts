@@ -1,34 +1,24 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { accountByEmail, addAccount, parseEmail } from '../server/auth/accounts.ts'
-import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
+import { CODE_REFUSALS, checkCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
+import { mailConfirmation } from '../server/auth/mailed.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
-import { renderMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
 /** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
-async function send({ backend, body, request, sender }: EdgeCall) {
+async function send(call: EdgeCall) {
+  const { backend, body, sender } = call
   const answer = validateSignupEmail(body.email)
   if (!answer.ok) throw new HttpError('email_address_invalid', answer.reason)
   const email = parseEmail(body.email)
   requireStrongPassword(body.password)
   await limitMails(backend, email, sender)
   if (await accountByEmail(backend.database, email)) throw exists()
-  const { code } = await makeCode(backend.database, 'signup', email)
-  const site = await siteOf(backend, request.headers.get('origin'))
-  await backend.sendMail(
-    renderMail({
-      to: email,
-      from: site.name,
-      subject: 'Confirm your email address',
-      text: [`Enter this code to create your store at ${site.name}.`],
-      code,
-      note: 'The code works once, within 10 minutes. If this was not you, ignore this mail.',
-    }),
-  )
+  await mailConfirmation(call, { purpose: 'signup', email, action: 'create your store at' })
   return { ok: true }
 }
 

@@ -5,7 +5,7 @@ const ACCEPTED = { ResultCode: '0', ResultDesc: 'Accepted' }
 
 /** Where M-Pesa asks about and reports payments that customers make to a store's till or paybill number. */
 const c2bCallback: EdgeFunction = async (call) => {
-  // These reports bear neither a signature nor a secret: they count only from M-Pesa's own addresses.
+  // These callbacks have neither a signature nor a secret, so only M-Pesa's own addresses are accepted.
   if (!call.backend.settings.mpesaSenders.includes(call.sender)) {
     throw new HttpError('forbidden', 'Only M-Pesa reports payments here.', 403)
   }

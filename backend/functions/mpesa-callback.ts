@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { notePaid } from '../server/payments/money.ts'
+import { recordPayment } from '../server/payments/money.ts'
 import { callbackToken } from '../server/payments/mpesa.ts'
 import { isSame } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
@@ -35,7 +35,7 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const amount = said('Amount')
   const isPaid =
     Number(result.ResultCode) === 0 &&
-    (await notePaid(store, 'mpesa_api', result.CheckoutRequestID, {
+    (await recordPayment(store, 'mpesa_api', result.CheckoutRequestID, {
       paid: amount === undefined ? undefined : Number(amount),
       receipt: receipt === undefined ? null : String(receipt),
     }))

@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { chargeOf, noteRequest } from '../server/payments/money.ts'
+import { chargeOf, recordPaymentRequest } from '../server/payments/money.ts'
 import { sendPush } from '../server/payments/mpesa.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 
@@ -30,7 +30,7 @@ const stkPush: EdgeFunction = async (call) => {
   if (answer.ResponseCode !== '0') {
     return { success: false, message: answer.ResponseDescription ?? 'M-Pesa refused the request.' }
   }
-  await noteRequest(store, 'mpesa_api', answer.CheckoutRequestID, { ...charge, charged })
+  await recordPaymentRequest(store, 'mpesa_api', answer.CheckoutRequestID, { ...charge, charged })
   return { success: true, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
 }
 

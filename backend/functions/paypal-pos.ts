@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
+import { chargeOf, PAYPAL_WHOLE, recordPayment, recordPaymentRequest } from '../server/payments/money.ts'
 import { connectPaypal } from '../server/payments/paypal.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 
@@ -33,7 +33,7 @@ const paypalPos: EdgeFunction = async (call) => {
       },
       String(reference),
     )
-    await noteRequest(store, 'paypal', created.id, charge)
+    await recordPaymentRequest(store, 'paypal', created.id, charge)
     const approval = created.links?.find(({ rel }) => rel === 'approve' || rel === 'payer-action')
     return { id: created.id, approveUrl: approval?.href ?? null, currency: charge.currency }
   }
@@ -51,7 +51,7 @@ const paypalPos: EdgeFunction = async (call) => {
     if (done.status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
       return { status: capture?.status ?? done.status, captureId: capture?.id ?? null }
     }
-    const isEnough = await notePaid(store, 'paypal', orderId, {
+    const isEnough = await recordPayment(store, 'paypal', orderId, {
       paid: Number(capture.amount?.value),
       currency: capture.amount?.currency_code,
       receipt: capture.id,

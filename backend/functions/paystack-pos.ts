@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
+import { chargeOf, recordPayment, recordPaymentRequest } from '../server/payments/money.ts'
 import type {
   InitializeRequest,
   InitializeResponse,
@@ -33,7 +33,7 @@ const paystackPos: EdgeFunction = async (call) => {
       currency: charge.currency,
       metadata: { store_id: store.id },
     } satisfies Partial<Record<keyof InitializeRequest, unknown>>)
-    await noteRequest(store, 'paystack', reference, charge)
+    await recordPaymentRequest(store, 'paystack', reference, charge)
     return { authorizationUrl: started.authorization_url, reference, currency: charge.currency }
   }
   if (action === 'verify') {
@@ -42,7 +42,7 @@ const paystackPos: EdgeFunction = async (call) => {
       `/transaction/verify/${encodeURIComponent(reference)}`,
     )
     if (payment.status !== 'success') return { status: payment.status, channel: payment.channel ?? null }
-    const isEnough = await notePaid(store, 'paystack', reference, {
+    const isEnough = await recordPayment(store, 'paystack', reference, {
       paid: payment.amount / 100,
       currency: payment.currency,
     })

@@ -489,7 +489,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     await sql(`update app.checkout_payments set created_at = created_at - interval '20 minutes'`)
     let lapse: Promise<unknown> | undefined
     await backend.database.transaction(async (placing) => {
-      // A new order locks the stock of its items first.
+      // A new order has locked the stock of its items.
       await placing.query('select from inventory_tracking where variant_id = $1 for update', [
         seller.item.variant_id,
       ])

@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { notePaid } from '../server/payments/money.ts'
+import { recordPayment } from '../server/payments/money.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
 import { findPayingStore } from '../server/payments/store.ts'
 
@@ -19,7 +19,7 @@ const paystackWebhook: EdgeFunction = async (call) => {
     throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
   }
   if (event === 'charge.success' && data?.reference) {
-    await notePaid(store, 'paystack', data.reference, {
+    await recordPayment(store, 'paystack', data.reference, {
       paid: (data.amount ?? 0) / 100,
       currency: data.currency ?? '',
     })

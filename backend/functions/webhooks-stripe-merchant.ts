@@ -1,6 +1,6 @@
 import type { EdgeFunction } from '../server/edge-function.ts'
 import { findPayingStore } from '../server/payments/store.ts'
-import { noteSession, requireStripeSignature, type StripeSession } from '../server/payments/stripe.ts'
+import { recordSession, requireStripeSignature, type StripeSession } from '../server/payments/stripe.ts'
 
 /** Where Stripe reports to all stores; the event names the store whose secret signed it. */
 const stripeWebhook: EdgeFunction = async (call) => {
@@ -11,7 +11,7 @@ const stripeWebhook: EdgeFunction = async (call) => {
   if (!store) return { received: true }
   requireStripeSignature(call, await store.credential('stripe_webhook_secret'))
   if (type === 'checkout.session.completed' || type === 'checkout.session.async_payment_succeeded') {
-    await noteSession(store, session as StripeSession)
+    await recordSession(store, session as StripeSession)
   }
   return { received: true }
 }

@@ -18,7 +18,7 @@ create table chart_of_accounts (
   description text,
   is_active boolean not null default true,
   is_system_account boolean not null default false,
-  -- What the posted lines come to on the account's normal side; the opening balance is not in it.
+  -- The sum of the posted lines on the account's normal side, without the opening balance.
   balance numeric not null default 0,
   opening_balance numeric not null default 0,
   created_at timestamptz not null default now(),
@@ -162,7 +162,7 @@ $$;
 
 -- == keys and policies ==
 
--- What refers comes before what it refers to: a store that is deleted takes its rows along in this order.
+-- Referencing tables come before the ones they refer to: deleting a store cascades in this order.
 
 alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
@@ -176,7 +176,7 @@ create unique index idx_journal_entries_reference_unique on journal_entries (sto
   where reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS');
 create index on journal_entries (store_id, entry_date desc, created_at desc);
 select app.members('journal_entries', '{view_accounting}');
--- Every page that is open posts the sales left pending, and looks first whether an entry is there.
+-- Every open page posts pending sales, and first checks whether an entry exists.
 create policy "members read what the queue posts" on journal_entries for select to authenticated using (
   reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') and store_id = any ((select app.stores())::uuid[])
 );
@@ -243,6 +243,11 @@ select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'a
 
 -- == procedures ==
 
+/** A transaction may post several entries, so two that post in one store take turns. */
+create function app.lock_ledger(store uuid) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
+$$;
+
 /** Posts one balanced entry or nothing; for procedures, which have checked who calls. The only writer of journal rows. */
 create function app.post_entry(store uuid, header jsonb, lines jsonb) returns uuid
 language plpgsql set search_path = public as $$
@@ -267,7 +272,7 @@ begin
     raise exception 'Only posted journal entries can be created';
   end if;
 
-  -- In one order for all, so that two entries on the same accounts never wait for each other.
+  perform app.lock_ledger(store);
   perform from chart_of_accounts a where a.store_id = store and a.id = any (accounts) order by a.id for no key update;
   get diagnostics own = row_count;
   if own <> cardinality(accounts) then
@@ -364,7 +369,7 @@ declare
   kind text := p_header ->> 'reference_type';
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
-  -- Every till posts sales, and could otherwise write whatever it liked into the books, on any day and in anybody's name.
+  -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
   if not app.may(p_store_id, 'view_accounting') then
     p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
     p_header := p_header - 'created_by' || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
@@ -373,7 +378,7 @@ begin
 end $$;
 select app.callable('create_journal_entry');
 
-/** A till can't keep a sale or order out of the books by calling it posted. */
+/** A till can't keep a sale or order out of the ledger by marking it as posted. */
 create function app.guard_posted() returns trigger language plpgsql set search_path = public as $$
 begin
   if app.is_direct() and not app.may(new.store_id, 'view_accounting') and not exists (

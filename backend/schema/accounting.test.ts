@@ -89,6 +89,7 @@ describe('a journal entry', () => {
       .from('journal_entries')
       .select('total_debit, total_credit, journal_entry_lines(debit_amount, chart_of_accounts(account_code))')
       .eq('id', sale.data ?? '')
+      .order('line_number', { referencedTable: 'journal_entry_lines' })
       .single()
     expect(entry).toMatchObject({ total_debit: 107.2, total_credit: 107.2 })
     expect(entry?.journal_entry_lines[0]).toEqual({

@@ -1,5 +1,5 @@
--- Loaded before every other file: who is calling, which stores they may see, and the words in which
--- each table's row-level security policies are written.
+-- Loaded before every other file: who is calling, which stores they may see, and the helpers that create
+-- the tables' row-level security policies.
 
 do $$
 declare
@@ -18,10 +18,10 @@ end $$;
 
 create schema app;
 grant usage on schema app, public to anon, authenticated, service_role;
--- For one schema alone this can't be taken away.
+-- This default can only be revoked for all schemas at once.
 alter default privileges revoke execute on functions from public;
 alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
--- Some servers open everything new in this schema to client roles.
+-- Some servers grant everything new in this schema to client roles.
 alter default privileges in schema public revoke all on tables from anon, authenticated;
 alter default privileges in schema public revoke execute on functions from anon, authenticated;
 alter default privileges in schema public grant all on tables to service_role;
@@ -130,7 +130,7 @@ begin
   select h.store_id, h.role, case when h.role = 'owner' then '["all"]'::jsonb else coalesce(
     (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
     (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
-  -- A store that switches someone off does not close that person's own.
+  -- Being deactivated by one store doesn't affect the stores that a person owns.
   from held h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
 end $$;
 
@@ -235,10 +235,10 @@ begin
   ) people where person is not null), '{}');
 end $$;
 
--- == the words for row-level security policies ==
--- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
+-- == helpers for row-level security policies ==
+-- A table without any of these stays closed to clients.
 
-/** Every table begins closed. */
+/** Enables row-level security on every table, which closes it until a policy is added. */
 create function app.close_tables() returns void language plpgsql as $$
 declare
   target regclass;
@@ -337,7 +337,7 @@ begin
     using (store_id = any ((select app.all_stores(%L))::uuid[]))', capability || ' reads', target, capability);
 end $$;
 
-/** Columns that no client role reads or writes: secrets and references to them. It comes after the table's other words. */
+/** Columns that no client role reads or writes: secrets and references to them. Call it after the table's other policy helpers. */
 create function app.hide(target regclass, variadic hidden text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -357,7 +357,7 @@ begin
   end loop;
 end $$;
 
-/** Columns that clients read but never set: what decides about money, rights or approval. Sending the present value is no fault. */
+/** Columns that clients read but never set: what decides about money, rights or approval. Sending the current value is accepted. */
 create function app.fixed(target regclass, variadic columns text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -393,7 +393,7 @@ begin
   return new;
 end $$;
 
-/** The only columns of a table that clients change. */
+/** The only columns of a table that clients may change. */
 create function app.settable(target regclass, variadic columns text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -417,8 +417,8 @@ begin
 end $$;
 
 /**
- * Names sort as people look for them, "iPhone" before "Zebra". The embedded database, like many a server, would go by
- * their bytes. It runs once all tables stand, before any index or view on them.
+ * Sorts names regardless of case, "iPhone" before "Zebra"; by default many databases compare bytes. It runs once all
+ * tables exist, before any index or view on them.
  */
 create function app.sort_names() returns void language plpgsql as $$
 declare
@@ -440,7 +440,7 @@ begin
   return new;
 end $$;
 
-/** Keeps updated_at of edited rows. */
+/** Sets updated_at whenever a row is edited. */
 create function app.touched(variadic targets regclass[]) returns void language plpgsql as $$
 declare
   target regclass;
@@ -489,7 +489,7 @@ create function app.keep_secret(secret_name text, value text) returns uuid langu
   on conflict (name) do update set secret = excluded.secret returning id
 $$;
 
--- == what the database can't know of itself ==
+-- == metadata of views ==
 
 /** Columns of views that point at another table, so that its rows can be read together with the view's. */
 create table app.view_keys (

@@ -1,4 +1,4 @@
--- Who may sign in, and what is open at the moment. Client roles have no right in this schema.
+-- Accounts, sessions and mailed codes. Client roles have no access to this schema.
 create schema auth;
 
 -- The person's row in users holds the address.
@@ -68,7 +68,7 @@ alter table app.agency_sessions add foreign key (agency_id) references agencies 
 
 -- == procedures ==
 
-/** An address signs its owner in: nobody changes it for an account that can be signed in to. */
+/** Refuses to change the address of an account that can sign in: its owner signs in with it. */
 create function auth.keep_address() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -100,7 +100,7 @@ create trigger require_confirmed after update of is_super_admin, is_developer on
   when (new.is_super_admin > old.is_super_admin or new.is_developer > old.is_developer)
   execute function auth.require_confirmed('id');
 
-/** What was confirmed for a sign-in ends with it, and so do its realtime channels. */
+/** Also ends the operator session and the realtime channels that belong to the session. */
 create function auth.end_session() returns trigger language plpgsql security definer as $$
 begin
   delete from app.operator_sessions where session_id = old.id;

@@ -27,7 +27,7 @@ alter table app.tax_documents add foreign key (sale_id) references sales (id) on
 
 -- == procedures ==
 
-/** The day's quote of this tax for these goods at this subtotal, while whoever quoted it is in use. */
+/** The latest quote of the past day for these items, this subtotal and this tax, if its provider is still in use. */
 create function app.tax_quote_for(store uuid, products text[], amount numeric, tax numeric) returns uuid
 language sql stable set search_path = public as $$
   select q.id from app.tax_quotes q left join integration_settings s on s.store_id = q.store_id
@@ -38,7 +38,7 @@ language sql stable set search_path = public as $$
   order by q.quoted_at desc limit 1
 $$;
 
-/** Has a sale that was charged a quote recorded with Avalara, after the commit. */
+/** Records a sale that was charged a quoted tax with Avalara, after the commit. */
 create function app.record_sale_tax(sale sales, totals jsonb) returns void language plpgsql set search_path = public as $$
 begin
   insert into app.tax_documents (sale_id, document)

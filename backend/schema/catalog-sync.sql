@@ -56,7 +56,7 @@ create table inventory_sync_log (
   created_at timestamptz not null default clock_timestamp()
 );
 
-/** What a source last said of a product or variant. A field that differs from it has been edited here. */
+/** The values last imported for a product or variant. A field that differs has been edited in the store. */
 create table app.imported_values (
   record_id uuid not null,
   source_id uuid not null,
@@ -175,6 +175,8 @@ end $$;
 /** The variants that have one of the SKUs, with their products, under the names of the import's fields. */
 create function app.read_for_import(store uuid, source uuid, skus text[]) returns json
 language sql set search_path = public set enable_seqscan = off as $$
+  select app.lock_products(store, array(
+    select product_id from product_variants where store_id = store and sku = any (skus) and deleted_at is null));
   select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
     select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
       json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
@@ -255,10 +257,7 @@ begin
   from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer, threshold integer);
   insert into inventory_tracking (variant_id, store_id)
   select id, store from jsonb_to_recordset(plan -> 'changedStock') n (id uuid) on conflict (variant_id) do nothing;
-  -- In the order in which sales lock them.
-  perform from inventory_tracking
-  where variant_id = any (array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)))
-  order by variant_id for update;
+  perform app.lock_stock(array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)));
   select sum(greatest(worth, 0)), sum(least(worth, 0)) into rise, fall from (
     select (n.stock - coalesce(t.stock, 0)) * v.cost_price as worth
     from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer)
@@ -332,7 +331,7 @@ begin
   perform app.enqueue_shopify_stock(store);
 end $$;
 
-/** Applies what Shopify's count has moved by since both sides agreed, and returns the write that is owed to Shopify. */
+/** Applies the change of Shopify's stock since the last sync, and returns the write that Shopify still needs. */
 create function app.take_shopify_count(variant uuid, available integer, may_write boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -352,7 +351,7 @@ begin
   end if;
   ours := before;
   if theirs <> link.agreed and item.tracking_mode = 'barcode' then
-    -- Nobody but the merchant knows which units went. The difference stands until they are removed here.
+    -- Only the merchant knows which units are gone. The difference remains until they are removed here.
     if link.agreed = before and link.origin is null then
       insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock, note)
       values (item.store_id, variant, 'inbound', 'external_adjust', before,

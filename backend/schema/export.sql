@@ -18,7 +18,7 @@ alter table data_export_jobs add foreign key (store_id) references stores (id) o
 create index on data_export_jobs (store_id, created_at desc);
 create unique index data_export_jobs_open_key on data_export_jobs (store_id) where status in ('pending', 'running');
 
--- A row's link opens the whole store, so no role of the staff reads it.
+-- A row's link gives access to the whole store, so no staff role can read it.
 grant select on data_export_jobs to authenticated;
 create policy "owner reads" on data_export_jobs for select to authenticated using (
   store_id = any ((select app.stores())::uuid[])

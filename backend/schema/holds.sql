@@ -5,7 +5,7 @@ create table app.holds (
   -- The gift card or the campaign.
   offer_id uuid not null,
   amount numeric not null,
-  -- For a till that is closed without giving its payment up.
+  -- Frees the hold if the till is closed without cancelling the payment.
   expires_at timestamptz not null default now() + interval '30 minutes',
   primary key (store_id, checkout_key, offer_id)
 );
@@ -17,7 +17,7 @@ create index on app.holds (offer_id);
 
 -- == procedures ==
 
-/** What checkouts other than the given one hold of a gift card or a campaign's budget. */
+/** The amount of a gift card or campaign budget that is reserved by checkouts other than the given one. */
 create function app.held(offer uuid, checkout uuid default null) returns numeric language sql stable as $$
   select coalesce(sum(amount), 0) from app.holds
   where offer_id = offer and checkout_key is distinct from checkout and expires_at > now()
@@ -33,8 +33,8 @@ begin
 end $$;
 
 /**
- * Locks the gift card and the campaigns of a priced cart, and refuses unless each still covers its share. What this
- * checkout holds stands even where the card was switched off or the budget was cut since.
+ * Locks the gift card and the campaigns of a priced cart, and refuses unless each still covers its share. The
+ * reservations of this checkout stay valid even if the card was disabled or the budget cut since.
  */
 create function app.require_covered(store uuid, checkout uuid, totals jsonb) returns void
 language plpgsql set search_path = public as $$

@@ -96,7 +96,7 @@ create table product_media (
   created_at timestamptz not null default now()
 );
 
--- What the saves of the last month answered, by the keys that their senders gave them.
+-- The results of last month's saves, by their idempotency keys.
 create table app.product_saves (
   store_id uuid not null,
   save_key uuid not null,
@@ -132,7 +132,7 @@ create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);
 create index on product_media (product_id);
--- What lists show of a product. Its conditions are the view's own, so that it is taken whatever is known of the rows.
+-- The picture that lists show. Its conditions match the view's, so that the planner always uses it.
 create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
 create index on product_media (variant_id);
 create index on app.product_saves (store_id, created_at);
@@ -191,6 +191,19 @@ select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id
 
 -- == procedures ==
 
+/** Locks the stock of variants, in one order for all, so that two transactions never wait for each other. */
+create function app.lock_stock(variants uuid[]) returns void language plpgsql set search_path = public as $$
+begin
+  perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
+end $$;
+
+/** The same for products, each with the stock of all its variants. */
+create function app.lock_products(store uuid, listed uuid[]) returns void language plpgsql set search_path = public as $$
+begin
+  perform from products where store_id = store and id = any (listed) order by id for no key update;
+  perform app.lock_stock(array(select id from product_variants where store_id = store and product_id = any (listed)));
+end $$;
+
 /** The stock of a variant whose units have their own codes is the number of its available units. */
 create function app.count_units() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -198,10 +211,10 @@ declare
   variants uuid[] := array(select distinct t.variant_id from touched t join product_variants v on v.id = t.variant_id
     where v.tracking_mode = 'barcode' order by 1);
 begin
-  -- Locked first, so that the count sees what others have just written.
+  -- Locked first, so that the count includes what concurrent transactions have just committed.
   insert into inventory_tracking (variant_id, store_id) select id, store_id from product_variants where id = any (variants)
   on conflict (variant_id) do nothing;
-  perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
+  perform app.lock_stock(variants);
   update inventory_tracking t set stock = (
     select count(*) from barcode_inventory u where u.variant_id = t.variant_id and u.status = 'available' and u.deleted_at is null)
   where variant_id = any (variants);
@@ -230,14 +243,20 @@ end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
   when (new.tracking_mode = 'barcode' and old.tracking_mode is distinct from 'barcode') execute function app.recount();
 
-/** Variants go and come back with their product, and units with their variant. */
+/** Soft-deletes and restores variants with their product, and units with their variant. */
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  -- The stock is locked before the units, as in a sale.
   if tg_table_name = 'products' then
+    perform app.lock_stock(array(select id from product_variants where product_id = new.id));
     update product_variants set deleted_at = new.deleted_at where product_id = new.id and deleted_at is not distinct from old.deleted_at;
   else
-    update barcode_inventory set deleted_at = new.deleted_at where variant_id = new.id and deleted_at is not distinct from old.deleted_at;
+    perform app.lock_stock(array[new.id]);
+    update barcode_inventory set deleted_at = new.deleted_at where id in (
+      select id from barcode_inventory where variant_id = new.id and deleted_at is not distinct from old.deleted_at
+      -- But for those that somebody is just removing.
+      for no key update skip locked);
   end if;
   return null;
 end $$;
@@ -253,6 +272,7 @@ create function app.take_stock(store uuid, variant uuid, units numeric) returns 
 language plpgsql set search_path = public as $$
 declare
   left_over integer;
+  taken uuid[];
 begin
   -- For triggers on the stock that tell a sale from a correction.
   perform set_config('app.stock_cause', 'sale', true);
@@ -261,9 +281,13 @@ begin
     raise exception 'insufficient_stock: % left of %', coalesce(left_over, 0), (select sku from product_variants where id = variant);
   end if;
   if (select tracking_mode from product_variants where id = variant) = 'barcode' then
-    update barcode_inventory set status = 'sold' where id in (
-      select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
-      order by created_at limit units);
+    -- But for those that somebody is just removing.
+    taken := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit units for no key update skip locked);
+    if cardinality(taken) < units then
+      raise exception 'insufficient_stock: % left of %', cardinality(taken), (select sku from product_variants where id = variant);
+    end if;
+    update barcode_inventory set status = 'sold' where id = any (taken);
   else
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
@@ -284,12 +308,12 @@ begin
   using row_id, given;
 end $$;
 
-/** The keys of an object that hold something, so that the others fall to their defaults. */
+/** The object without its null values, so that those columns take their defaults. */
 create function app.filled(given jsonb) returns jsonb language sql immutable as $$
   select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where value <> 'null'
 $$;
 
-/** Another category lets go of a subcategory that is not in it, and a description written alone outdates its blocks. */
+/** Clears a subcategory that isn't in the product's category, and description blocks that no longer match the text. */
 create function app.keep_product_whole() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -305,7 +329,7 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
-/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+/** Refuses to publish a product without a price; `list_zero_priced_online_products` finds those published earlier. */
 create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
 begin
   if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
@@ -317,7 +341,7 @@ end $$;
 create trigger refuse_unpriced before update of is_online_enabled on products for each row
   when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
 
-/** Registers units by their codes. Those that the variant has already are no clash. */
+/** Adds units by their barcodes. Barcodes that the variant already has are skipped. */
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -368,7 +392,6 @@ declare
   retired uuid[];
   lost text;
 begin
-  perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
   if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
   end if;
@@ -379,11 +402,11 @@ begin
   if lost is not null then
     raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
   end if;
-  -- Variants may trade their SKUs in one save, which the index would refuse half-way.
+  -- Variants may swap SKUs in one save, which the unique index would reject midway.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
   where v.id = (one ->> 'id')::uuid and one ->> 'sku' <> v.sku
     and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
-  -- First, since another variant of the list may take their codes.
+  -- First, since another variant in the list may take over their barcodes.
   delete from barcode_inventory u using jsonb_array_elements(listed) one
   where u.variant_id = any (known) and u.variant_id = (one ->> 'id')::uuid and u.status = 'available' and one -> 'removed_barcodes' ? u.barcode;
 
@@ -463,6 +486,7 @@ begin
     return jsonb_build_object('product_id', product.id, 'variant_ids', '[]'::jsonb, 'restocked', '[]'::jsonb);
   end if;
 
+  perform app.lock_stock(array(select id from product_variants where product_id = product.id));
   if p_product ? 'has_variants' then
     update product_variants set deleted_at = now(), is_default = false where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
@@ -475,8 +499,8 @@ begin
 end $$;
 
 /**
- * Enters the goods that a save brought in the accounts, with an entry for each as if they had come one at a time. All are
- * written at once, since lists are long. The goods are in stock whatever becomes of this.
+ * Posts a journal entry for each variant whose stock a save increased, all in one statement because lists are long. The
+ * stock change stands even if the posting fails.
  */
 create function app.post_restocks(store uuid, restocked jsonb) returns void
 language plpgsql set search_path = public as $$
@@ -486,6 +510,7 @@ declare
   number text := 'INV-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS');
 begin
   if restocked = '[]' or goods is null or capital is null then return; end if;
+  perform app.lock_ledger(store);
   perform from chart_of_accounts where id in (goods, capital) order by id for no key update;
   with added as materialized (
     select gen_random_uuid() as entry, r.*, quantity * unit_cost as worth, row_number() over () as place
@@ -509,7 +534,7 @@ exception when others then
   raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
 end $$;
 
-/** Returns what a save with this key has answered already, or null for one that is new; waits for one that is under way. */
+/** The stored result of an earlier save with this key, or null if it is new; waits for one that is still running. */
 create function app.begin_save(store uuid, key uuid) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -544,7 +569,7 @@ select app.callable('settle_product_save');
 comment on function settle_product_save is
   '{({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null}';
 
-/** A save is one step with its entries in the accounts, so that a window closed half-way loses none of them. */
+/** Saves and posts the journal entries in one transaction, so that closing the page loses neither. */
 create function app.save_product(store uuid, product jsonb, variants jsonb, save_key uuid, is_new boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -603,6 +628,9 @@ begin
   if answers is not null then return answers; end if;
   if p_is_import then perform app.mute_events(); end if;
   answers := '[]';
+  perform app.lock_products(p_store_id, array(
+    select substring(value #>> '{product,id}' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
+    from jsonb_array_elements(p_rows)));
   for given in select value from jsonb_array_elements(p_rows) loop
     begin
       joined := groups ->> (given ->> 'group');
@@ -665,7 +693,7 @@ comment on function change_variant_stock is
 
 -- == media ==
 
-/** An owner has one main picture, and shows it wherever it is listed. */
+/** Keeps one primary picture for each product or variant, and copies its URL to the `image` column. */
 create function app.lead_with_picture() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -678,7 +706,7 @@ end $$;
 create trigger lead after insert or update of is_primary, url on product_media for each row
   when (new.is_primary) execute function app.lead_with_picture();
 
-/** When the main picture goes the next takes its place, also where its address was copied to. */
+/** When the primary picture is deleted, the next one becomes primary, also in the `image` column. */
 create function app.lead_with_next() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -695,8 +723,8 @@ end $$;
 create trigger lead_with_next after delete on product_media for each row execute function app.lead_with_next();
 
 /**
- * Lists show the gallery's main picture first, so the gallery follows an address that is written or cleared. It loses no
- * picture by that, and one that is still empty takes the address in when it is opened.
+ * Lists prefer the gallery's primary picture, so writing or clearing `image` updates it. No picture is removed, and an
+ * empty gallery takes the URL in when it is first opened.
  */
 create function app.follow_picture() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -718,7 +746,7 @@ create trigger follow_picture after update of image on products for each row
 create trigger follow_picture after update of image on product_variants for each row
   when (new.image is distinct from old.image and pg_trigger_depth() = 0) execute function app.follow_picture();
 
-/** A store's total is kept as its files come and go; this counts it anew, whatever change the caller names. */
+/** Recounts a store's storage total, which triggers keep up to date. `p_delta` is ignored. */
 create function increment_store_storage(p_store_id uuid, p_delta bigint) returns void
 language plpgsql security definer set search_path = public as $$
 begin
@@ -728,7 +756,7 @@ begin
 end $$;
 select app.callable('increment_store_storage');
 
-/** What is published online without a price that anyone could pay; a row for each product. */
+/** Products that are published online with a price of 0 or less. */
 create function list_zero_priced_online_products(p_store_id uuid)
 returns table (product_id uuid, name text, sku text, effective_price numeric, primary_media_url text)
 language sql stable set search_path = public as $$

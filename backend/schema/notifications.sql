@@ -130,7 +130,7 @@ begin
 end $$;
 create trigger tell after update on payment_settings for each row execute function app.tell_of_test_payments();
 
-/** Events bear this clock's time: by that of a till that is slow they would stay unread, by a fast one never be new. */
+/** Uses the server's clock: with a device's wrong clock, seen events could stay unread, or new ones count as seen. */
 create function app.stamp_bell_seen() returns trigger language plpgsql as $$
 begin
   new.bell_seen_at := now();

@@ -50,13 +50,14 @@ begin
   update online_orders set stock_taken = taken where id = order_key and stock_taken <> taken
   returning store_id into store;
   if not found then return; end if;
+  perform app.lock_stock(array(select variant_id from app.order_units(order_key)));
   for line in
     select u.variant_id, u.units, v.tracking_mode from app.order_units(order_key) u
     join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
   loop
     if taken then
       perform app.take_stock(store, line.variant_id, line.units);
-      -- The units that this transaction has just sold.
+      -- The units that this transaction has just marked as sold.
       update online_orders set stock_unit_ids = stock_unit_ids || array(
         select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
           and id <> all (stock_unit_ids) order by created_at desc limit line.units)

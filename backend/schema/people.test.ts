@@ -279,7 +279,8 @@ describe('a store', () => {
       .select('role, permissions, stores(store_name)')
       .single()
     expect(held.data).toEqual({ role: 'owner', permissions: ['all'], stores: { store_name: 'Corner' } })
-    expect((await open('CORNER')).error?.code).toBe('23505')
+    expect((await open('CORNER')).data).toEqual(data)
+    expect((await openStore('staff', 'CORNER')).error?.code).toBe('23505')
     expect((await openStore('staff', 'ANOTHR', 'stranger')).error?.code).toBe('42501')
   })
 

@@ -248,7 +248,7 @@ select app.operators('users', 'operator_admin', 'select, update');
 create policy "merchant administrators read" on users for select to authenticated
   using ((select app.is_operator('merchant_admin')));
 create policy "colleagues read" on users for select to authenticated using (id = any ((select app.colleagues())::uuid[]));
--- Someone who was just entered is not yet among the colleagues, and yet whoever entered them reads the row back.
+-- An insert reads its row back, when the new person is not yet among the colleagues.
 create policy "managers read" on users for select to authenticated using (store_id = any ((select app.stores('{manage_users}'))::uuid[]));
 create policy "managers update" on users for update to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
 create policy "managers delete" on users for delete to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
@@ -261,7 +261,7 @@ grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
 create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
--- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
+-- An insert reads its row back, when the new store is not yet among own_stores.
 create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
 create policy "operators update" on stores for update to authenticated
   using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
@@ -285,7 +285,7 @@ grant select, insert, update on merchant_presence to authenticated;
 create policy "own presence" on merchant_presence for all to authenticated
   using (user_id = (select app.user_id()) and store_id = any ((select app.stores())::uuid[]));
 
-/** What people who don't work in a store see of it: an active store's public side, and of any other only that its code is taken. */
+/** The columns that outsiders see: an active store's public ones, and of any other only that its code is taken. */
 create schema seen;
 grant usage on schema seen to anon, authenticated, service_role;
 create view seen.stores as
@@ -329,7 +329,7 @@ where not s.is_master_store;
 grant select on seen.stores to anon, authenticated;
 
 insert into deployment_config default values;
--- Its code is longer than any merchant's can be, and so in nobody's way.
+-- Its code is longer than a merchant's can be, so it never conflicts.
 insert into stores (id, store_name, store_code, is_master_store, setup_complete)
 values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, true);
 
@@ -337,7 +337,7 @@ values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, tr
 
 -- == sessions and the store context ==
 
-/** Every request carries its store itself; this only says whether the caller may open it. */
+/** Only checks access: every request names its store in a header. */
 create function set_store_context(p_store_id uuid) returns void language plpgsql stable set search_path = public as $$
 begin
   perform app.require(p_store_id);
@@ -367,7 +367,7 @@ language sql stable set search_path = public as $$
 $$;
 select app.callable('caller_has_store_permission');
 
-/** A business opens: its store, its owner's membership and, for a first store, the owner's home. */
+/** Creates a store with its owner's membership and, if it is their first, makes it their home store. */
 create function create_owner_store(
   p_user_id uuid, p_name text, p_email text, p_permissions jsonb, p_store_name text, p_store_code text,
   p_business_type text default 'retail', p_b2b_enabled boolean default false, p_vendor_type text default null,
@@ -395,7 +395,16 @@ begin
   values (trim(p_store_name), upper(trim(p_store_code)), p_user_id, coalesce(nullif(p_business_type, ''), 'retail'), p_b2b_enabled is true,
     case when p_b2b_enabled then coalesce(p_vendor_type, 'wholesaler') end, p_full_address, p_phone, p_description,
     p_country, upper(p_currency), p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
-  returning * into created;
+  on conflict (store_code) do nothing returning * into created;
+  if created.id is null then
+    -- The same request again, whose response was lost, gets the store that it opened.
+    select * into created from stores
+    where store_code = upper(trim(p_store_code)) and owner_id = p_user_id and store_name = trim(p_store_name);
+    if created.id is null then
+      raise exception 'This store code is already in use. Please choose another.' using errcode = '23505';
+    end if;
+    return row_to_json(created);
+  end if;
   if created.currency is not null then
     insert into store_currencies (store_id, currency_code, is_default) values (created.id, created.currency, true);
   end if;
@@ -440,7 +449,7 @@ create function app.actor() returns table (id uuid, type text, email text) langu
   from (select app.user_id() as id) me left join users u on u.id = me.id
 $$;
 
-/** The line of the activity log for a change that a person made; secrets are named, not told. */
+/** Logs a user's change to the activity log. Of secret columns only the name is logged, not the value. */
 create function app.audit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
@@ -463,7 +472,7 @@ begin
     left(case when tg_argv[0] = 'user_id' then (select u.email from users u where u.id = (one ->> 'user_id')::uuid) else one ->> tg_argv[0] end, 200),
     case when act = 'update' then differing end, 'admin'
   from app.actor() w
-  -- A store that goes takes its log along.
+  -- Deleting a store deletes its log too.
   where one ->> tg_argv[1] is null or exists (select from stores where id = (one ->> tg_argv[1])::uuid);
   return null;
 end $$;
@@ -543,7 +552,7 @@ end $$;
 select app.callable('resolve_store_logo');
 comment on function resolve_store_logo is '{{ url: string | null; usage_note: string | null } | null}';
 
-/** Keeps a store's request-signing secret, which the server has encrypted on the way here; the name says whose it is. */
+/** Stores a store's request-signing secret, already encrypted by the server. The store's id is part of `p_name`. */
 create function write_store_hmac_secret(p_secret text, p_name text) returns uuid
 language plpgsql security definer set search_path = public as $$
 begin
@@ -556,7 +565,7 @@ select app.callable('write_store_hmac_secret');
 
 -- == who may change whom ==
 
-/** What a person may change of an account: the own name and picture, and as a manager the accounts that the store manages. */
+/** People may change their own name and picture, and managers the accounts that their store manages. */
 create function app.guard_user() returns trigger language plpgsql as $$
 declare
   changed text[];
@@ -574,7 +583,7 @@ begin
     if not changed <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
   end if;
   if tg_op = 'INSERT' then
-    -- Other rows name people by their id without a foreign key: a chosen id could take somebody's place.
+    -- Other tables refer to people without a foreign key, so a chosen id could impersonate someone.
     new.id := gen_random_uuid();
     workplace := new.store_id;
     if new.is_super_admin or new.is_developer or new.is_vendor or new.vendor_id is not null then
@@ -599,7 +608,7 @@ begin
   return new;
 end $$;
 
-/** Whether someone has an account of their own, rather than being only an entry in a store's list. */
+/** Whether a person can sign in, rather than being only an entry in a store's staff list. */
 create function app.signs_in(person uuid) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from auth.accounts where id = person)
@@ -689,8 +698,8 @@ begin
 end $$;
 
 /**
- * A store that switched someone off has no say over them once it lets them go, or once they begin elsewhere: their place
- * there stays off, and the account is theirs again.
+ * Reactivates an account that a store had deactivated once the person leaves that store or joins another one. The
+ * membership in the old store stays inactive.
  */
 create function app.release_account() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -706,7 +715,7 @@ end $$;
 create trigger settle_standing after insert or delete or update of is_active on user_stores
   for each row execute function app.release_account();
 
-/** A role changed on the account itself holds in the home store. */
+/** Copies a role that was changed on the account to the membership in the home store. */
 create function app.settle_role() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -718,7 +727,7 @@ create trigger settle_role after update of role on users for each row
   when (new.role is distinct from old.role and new.store_id is not distinct from old.store_id)
   execute function app.settle_role();
 
-/** Roles at or above the own level, and roles that someone still holds, stay as they are. */
+/** Refuses changes to roles at or above the caller's own level, and renaming or deleting a role that is in use. */
 create function app.guard_role() returns trigger language plpgsql as $$
 declare
   row_now roles := coalesce(new, old);
@@ -752,7 +761,7 @@ begin
   end if;
 end $$;
 
-/** Who holds a role has its permissions at once. */
+/** Copies a role's new permissions to everyone who has the role. */
 create function app.spread_permissions() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -764,7 +773,7 @@ create trigger spread_permissions after update of permissions on roles for each 
   when (new.permissions is distinct from old.permissions and new.store_id is not null)
   execute function app.spread_permissions();
 
-/** Of a store its people change what they run; its standing on the platform is changed by those who decide about it. */
+/** Staff may change a store's profile and online settings; only operators may change its status on the platform. */
 create function app.guard_store() returns trigger language plpgsql as $$
 declare
   online text[] := '{timezone,settings,online_store_enabled,online_store_status,closure_message,accept_orders_when_closed,
@@ -784,7 +793,7 @@ begin
 end $$;
 create trigger guard before update on stores for each row execute function app.guard_store();
 
-/** A store's owner works there from its first moment. */
+/** Gives a store's owner a membership with all permissions. */
 create function app.settle_owner() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -796,7 +805,7 @@ end $$;
 create trigger settle_owner after insert or update of owner_id on stores for each row
   when (new.owner_id is not null) execute function app.settle_owner();
 
-/** The default currency is one: naming another takes the mark from the former. */
+/** Keeps a single default currency: setting another one clears the previous flag. */
 create function app.single_default_currency() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin

@@ -697,10 +697,8 @@ begin
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
   end if;
-  -- In the order in which the tills lock them.
-  perform from inventory_tracking where variant_id in (
-    select variant_id from unnest(goods) union select inventory_id from return_items where return_id = request.id)
-  order by variant_id for update;
+  perform app.lock_stock(array(
+    select variant_id from unnest(goods) union select inventory_id from return_items where return_id = request.id));
   lines := app.take_back(request, '2300', 'Value applied to exchange');
   if exists (select from unnest(goods) g left join inventory_tracking t using (variant_id)
     group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then

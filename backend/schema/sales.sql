@@ -6,7 +6,7 @@ create table sales (
   created_by uuid,
   processed_by_name text,
   user_store_role text,
-  -- what was paid, and how
+  -- payment
   total numeric not null,
   subtotal_before_tax numeric,
   tax_amount numeric,
@@ -19,7 +19,7 @@ create table sales (
   payment_reference text,
   paystack_channel text,
   change numeric default 0,
-  -- what was taken off
+  -- discounts
   discount_total numeric,
   discount_breakdown jsonb,
   gift_card_amount numeric,
@@ -28,7 +28,7 @@ create table sales (
   applied_campaigns jsonb default '[]',
   applied_automation_rules jsonb default '[]',
   used_gift_cards jsonb,
-  -- the way to the books
+  -- posting to the ledger
   accounting_status text not null default 'pending' check (accounting_status in ('pending', 'processing', 'complete', 'failed')),
   accounting_retry_count integer default 0,
   last_accounting_error text,
@@ -97,19 +97,19 @@ create table payment_transaction_logs (
   created_at timestamptz not null default now()
 );
 
--- What an open checkout was said to come to. Money that comes in for it buys it at that.
+-- The totals quoted for open checkouts. A payment that arrives later settles the sale at the quoted total.
 create table app.checkouts (
   store_id uuid not null,
   key uuid not null,
   total numeric not null,
   totals jsonb not null,
-  -- Other offers can come to the same total.
+  -- Different offers can result in the same total.
   digest text generated always as (md5(totals::text)) stored,
   updated_at timestamptz not null default now(),
   primary key (store_id, key, total, digest)
 );
 
--- Payments by link or phone that the till asked a provider for.
+-- Payments by link or phone that the till requested from a provider.
 create table app.payments (
   store_id uuid not null,
   provider text not null,
@@ -132,7 +132,7 @@ alter table app.payments add constraint payments_store_id_fkey foreign key (stor
 create index on app.checkouts (updated_at);
 create index on app.payments (store_id, receipt);
 create unique index sales_checkout_key on sales (store_id, checkout_key);
--- Invoices settled by hand carry whatever reference people type.
+-- References of manually settled invoices are free text, and may repeat.
 create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
 
 alter table sales add constraint sales_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -168,7 +168,7 @@ select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 
 -- == procedures ==
 
--- == what a cart comes to ==
+-- == cart totals ==
 
 /** A line at the price in force. */
 create type app.cart_line as (variant_id uuid, product_id uuid, category_id uuid, sku text, quantity numeric, price numeric);
@@ -216,12 +216,12 @@ create function app.is_within_hours(limited boolean, zone text, starts time, end
     from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
 $$;
 
-/** The offers that a till names, each once however often it does. */
+/** The offers that a till has applied, without duplicates. */
 create function app.chosen_offers(ids jsonb) returns table (id uuid, "position" bigint) language sql immutable as $$
   select named.id::uuid, min(named.position) from jsonb_array_elements_text(ids) with ordinality named (id, position) group by 1
 $$;
 
-/** What a promotion takes off the lines, or why it doesn't apply. What it gives away is no discount but a free line. */
+/** A promotion's discount on these lines, or why it doesn't apply. Free products are separate lines, not a discount. */
 create function app.judge_promotion(offer promotions, lines app.cart_line[], out discount numeric, out refusal text)
 language plpgsql stable set search_path = public as $$
 declare
@@ -426,7 +426,7 @@ begin
     'rewards', case when reward > 0 then jsonb_build_array(jsonb_build_object('id', rule.id, 'name', rule.name, 'reward', reward)) else '[]' end);
 end $$;
 
-/** What the till shows and charges. Under a checkout's key it is remembered, since a payment may come in for it later. */
+/** The totals that the till shows and charges. With a checkout key they are stored, as a payment may arrive later. */
 create function compute_checkout_totals(p_store_id uuid, p_input jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -471,8 +471,8 @@ comment on function compute_promotion_discount is '{{ eligible: boolean; discoun
 
 -- == payments to the store's M-Pesa number ==
 
-/** The wait that a payment of this amount ends: the payer's own first, else the newest, since older ones may have been left.
-    Customers can only pay whole shillings. */
+/** The pending payment that an incoming one of this amount matches: the payer's own, else the newest. Customers can only
+    pay whole shillings. */
 create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
   select id from pending_c2b_payments
   where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
@@ -480,12 +480,12 @@ create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) re
   limit 1
 $$;
 
-/** M-Pesa reports the money of a push to the store's number as well, so both ways of paying take turns. */
+/** M-Pesa also reports the payment of a push as one to the store's number, so both are handled one at a time. */
 create function app.lock_mpesa(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('mpesa:' || store, 0))
 $$;
 
-/** Notes a payment once, however often it is reported. One that nobody waits for can be picked at the till. */
+/** Records a reported payment, once. If no checkout is waiting for it, the cashier can select it at the till. */
 create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -507,8 +507,8 @@ end $$;
 -- == the commit ==
 
 /**
- * The money of a sale: cash is taken on the cashier's word, any other only as a provider or M-Pesa `reported` it.
- * `method` is how the sale was paid, `till_payment` the same money among the payments to the store's number.
+ * Verifies a sale's payment. Cash needs no proof; any other payment must have been `reported` by its provider. `method` is
+ * how the sale was paid, and `till_payment` the matching payment to the store's M-Pesa number, if there is one.
  */
 create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text, out till_payment uuid)
 language plpgsql set search_path = public as $$
@@ -539,7 +539,7 @@ begin
     for update;
     select id, sale_id into till_payment, spent_on from pending_c2b_payments
     where way = 'mpesa_api' and store_id = store and transaction_id = payment.receipt;
-    -- Its money has two names, and buys one sale under either.
+    -- The payment has two references, and pays for only one sale under either.
     if spent_on is null and not exists (
       select from sales where store_id = store and payment_provider = way and payment_reference in (payment.reference, payment.receipt)
     ) then
@@ -550,16 +550,15 @@ begin
   if paid < due then raise exception 'The payment of % is smaller than the total of %.', paid, due; end if;
 end $$;
 
-/** Takes what was sold and given away out of stock: the scanned units, else the oldest. */
+/** Removes the sold and free items from stock: the scanned units, else the oldest. */
 create function app.take_sold(store uuid, items jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   wanted record;
   scanned integer;
 begin
-  -- In one order for all tills, so that two sales never wait for each other.
-  perform from inventory_tracking t where t.store_id = store
-    and t.variant_id in (select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)) order by t.variant_id for update;
+  perform app.lock_stock(array(select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)
+    join product_variants v on v.id = i.variant_id and v.store_id = store));
   for wanted in
     select i.variant_id, sum(i.quantity) as units, array(
       select code.code from jsonb_to_recordset(items) c (variant_id uuid, quantity numeric, scanned_barcodes jsonb),
@@ -569,8 +568,10 @@ begin
   loop
     scanned := 0;
     if wanted.codes <> '{}' and (select tracking_mode from product_variants where id = wanted.variant_id) = 'barcode' then
-      update barcode_inventory set status = 'sold'
-      where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null;
+      update barcode_inventory set status = 'sold' where id in (
+        select id from barcode_inventory
+        where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null
+        for no key update skip locked);
       get diagnostics scanned = row_count;
       if scanned < cardinality(wanted.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
     end if;
@@ -578,7 +579,7 @@ begin
   end loop;
 end $$;
 
-/** What the free lines that a sale owes to a promotion would have cost. Of two that offer a product, the first gives it. */
+/** The usual price of the free items that a promotion gave. If two promotions offer a product, the first one counts. */
 create function app.worth_given(totals jsonb, given jsonb, promotion uuid) returns numeric
 language sql immutable as $$
   with handed as (
@@ -596,7 +597,7 @@ language sql immutable as $$
   from offered o join handed h using (product) where o.promotion_id = promotion
 $$;
 
-/** Takes a sale's discounts off the campaigns that pay for them, and counts what offers and gift cards brought. */
+/** Charges a sale's discounts to its gift card and campaigns, and updates the figures of its offers and customer. */
 create function app.settle_offers(store uuid, totals jsonb, buyer uuid, given jsonb default '[]') returns void
 language plpgsql set search_path = public as $$
 declare
@@ -626,7 +627,7 @@ begin
   where customer_id = buyer and store_id = store;
 end $$;
 
-/** Whether the offers of a priced cart give these free lines away. Each copies a line of the cart. */
+/** Whether the offers of a priced cart include these free items, each of which is also a line of the cart. */
 create function app.gives_away(totals jsonb, given jsonb) returns boolean language sql immutable as $$
   select not exists (
     select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
@@ -637,7 +638,7 @@ create function app.gives_away(totals jsonb, given jsonb) returns boolean langua
       where a."productId" = v.product_id::text))
 $$;
 
-/** What the checkout of a sale was said to come to, or null where it never was priced at this total. */
+/** The totals quoted for a sale's checkout; null if this total was never quoted. */
 create function app.quoted_totals(store uuid, payload jsonb) returns jsonb language sql stable as $$
   select c.totals from app.checkouts c
   where c.store_id = store and c.key = (payload ->> 'checkout_key')::uuid and c.total = (payload ->> 'total')::numeric
@@ -653,7 +654,7 @@ create function app.quoted_totals(store uuid, payload jsonb) returns jsonb langu
   limit 1
 $$;
 
-/** Refuses other goods or other money under the key of a checkout that is done, since they would be lost. */
+/** Refuses to reuse the key of a completed checkout with other items or another payment, which would be lost. */
 create function app.require_same_sale(done sales, payload jsonb) returns void
 language plpgsql stable set search_path = public as $$
 begin
@@ -673,10 +674,10 @@ begin
 end $$;
 
 /**
- * Commits a sale whole or not at all. What the till sends names the goods, the offers and the payment; every figure is worked
- * out here, and a total that differs is refused. Once money has come in, the sale is recorded at what was asked for: only
- * missing stock refuses it, or a gift card or budget that it didn't hold and that others have spent.
- * Under the key of its checkout a sale is committed once: sent again, it returns the first.
+ * Commits a sale in one transaction. The till sends items, offers and payment; all amounts are computed here, and a total
+ * that differs is refused. A sale that is already paid is recorded at its quoted total, and is refused only for missing
+ * stock, or for a gift card or budget that it hadn't reserved and that is spent by now. The checkout key makes it
+ * idempotent: a repeated call returns the first sale.
  */
 create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
@@ -703,10 +704,10 @@ begin
   perform app.require_own_customer(p_store_id, buyer);
 
   money := app.claim_payment(p_store_id, p_payload, due);
-  -- Nobody is asked for a payment of nothing.
+  -- A total of 0 is never quoted for payment.
   if money.reported and due > 0 then totals := app.quoted_totals(p_store_id, p_payload); end if;
   if totals is null then
-    -- What another till takes off the card meanwhile has to be seen.
+    -- Locked, so that the balance includes what other tills have just charged.
     perform from gift_cards where store_id = p_store_id and id = (p_payload ->> 'gift_card_id')::uuid for update;
     totals := app.price_cart(p_store_id, jsonb_build_object(
       'checkout_key', checkout,
@@ -723,7 +724,7 @@ begin
     raise exception 'No offer of this sale gives these products away.';
   end if;
 
-  -- Each line as it was priced, with the units that were scanned for it.
+  -- Each priced line with its scanned units.
   select jsonb_agg(i.item || l.line order by i.position) into items
   from jsonb_array_elements(items) with ordinality i (item, position)
   join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
@@ -773,7 +774,7 @@ begin
   update pending_c2b_payments set sale_id = sale.id where id = money.till_payment;
   delete from app.checkouts where store_id = p_store_id and key = checkout;
   delete from app.holds where store_id = p_store_id and checkout_key = checkout;
-  -- Those that were left without a sale go along, a few at a time.
+  -- Also deletes a few abandoned checkouts.
   delete from app.checkouts where (store_id, key, total, digest) in (
     select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
   return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
@@ -781,7 +782,7 @@ end $$;
 select app.callable('create_pos_sale');
 comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
 
-/** A line as it was sold; older sales carry theirs as a text. */
+/** A sold line; older sales store theirs as JSON text. */
 create function app.read_line(stored jsonb) returns jsonb language plpgsql immutable as $$
 begin
   return case jsonb_typeof(stored) when 'string' then (stored #>> '{}')::jsonb else stored end;
@@ -789,7 +790,7 @@ exception when invalid_text_representation then
   return null;
 end $$;
 
-/** One sale for whoever holds its receipt, and of it what the receipt shows. */
+/** The receipt of one sale, for anyone who knows its id. */
 create function get_public_sale(p_sale_id uuid) returns table (
   id uuid, created_at timestamptz, is_walk_in boolean, payment_method text, total numeric, change numeric, currency jsonb, items jsonb, store jsonb
 ) language sql stable security definer set search_path = public as $$

@@ -1,4 +1,4 @@
--- Looking back over what was sold in the store.
+-- The sales history: past sales, sold items and sellers.
 
 -- == keys and policies ==
 
@@ -13,14 +13,14 @@ exception when invalid_text_representation then
   return '[]';
 end $$;
 
-/** A list as a sale has it; older sales carry theirs as a text. */
+/** A list column of a sale; older sales store theirs as JSON text. */
 create function app.read_list(stored jsonb) returns jsonb language sql immutable as $$
   select case jsonb_typeof(stored) when 'array' then stored when 'string' then app.parse_list(stored #>> '{}') else '[]' end
 $$;
 
 /**
- * The sales of a store that fit a filter; what it leaves out doesn't narrow them. It has no settings of its own, so that
- * it becomes part of the query around it and reads only what that asks for.
+ * The sales of a store that match a filter, all of whose fields are optional. Without a SET clause the planner can inline
+ * it, so it reads only what the surrounding query needs.
  */
 create function app.filter_sales(store uuid, filter jsonb) returns setof sales language sql stable as $$
   select s.*
@@ -29,7 +29,7 @@ create function app.filter_sales(store uuid, filter jsonb) returns setof sales l
     select jsonb_array_length(app.read_list(s.applied_promotions)) as promotions, jsonb_array_length(app.read_list(s.applied_campaigns)) as campaigns,
       jsonb_array_length(app.read_list(s.used_gift_cards)) as cards, jsonb_array_length(app.read_list(s.applied_automation_rules)) as rewards
   ) n
-  -- Each part of the filter is a subquery: so it is read once, and a page can stop at its last sale in the index.
+  -- Subqueries, so that each part of the filter is evaluated once and a page can stop early in the index scan.
   where s.store_id = store
     and s.created_at between (select coalesce((filter ->> 'from')::timestamptz, '-infinity')) and (select coalesce((filter ->> 'until')::timestamptz, 'infinity'))
     and ((select filter ->> 'user_id' is null) or s.created_by = (select (filter ->> 'user_id')::uuid))
@@ -48,7 +48,7 @@ create function app.filter_sales(store uuid, filter jsonb) returns setof sales l
         and not exists (select from public.customers c where c.id = s.customer_id and c.deleted_at is null))
 $$;
 
-/** One page of the sales that fit a filter, the newest first. */
+/** One page of the sales that match a filter, newest first. */
 create function find_sales(p_store_id uuid, p_filter jsonb, p_offset integer default 0, p_limit integer default 25) returns table (
   id uuid, created_at timestamptz, customer_id uuid, customer_name text, total numeric, subtotal_before_tax numeric,
   change numeric, tax_amount numeric, tax numeric, payment_method text, payment_provider text, created_by uuid, processed_by_name text, user_store_role text, discount_breakdown jsonb,
@@ -77,7 +77,7 @@ create function count_sales(p_store_id uuid, p_filter jsonb) returns integer lan
 $$;
 select app.callable('count_sales');
 
-/** What each person sold, those who sold most first. The name and role are those of their newest sale. */
+/** Sales by person, the highest first. The name and role are those of their newest sale. */
 create function sales_by_user(p_store_id uuid, p_filter jsonb) returns table (user_id uuid, name text, role text, transactions integer, total_sales numeric)
 language sql stable set search_path = public as $$
   select (array_agg(created_by order by created_at desc))[1], (array_agg(processed_by_name order by created_at desc))[1],
@@ -89,7 +89,7 @@ $$;
 select app.callable('sales_by_user');
 comment on function sales_by_user is '{{ user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[]}';
 
-/** What offers took off the sales that fit a filter, by kind. */
+/** The discounts on the sales that match a filter, by kind of offer. */
 create function sum_sales_offers(p_store_id uuid, p_filter jsonb) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object('transactions', count(*),
     'promotions', coalesce(sum((discount_breakdown ->> 'promotions_total')::numeric), 0),
@@ -101,7 +101,7 @@ $$;
 select app.callable('sum_sales_offers');
 comment on function sum_sales_offers is '{{ transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number }}';
 
-/** Everyone who ever sold here, under the name and role of their first sale. */
+/** Everyone who has made a sale here, with the name and role of their first one. */
 create function list_sellers(p_store_id uuid) returns table (user_id uuid, name text, role text)
 language sql stable set search_path = public as $$
   select distinct on (created_by) created_by, processed_by_name, user_store_role from sales
@@ -111,7 +111,7 @@ $$;
 select app.callable('list_sellers');
 comment on function list_sellers is '{{ user_id: string; name: string; role: string | null }[]}';
 
-/** What was sold of each variant. What offers took off whole sales is not taken off here. */
+/** Quantity and revenue of each variant, before discounts on whole sales. */
 create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
   variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
 ) language sql stable set search_path = public as $$

@@ -247,7 +247,7 @@ select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert,
 
 -- == procedures ==
 
-/** Writes the given columns of a store's one row in a settings table and returns the row as clients may see it. */
+/** Updates the given columns of a store's row in a settings table, and returns the columns that clients may read. */
 create function upsert_store_settings(p_table text, p_store_id uuid, p_settings jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -267,7 +267,7 @@ begin
   -- Only the backend knows whether a provider has accepted the store, and for which account.
   settings := settings - array(
     select key from jsonb_object_keys(settings) key where key ~ '^(klaviyo|quickbooks)_|_configured$');
-  -- A secret is named after its column and its store. Under another column it could be read back as a public key.
+  -- A secret's name contains its column and store; in another column it could be read back as a public key.
   if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
       and not exists (select from app.secrets s where s.id::text = given.value
         and s.name = regexp_replace(given.key, 'vault_id$', p_store_id::text))) then
@@ -289,7 +289,7 @@ select app.callable('upsert_store_settings');
 
 -- == custom fields ==
 
-/** Who may edit the records of a kind, and with them their custom fields. */
+/** The permissions that allow editing records of a type, custom fields included. */
 create function app.custom_field_editors(kind text) returns text[] language sql immutable as $$
   select case
     when kind in ('products', 'product_variants') then '{manage_inventory}'::text[]
@@ -302,7 +302,7 @@ create function app.custom_field_editors(kind text) returns text[] language sql 
     when kind = 'sales' then '{view_sales,create_sales}' end
 $$;
 
-/** The fields of a kind of record, with one record's values when it is named. */
+/** The custom fields of a record type, with the values of one record if its id is given. */
 create function custom_fields_for_entity(p_store_id uuid, p_entity_type text, p_entity_id uuid default null) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -319,7 +319,7 @@ end $$;
 select app.callable('custom_fields_for_entity');
 comment on function custom_fields_for_entity is $${{ field_name: string; field_label: string; field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight'; field_options: string[]; is_required: boolean; is_public: boolean; help_text: string | null; placeholder_text: string | null; unit_type: string | null; owner_scope: 'store' | 'agency' | 'marketplace'; value: Json }[]}$$;
 
-/** The values that a store's records of a kind have in their own fields, for lists. */
+/** The custom field values of all of a store's records of one type, for lists. */
 create function custom_field_values_of_kind(p_store_id uuid, p_entity_type text) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -331,7 +331,7 @@ end $$;
 select app.callable('custom_field_values_of_kind');
 comment on function custom_field_values_of_kind is '{{ entity_id: string; field_name: string; value: Json }[]}';
 
-/** The required fields that a record lacks. */
+/** The required custom fields that are empty in a record. */
 create function custom_fields_missing_required(p_store_id uuid, p_entity_type text, p_entity_id uuid, p_environment text default 'production')
 returns json language plpgsql stable security definer set search_path = public as $$
 begin
@@ -345,7 +345,7 @@ end $$;
 select app.callable('custom_fields_missing_required');
 comment on function custom_fields_missing_required is '{{ field_name: string; field_label: string }[]}';
 
-/** Why a value does not fit its field; null when it does. */
+/** Why a value is invalid for its field; null if it is valid. */
 create function app.custom_field_refusal(field custom_field_definitions, value text, value_json jsonb) returns text
 language plpgsql stable as $$
 begin
@@ -373,7 +373,7 @@ exception when datetime_field_overflow or invalid_datetime_format then
   return 'must be a date';
 end $$;
 
-/** Records one value of one record; without a value the field is emptied. */
+/** Sets one value of a record, or clears it if null. */
 create function custom_field_value_set(p_store_id uuid, p_entity_type text, p_entity_id uuid, p_field_name text, p_value text, p_value_json jsonb)
 returns void language plpgsql security definer set search_path = public as $$
 declare
@@ -403,7 +403,7 @@ begin
 end $$;
 select app.callable('custom_field_value_set');
 
-/** The store's own definition under a key, if there is one; those of its platform are not for it to change. */
+/** The store's own field with this key, if there is one. Fields that its platform defines can't be changed. */
 create function app.own_custom_field(store uuid, kind text, key text) returns custom_field_definitions
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -415,7 +415,7 @@ begin
   return field;
 end $$;
 
-/** Creates a field or changes the one with this key. What is null keeps its value, but for the hint and the unit, which it clears. */
+/** Creates or updates the field with this key. Null keeps a property, but clears the hint and the unit. */
 create function custom_field_definition_set(p_store_id uuid, p_entity_type text, p_field_name text, p_field_label text, p_field_type text,
   p_field_options jsonb, p_validation_rules jsonb, p_is_required boolean, p_display_order integer, p_field_group text, p_help_text text,
   p_placeholder_text text, p_default_value text, p_unit_type text, p_is_public boolean, p_is_active boolean,
@@ -455,7 +455,7 @@ begin
 end $$;
 select app.callable('custom_field_definition_set');
 
-/** The values recorded for the field go with it. */
+/** Also deletes the field's values. */
 create function custom_field_definition_delete(p_store_id uuid, p_entity_type text, p_field_name text) returns void
 language plpgsql security definer set search_path = public as $$
 declare

@@ -1,5 +1,5 @@
--- What is kept of each stored file besides its bytes, which are in the data folder under the name `file`. The table
--- is in `app` because a hosted database may have a schema `storage` of its own.
+-- The metadata of each stored file. Its content is in the data folder, under the name `file`. The table is in `app`
+-- because a hosted database may have a schema `storage` of its own.
 create table app.files (
   id uuid primary key default gen_random_uuid(),
   bucket text not null,
@@ -11,7 +11,7 @@ create table app.files (
   content_type text not null,
   size bigint not null,
   cache_seconds integer not null default 3600,
-  -- Someone asked for its removal while a row still pointed at it.
+  -- Set when its deletion was requested while a row still referred to it.
   unwanted_since timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
@@ -30,7 +30,7 @@ create index on app.files (store_id);
 
 -- == procedures ==
 
-/** Whether the caller may write and remove the files of this store, person or agency, and read those that are not public. */
+/** Whether the caller may write and delete the files of this store, person or agency, and read the private ones. */
 create function app.owns_files(store uuid, person uuid, agency uuid, writing boolean default true)
 returns boolean language sql stable security definer set search_path = public as $$
   select app.is_service() or coalesce(case
@@ -41,8 +41,8 @@ returns boolean language sql stable security definer set search_path = public as
 $$;
 
 /**
- * Whether any row still points at a file. Looks through all columns whose names say that they hold addresses or
- * documents, so that a new table is covered without being listed.
+ * Whether any row still refers to a file. Searches every column whose name suggests that it holds URLs or documents, so
+ * that new tables are covered automatically.
  */
 create function app.file_in_use(path text) returns boolean
 language plpgsql stable security definer set search_path = public as $$
@@ -64,7 +64,7 @@ begin
   return false;
 end $$;
 
-/** Keeps the number of bytes that each store has stored. */
+/** Keeps each store's storage total up to date. */
 create function app.weigh_file() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -79,8 +79,8 @@ end $$;
 create trigger weigh after insert or delete or update of size, store_id on app.files for each row execute function app.weigh_file();
 
 /**
- * Stored addresses of files and functions that begin with the pattern begin with `present` afterwards. To their readers
- * the rows say what they said before, so no trigger hears of it.
+ * Replaces the server's former address in all stored URLs of files and functions. Triggers are off meanwhile, since the
+ * rows don't change in substance.
  */
 create function app.move_addresses(former text, present text) returns void language plpgsql set search_path = public as $$
 declare

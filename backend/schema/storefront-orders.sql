@@ -444,6 +444,16 @@ begin
   raise exception 'Too many of your orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
 end $$;
 
+/** Locks the orders of checkouts and then the stock of their items and some more, as a merchant's cancellation does. */
+create function app.lock_checkout_orders(checkouts uuid[], more_variants uuid[] default '{}') returns void
+language plpgsql set search_path = public as $$
+declare
+  orders uuid[] := array(select order_id from app.checkout_orders where checkout_id = any (checkouts));
+begin
+  perform from online_orders where id = any (orders) order by id for no key update;
+  perform app.lock_stock(more_variants || array(select variant_id from online_order_items where order_id = any (orders)));
+end $$;
+
 /**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
  * another attempt replaces it, the checkout counts as abandoned.
@@ -451,11 +461,13 @@ end $$;
 create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
 language plpgsql set search_path = public as $$
 declare
-  holding uuid[] := array(select id from app.orders_of_checkout(checkout)
-    where stock_taken and payment_status in ('pending', 'failed'));
+  holding uuid[];
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
+  perform app.lock_checkout_orders(array[checkout]);
+  holding := array(select id from app.orders_of_checkout(checkout)
+    where stock_taken and payment_status in ('pending', 'failed'));
   update stock_reservations r set updated_at = app.now(), status = case when is_replaced then 'released'
     -- The merchant has taken the money in another way.
     when exists (select from app.orders_of_checkout(checkout) o
@@ -491,6 +503,7 @@ declare
   checkout app.shop_checkouts;
   quote jsonb;
   refusal text;
+  replaced uuid[];
   order_group uuid;
   share record;
 begin
@@ -498,7 +511,10 @@ begin
     raise exception 'Please detect or enter your delivery location.';
   end if;
   perform pg_advisory_xact_lock(hashtext('checkout ' || key));
-  select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1 for update;
+  perform pg_advisory_xact_lock(hashtext('checkouts of ' || shopper));
+  replaced := array(select id from app.shop_checkouts
+    where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
+  select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
   if checkout.status = 'paid' and checkout.request -> 'items' = asked -> 'items' then
     return app.describe_checkout(checkout.id);
   end if;
@@ -516,15 +532,9 @@ begin
     update online_orders set payment_method = asked ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
-    -- In one order for all, so that two carts with the same goods never wait for each other.
-    perform from inventory_tracking where variant_id in (
-      select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i
-      union
-      select (i ->> 'variant_id')::uuid from app.shop_checkouts c, jsonb_array_elements(c.request -> 'items') i
-      where c.status = 'open' and (c.id = checkout.id or c.held_for = shopper))
-    order by variant_id for update;
-    perform app.release_checkout(id, true) from app.shop_checkouts
-    where status = 'open' and (id = checkout.id or held_for = shopper);
+    perform app.lock_checkout_orders(replaced,
+      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i));
+    perform app.release_checkout(id, true) from unnest(replaced) id;
     perform app.limit_held_stock(address, asked -> 'items');
     perform app.require_paying(address, shopper, asked -> 'items');
 
@@ -537,7 +547,10 @@ begin
 
     -- The confirmation is mailed once the payment is in.
     perform set_config('app.order_messages_muted', 'on', true);
-    for share in select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position) loop
+    for share in
+      select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
+      order by figures ->> 'store_id'
+    loop
       insert into app.checkout_orders (order_id, checkout_id, position)
       values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
     end loop;

@@ -48,7 +48,7 @@ create index on support_ticket_messages (author_id);
 
 -- == procedures ==
 
-/** What was deleted lately, of the kinds that the caller may restore: the latest 1,000 of each. */
+/** The latest 1,000 deleted records of each type that the caller may restore. */
 create function list_restorable_rows(p_store_id uuid, p_days integer default 90)
 returns table (audit_id uuid, entity_type text, label text, deleted_at timestamptz)
 language plpgsql stable security definer set search_path = public as $$

@@ -32,7 +32,7 @@ create table subcategories (
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table subcategories add constraint subcategories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table subcategories add constraint subcategories_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
--- A parent belongs to the same category, and takes its branch along when it moves to another.
+-- A parent belongs to the same category, and moving it to another one moves its descendants too.
 alter table subcategories add constraint subcategories_parent_id_fkey foreign key (category_id, parent_id) references subcategories (category_id, id) on update cascade;
 
 create unique index subcategories_name_key on subcategories (store_id, category_id, lower(name)) where deleted_at is null;
@@ -50,7 +50,7 @@ select app.visitors('subcategories', $$active and deleted_at is null and store_i
 
 select app.touched('categories', 'subcategories');
 
-/** A branch hangs neither on itself nor on what somebody has deleted meanwhile: its rows would be in no tree. */
+/** Refuses a parent that is deleted or a descendant, which would remove the rows from the tree. */
 create function app.check_parent() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if exists (select from subcategories where id = new.parent_id and deleted_at is not null) then
@@ -87,7 +87,7 @@ begin
 end $$;
 select app.callable('set_category_active_cascade');
 
-/** Exactly these categories are on afterwards. */
+/** Activates exactly these categories, and deactivates the others. */
 create function set_categories_active_bulk(p_store_id uuid, p_active_ids uuid[]) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
@@ -143,11 +143,11 @@ select app.callable('activate_subcategory_with_ancestors');
 
 -- == deleting and restoring ==
 
-/** Which records can be deleted for a while, and who may. */
+/** The tables with soft deletion, and the permissions that it takes. */
 create table app.restorable (
   table_name text primary key,
   permissions text[] not null,
-  -- Rows that the platform gave and that stay.
+  -- The column that marks system rows, which can't be deleted.
   lasting text
 );
 insert into app.restorable (table_name, permissions, lasting) values
@@ -210,7 +210,7 @@ begin
   get diagnostics back = row_count;
   if back = 0 then return json_build_object('ok', false, 'reason', 'It may already be back, or the 90 days have passed.'); end if;
   if p_table = 'subcategories' then
-    -- Its parent may have been switched off meanwhile.
+    -- Its parent may have been deactivated meanwhile.
     update subcategories s set active = false where id = p_id and active
       and (exists (select from categories c where c.id = s.category_id and not c.active)
         or exists (select from subcategories above where above.id = s.parent_id and above.active is not true));

@@ -22,15 +22,18 @@ const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 const FOR_EVER = 'public, max-age=31536000, immutable'
 const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 
-/** The page with what this deployment tells the client written into it. */
+/** The page with this deployment's client settings inserted. */
 function withSettings(page: string, { settings, keys }: Backend): string {
-  const told = JSON.stringify({
+  const clientSettings = JSON.stringify({
     ...settings.client,
     anonKey: keys.anon,
     mailSender: senderAddress(settings),
     vapidPublicKey: vapidKeys(keys).publicKey,
   }).replaceAll('<', '\\u003c')
-  return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
+  return page.replace(
+    '<!-- settings -->',
+    () => `<script>window.merovantSettings = ${clientSettings}</script>`,
+  )
 }
 
 /** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */

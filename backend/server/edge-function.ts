@@ -8,7 +8,7 @@ export interface EdgeCall {
   request: Request
   /** The JSON body, {} when there is none. Nothing in it has been checked. */
   body: Record<string, unknown>
-  /** The same as it was sent, for signatures over it. */
+  /** The raw body, for verifying signatures. */
   text: string
   caller: Caller
   /** The network address the call comes from; for limits only. */
@@ -18,7 +18,7 @@ export interface EdgeCall {
   asCaller<T>(work: (inside: Queries) => Promise<T>): Promise<T>
 }
 
-/** Each module of backend/functions exports one of these as its default; what it answers goes out as JSON. */
+/** The default export of each module in backend/functions. Its result is sent as JSON. */
 export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 
 /** Names the actions that a function looks up in a table, so that the access test finds each of them. */

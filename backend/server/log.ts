@@ -2,3 +2,8 @@
 export function logFailure(where: string, failure: unknown): void {
   console.error(`${where}:`, failure instanceof Error ? failure.stack : 'a failure that is no error')
 }
+
+/** A log that can't be written, on a full disk or to a reader that is gone, is no reason to close every till. */
+export function outliveLog(): void {
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+}

@@ -11,10 +11,10 @@ import { applyDeploymentMode } from './deployment/mode.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
 import { listen } from './listen.ts'
-import { logFailure } from './log.ts'
+import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
-import { isLoopback, isPublished } from './settings.ts'
+import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
 /** Serves requests until the process is signalled to stop. */
@@ -28,6 +28,7 @@ export async function serve(
   await applyDeploymentMode(backend)
   if (fresh) {
     if (settings.demo) {
+      refuseOpenDemo(settings)
       console.log('Filling the demo shop …')
       await (await import('../demo/demo.ts')).seedDemo(backend)
     }
@@ -53,8 +54,9 @@ export async function serve(
   await listen(server, settings)
   const endHousekeeping = settings.databaseUrl ? undefined : startHousekeeping(database)
   const stopWorker = await startWorker(backend, registryOf(await discoverJobs()))
-  // Work that failed with nobody waiting for it must not close every till.
+  // An unhandled rejection would otherwise stop the server, and every till with it.
   process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))
+  outliveLog()
 
   let closing = false
   const close = async () => {

@@ -35,9 +35,9 @@ export interface Settings {
   quarroKey: string | null
   /** Lets typed addresses point at this machine, for tests. */
   outboundLoopback: boolean
-  /** How long an outbound request may take, unless its caller says otherwise. */
+  /** The default timeout of outbound requests. */
   outboundTimeoutMs: number
-  /** Where providers are asked instead of at their published addresses. */
+  /** Addresses of providers that replace the published ones. */
   providerUrls: Partial<Record<ProviderName, string>>
   /** The platform's own apps at the providers that merchants sign in to. */
   oauthApps: Partial<Record<OAuthProviderName, OAuthApp>>
@@ -51,7 +51,7 @@ export interface Settings {
   storefrontUrl: string
   /** The host that agencies point their own domains at; without one they can't add any. */
   agencyDomainTarget: string | null
-  /** What the page is told, where it differs from what the client takes of itself. */
+  /** Client settings that differ from the client's own defaults. */
   client: Partial<ClientSettings>
 }
 
@@ -69,6 +69,15 @@ export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1|\[::1
 /** The app has a public host name: a reverse proxy may forward outside requests as local ones. */
 export const isPublished = ({ publicUrl }: Pick<Settings, 'publicUrl'>) =>
   !isLoopback(new URL(publicUrl).hostname)
+
+/** The demo shop is filled behind a password that strangers don't know, or on a machine that they don't reach. */
+export function refuseOpenDemo({ demo, demoPassword, publicUrl }: Settings): void {
+  if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && isPublished({ publicUrl })) {
+    throw new StartError(
+      `PUBLIC_URL ${publicUrl} opens the program to other machines: set DEMO_PASSWORD to one that isn't published, or DEMO to off`,
+    )
+  }
+}
 
 function port(text: string): number {
   const value = Number(text)

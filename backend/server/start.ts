@@ -1,10 +1,11 @@
 // The whole program in one process: database, backend and client on one address.
+import { existsSync } from 'node:fs'
 import { access, constants, mkdir } from 'node:fs/promises'
 import { lockFolder } from './database/lock.ts'
-import { openDatabase } from './database/open-database.ts'
+import { databaseFolder, openDatabase } from './database/open-database.ts'
 import { keepKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
-import { readSettings, StartError } from './settings.ts'
+import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const wanted = readSettings(process.env)
@@ -18,6 +19,8 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
     throw new StartError(
       `The data folder ${wanted.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
     )
+  // A server's database tells only once it is open whether it is new.
+  if (!wanted.databaseUrl && !existsSync(databaseFolder(wanted))) refuseOpenDemo(wanted)
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
   const keys = await keepKeys(settings.dataDir)
   // The rest of the program loads while the database opens.

@@ -11,7 +11,7 @@ interface ApplicationRejectionOptions {
 
 const OPTIONAL_REASON = { message: 'Optional. Leave blank to reject without a reason.', required: false }
 
-/** Asks for the reason of a rejection, and rejects the application. */
+/** Rejects an application after asking for the reason. */
 export function useApplicationRejection({
   reject,
   invalidates,
@@ -31,6 +31,8 @@ export function useApplicationRejection({
       label: 'Rejection reason',
       ...reasonPrompt,
       multiline: true,
+      // A failed rejection keeps its reason for the next try.
+      defaultValue: rejection.isError ? rejection.variables : '',
       confirmLabel: 'Reject',
     })
     if (reason !== null) rejection.mutate(reason)

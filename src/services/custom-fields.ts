@@ -1,5 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { fieldNameFromLabel } from '@/foundation/text/slug'
 import { capitalize } from '@/foundation/text/words'
 
@@ -146,12 +147,13 @@ export async function getCustomFieldsForEntity(
   entityId?: string | null,
 ): Promise<CustomFieldDefinition[]> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('custom_fields_for_entity', {
-    p_store_id: storeId,
-    p_entity_type: entityType,
-    p_entity_id: entityId ?? null,
-  })
-  if (error) throw new Error(error.message)
+  const data = unwrap(
+    await backendClient.rpc('custom_fields_for_entity', {
+      p_store_id: storeId,
+      p_entity_type: entityType,
+      p_entity_id: entityId ?? null,
+    }),
+  )
   return data ?? []
 }
 
@@ -161,11 +163,12 @@ export async function getCustomFieldValues(
   entityType: CustomFieldEntity,
 ): Promise<Map<string, Map<string, Json>>> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('custom_field_values_of_kind', {
-    p_store_id: storeId,
-    p_entity_type: entityType,
-  })
-  if (error) throw new Error(error.message)
+  const data = unwrap(
+    await backendClient.rpc('custom_field_values_of_kind', {
+      p_store_id: storeId,
+      p_entity_type: entityType,
+    }),
+  )
   const values = new Map<string, Map<string, Json>>()
   for (const { entity_id, field_name, value } of data ?? []) {
     const ofOne = values.get(entity_id) ?? new Map<string, Json>()

@@ -21,7 +21,7 @@ const PURIFY: Config & { RETURN_DOM_FRAGMENT: true } = {
   ALLOWED_ATTR: [...SANITIZE_ALLOWED_ATTRIBUTES.values()].flat(),
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
-  // What a forbidden element says is kept as text, a script's code included.
+  // A forbidden element's content is kept as text, even a script's code.
   FORBID_CONTENTS: [],
   FORCE_BODY: true,
   RETURN_DOM_FRAGMENT: true,

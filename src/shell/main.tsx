@@ -6,6 +6,7 @@ import { appQueryClient } from '@/foundation/backend/query-client'
 import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import '@/ui/theme.css'
+import { startLeaveGuard } from '@/ui/use-leave-guard'
 import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
@@ -52,6 +53,7 @@ async function fitPhoneShell() {
   void shell.installKeyboardHandler()
 }
 
+startLeaveGuard()
 scheduleDesktopShowFallback()
 if (isNativeShell()) {
   document.documentElement.classList.add('mv-native')

@@ -68,7 +68,7 @@ function guarded(
   )
 }
 
-/** The back office stands twice: below `/app/` and at top level. */
+/** The back office has each route twice: below `/app/` and at top level. */
 function backOfficeRoutes(top: boolean) {
   const side = top ? 'top' : 'app'
   return [

@@ -39,12 +39,12 @@ export function ConfirmDialog({ request, onSettle }: ConfirmDialogProps) {
       }
       onClose={() => onSettle(false)}
       footer={
-        <div className="flex w-full flex-col-reverse gap-2 sm:w-auto sm:flex-row">
+        <>
           <Button onClick={() => onSettle(false)}>{cancelLabel}</Button>
           <Button data-autofocus variant={tone} onClick={() => onSettle(true)}>
             {confirmLabel}
           </Button>
-        </div>
+        </>
       }
     />
   )

@@ -7,6 +7,7 @@ import type { ResponsiveDataListProps } from '@/ui/data-list-types'
 import { IconButton } from '@/ui/icon-button'
 import { Select } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
+import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
 /** A `ResponsiveDataList` on narrow screens. */
@@ -14,6 +15,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, primary, secondary, trailing, actions, onRowClick, rowClassName } = props
   const { label, loading = false, sort, onSortChange, maxHeight, className } = props
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const needsTabStop = useNeedsTabStop(scroller)
   const selection = useSelection(props)
   const meta = columns.filter((column) => column.mobile !== 'hidden')
   const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
@@ -30,7 +32,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
         )}
       >
         {props.cover?.(row)}
-        <div className="flex items-start gap-3 px-4 pt-3 pb-3">
+        <div className="flex flex-wrap items-start gap-x-3 gap-y-2 px-4 pt-3 pb-3">
           {selection && (
             <Checkbox
               aria-label="Choose this entry"
@@ -39,11 +41,11 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
               onCheckedChange={(on) => selection.set([row], on)}
             />
           )}
-          <div className="min-w-0 flex-1">
+          <div className="min-w-36 flex-1">
             <div className="wrap-anywhere font-medium text-ink">{primary(row)}</div>
             {secondary && <div className="wrap-anywhere line-clamp-2 text-ink-soft">{secondary(row)}</div>}
           </div>
-          {trailing && <div className="shrink-0 text-right tabular-nums">{trailing(row)}</div>}
+          {trailing && <div className="ml-auto shrink-0 text-right tabular-nums">{trailing(row)}</div>}
         </div>
         {meta.length > 0 && (
           <dl className="flex flex-col gap-1.5 px-4 pb-3">
@@ -80,7 +82,12 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
   )
 
   return (
-    <div ref={setScroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
+    <div
+      ref={setScroller}
+      tabIndex={needsTabStop ? 0 : undefined}
+      className={cn('focus-ring min-w-0 overflow-y-auto', className)}
+      style={{ maxHeight }}
+    >
       {sortable.length > 0 && items.length > 1 && (
         <div className="flex items-center gap-2 pb-2">
           <Select

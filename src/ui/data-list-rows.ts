@@ -11,7 +11,7 @@ export function rowProps<T>(row: T, onRowClick: ((row: T) => void) | undefined) 
     onClick: (event: MouseEvent<HTMLElement>) => {
       const target = event.target instanceof Element ? event.target : null
       const control = target?.closest(INTERACTIVE)
-      // React also reports clicks in menus and dialogs that the row opened, which stand elsewhere in the page.
+      // React also reports clicks in menus and dialogs that the row opened, which are elsewhere in the DOM.
       if (!target || !event.currentTarget.contains(target) || control) return
       if (getSelection()?.type === 'Range') return
       onRowClick(row)

@@ -1,8 +1,10 @@
 import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
-import { type FormEvent, type ReactNode, useRef } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 
 const WIDTH = {
   sm: 'sm:max-w-md',
@@ -31,9 +33,13 @@ function placeFocus(event: Event) {
   first.focus()
 }
 
+/** Where the focus was before a dialog that closes just now: the one that takes its place leads back there too. */
+let replacedOpener: HTMLElement | null = null
+
 /** What the focus goes back to: a menu or popover that opened the dialog is gone by then, its button is not. */
 function findOpener(): HTMLElement | null {
   const active = document.activeElement
+  if (active === document.body && replacedOpener) return replacedOpener
   const layer = active?.closest('[role=menu][id], [data-radix-popper-content-wrapper] > [id]')
   const button = layer && document.querySelector(`[aria-controls="${CSS.escape(layer.id)}"]`)
   const opener = button ?? active
@@ -56,7 +62,7 @@ export interface DialogProps {
   size?: keyof typeof WIDTH
   /** 'end' is a drawer at the window's end edge. */
   placement?: 'center' | 'end'
-  /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
+  /** Unsaved or running work: a slip beside the dialog no longer closes it, and Back asks first. The cross and Escape work. */
   guarded?: boolean
   /** For long forms, where Escape belongs to the fields: it doesn't close the dialog. */
   ignoresEscape?: boolean
@@ -86,11 +92,31 @@ export function Dialog({
   className,
   bodyClassName,
 }: DialogProps) {
-  const opener = useRef<HTMLElement | null>(null)
+  useLeaveGuard(open && guarded)
+  // Looked up before anything is rendered too: a field with `autoFocus` has the focus before the dialog places it.
+  const [firstOpener] = useState(findOpener)
+  const opener = useRef(firstOpener)
+  const [body, setBody] = useState<HTMLElement | null>(null)
+  const needsTabStop = useNeedsTabStop(body)
+  useEffect(() => {
+    if (!open) return
+    return () => {
+      replacedOpener = opener.current
+      setTimeout(() => {
+        replacedOpener = null
+      })
+    }
+  }, [open])
   const content = (
     <>
       {children !== undefined && (
-        <div className={cn('min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}>{children}</div>
+        <div
+          ref={setBody}
+          tabIndex={needsTabStop ? 0 : undefined}
+          className={cn('focus-ring-inside min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}
+        >
+          {children}
+        </div>
       )}
       {footer && (
         <div
@@ -142,7 +168,7 @@ export function Dialog({
         >
           <header className="flex items-start gap-3 px-5 pt-4 pb-4">
             {icon}
-            <div className="max-h-[60dvh] min-w-0 flex-1 overflow-y-auto pt-1">
+            <div className="wrap-anywhere max-h-[60dvh] min-w-0 flex-1 overflow-y-auto pt-1">
               <Radix.Title className="text-pretty font-semibold text-base text-ink">{title}</Radix.Title>
               {description && (
                 <Radix.Description asChild>
@@ -151,7 +177,12 @@ export function Dialog({
               )}
             </div>
             <Radix.Close asChild>
-              <IconButton label={closeLabel} icon={<X />} size="sm" className="-mr-1.5" />
+              <IconButton
+                label={closeLabel}
+                icon={<X />}
+                size="sm"
+                className="-mr-1.5 pointer-coarse:-my-1.5 pointer-coarse:-mr-3"
+              />
             </Radix.Close>
           </header>
           {onSubmit ? (

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { pageRows } from '@/ui/pagination'
+import { pageRange, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { click, find, press, render } from '@/ui/testing/render'
@@ -31,6 +31,15 @@ test.each([0, 10])('%i items on pages of 10 need no footer', async (totalItems) 
     <PaginationFooter {...{ currentPage: 1, totalItems, itemsPerPage: 10, onPageChange: vi.fn() }} />,
   )
   expect(document.body.textContent).toBe('')
+})
+
+test.each([
+  ['an empty list', 2, 0, 10, { page: 1, pages: 1, first: 0, last: 0 }],
+  ['a list without pages', 1, 30, Number.POSITIVE_INFINITY, { page: 1, pages: 1, first: 1, last: 30 }],
+])('%s has one page', (_, page, total, pageSize, range) => {
+  expect(pageRange(page, total, pageSize)).toEqual(range)
+  const rows = Array.from({ length: total }, (_, at) => at)
+  expect(pageRows(rows, page, pageSize)).toEqual(rows)
 })
 
 test('a page whose rows went away shows the last one that is left', async () => {

@@ -1,10 +1,10 @@
 /** Text without case and accents, as searches compare it. */
 export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-/** The words of a search, each to be sought by itself. */
+/** Splits a search into its words. */
 export const searchWords = (search: string) => plainText(search).split(/\s+/).filter(Boolean)
 
-/** Whether every word that was typed stands somewhere in the texts, in any order, case and accent. */
+/** Whether the texts contain every typed word, in any order and regardless of case and accents. */
 export function matchesSearch(texts: readonly (string | null | undefined)[], search: string): boolean {
   const words = searchWords(search)
   if (words.length === 0) return true

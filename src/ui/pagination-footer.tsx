@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Button } from '@/ui/button'
-import { pageCount, pageRange } from '@/ui/pagination'
+import { pageRange } from '@/ui/pagination'
 
 export interface PaginationFooterProps {
   /** Counted from 1. */
@@ -20,11 +20,8 @@ export function PaginationFooter({
   onPageChange,
   label = 'items',
 }: PaginationFooterProps) {
-  const pages = pageCount(totalItems, itemsPerPage)
+  const { page, pages, first, last } = pageRange(currentPage, totalItems, itemsPerPage)
   if (pages <= 1) return null
-  // Rows may have gone since the page was chosen; `pageRows` shows the last one then.
-  const page = Math.min(currentPage, pages)
-  const { first, last } = pageRange(page, totalItems, itemsPerPage)
   return (
     <nav
       aria-label={`Pages of ${label}`}
@@ -32,16 +29,11 @@ export function PaginationFooter({
     >
       <p>{`Showing ${first} to ${last} of ${totalItems} ${label}`}</p>
       <div className="flex items-center gap-2">
-        <Button
-          size="sm"
-          icon={<ChevronLeft />}
-          disabled={page <= 1}
-          onClick={() => onPageChange(Math.max(page - 1, 1))}
-        >
+        <Button size="sm" icon={<ChevronLeft />} disabled={page === 1} onClick={() => onPageChange(page - 1)}>
           Previous
         </Button>
         <span className="min-w-16 text-center">{`${page} of ${pages}`}</span>
-        <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(Math.min(page + 1, pages))}>
+        <Button size="sm" disabled={page === pages} onClick={() => onPageChange(page + 1)}>
           Next
           <ChevronRight />
         </Button>

@@ -1,7 +1,7 @@
 import { Command } from 'cmdk'
 import { Check, ChevronDown, Plus, Search, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, startTransition, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
 import { findOptions } from '@/ui/find-options'
@@ -62,6 +62,8 @@ export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
 const CHIPS = 2
 /** Room for every country; more rows would only make the list slow to open. */
 const MOST_ROWS = 300
+/** More than fit into view: these are drawn at once, on opening and at each letter, and the others after them. */
+const FIRST_ROWS = 20
 
 export function SearchableSelect(props: SearchableSelectProps) {
   const { options, placeholder = 'Select…', searchPlaceholder = 'Search…', emptyText = 'No results' } = props
@@ -69,6 +71,14 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const control = useFieldControl(props)
+  const box = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (!open) return
+    // A phone's keyboard takes half of the window, and the list finds its place beside the box.
+    const keepInView = () => box.current?.scrollIntoView({ block: 'nearest' })
+    window.addEventListener('resize', keepInView)
+    return () => window.removeEventListener('resize', keepInView)
+  }, [open])
 
   const selected = props.multiple ? (props.values ?? []) : props.value ? [props.value] : []
   const clearable = allowClear && selected.length > 0 && !disabled
@@ -105,6 +115,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
       <div className={cn('relative w-full min-w-0', className)}>
         <Popover.Trigger
           {...control}
+          ref={box}
           type="button"
           role="combobox"
           aria-haspopup="listbox"
@@ -132,7 +143,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
             tabIndex={-1}
             aria-label="Clear selection"
             onClick={clear}
-            className="absolute inset-y-0 right-8 grid w-6 place-items-center text-ink-faint hover:text-ink [&_svg]:size-3.5"
+            className="absolute inset-y-0 right-8 grid w-6 place-items-center pointer-coarse:right-6 pointer-coarse:w-11 text-ink-faint hover:text-ink [&_svg]:size-3.5"
           >
             <X aria-hidden="true" />
           </button>
@@ -158,20 +169,24 @@ export function SearchableSelect(props: SearchableSelectProps) {
                 className="tap-height h-9 w-full min-w-0 bg-transparent outline-none placeholder:text-ink-faint pointer-coarse:text-base"
               />
             </div>
+            {/* Outside the list, which may hold nothing but options. */}
+            {loading ? (
+              <Command.Loading>
+                <span className="flex items-center justify-center gap-2 py-6 text-ink-faint">
+                  <Spinner />
+                  Searching…
+                </span>
+              </Command.Loading>
+            ) : (
+              <Command.Empty className="py-6 text-center text-ink-faint">{emptyText}</Command.Empty>
+            )}
             <Command.List className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1">
-              {loading ? (
-                <Command.Loading>
-                  <span className="flex items-center justify-center gap-2 py-5 text-ink-faint">
-                    <Spinner />
-                    Searching…
-                  </span>
-                </Command.Loading>
-              ) : (
+              {!loading && (
                 <>
-                  <Command.Empty className="py-5 text-center text-ink-faint">{emptyText}</Command.Empty>
                   <Options
                     options={onSearch ? options : findOptions(options, search)}
                     selected={selected}
+                    search={search}
                     onChoose={choose}
                   />
                   {offersCreate && (
@@ -230,13 +245,17 @@ function ClosedValue({ options, selected, placeholder, multiple }: ClosedValuePr
 interface OptionsProps {
   options: readonly SelectOption[]
   selected: readonly string[]
+  search: string
   onChoose: (value: string) => void
 }
 
-function Options({ options, selected, onChoose }: OptionsProps) {
+function Options({ options, selected, search, onChoose }: OptionsProps) {
   const chosen = new Set(selected)
+  const [completedFor, setCompletedFor] = useState<string>()
+  useEffect(() => startTransition(() => setCompletedFor(search)), [search])
+  const shown = options.slice(0, completedFor === search ? MOST_ROWS : FIRST_ROWS)
   const hidden = options.length - MOST_ROWS
-  const groups = grouped(options.slice(0, MOST_ROWS)).map(([group, members]) => (
+  const groups = grouped(shown).map(([group, members]) => (
     <Command.Group
       key={group}
       heading={group || undefined}
@@ -260,7 +279,7 @@ function Options({ options, selected, onChoose }: OptionsProps) {
             <Check aria-hidden="true" className={cn('text-brand-600', !on && 'invisible')} />
             {option.icon}
             <span className="min-w-0 flex-1">
-              <span className="block truncate">{option.label}</span>
+              <span className="wrap-anywhere block">{option.label}</span>
               {option.description && (
                 <span className="block truncate font-normal text-ink-soft text-xs">{option.description}</span>
               )}

@@ -23,7 +23,7 @@ export interface StatCardProps {
   className?: string
 }
 
-/** One figure that a page stands for. */
+/** A page's key figure. */
 export function StatCard({
   label,
   value,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Follows a value once it has rested: for searches that ask the backend. */
+/** Follows a value once it has stopped changing, for searches on the backend. */
 export function useDebouncedValue<T>(value: T, milliseconds = 250): T {
   const [rested, setRested] = useState(value)
   useEffect(() => {

@@ -87,6 +87,16 @@ test('the list is searched and paged, counts beside the till, and gives back wha
   await button(page, 'Grid').click()
   await expect(page.getByText('21 products (21 total variants)')).toBeVisible()
   await expectAccessible(page)
+
+  // What an earlier visit has loaded is shown again, but not as the present stock.
+  await page.route('**/catalog-cache', (route) => route.fulfill({ status: 500, body: 'Down' }))
+  await page.getByRole('link', { name: 'Dashboard' }).first().click()
+  await page.getByRole('link', { name: 'Inventory', exact: true }).last().click()
+  await expect(page.getByText('The stock and prices below may be out of date.')).toBeVisible()
+  await expect(lines(page)).toHaveCount(20)
+  await page.unrouteAll()
+  await button(page, 'Try again').click()
+  await expect(page.getByText('The stock and prices below may be out of date.')).toBeHidden()
 })
 
 test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({

@@ -154,6 +154,66 @@ test('a refused save keeps everything typed and names the SKU that is taken', as
   expect(data?.map(({ barcode }) => barcode).sort()).toEqual(['SN-001/A', 'SN-002/A'])
 })
 
+test('Back and links ask before they drop what is typed', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Mug', price: 9 }])
+  await signIn(page, store, '/dashboard')
+  const inventory = page.getByRole('link', { name: 'Inventory', exact: true }).last()
+  await page.getByRole('button', { name: 'Inventory', exact: true }).click()
+  await inventory.click()
+  const answer = async (agrees: boolean, act: () => Promise<unknown>) => {
+    const question = page.waitForEvent('dialog')
+    await Promise.all([question.then((asked) => (agrees ? asked.accept() : asked.dismiss())), act()])
+  }
+  const goBack = () => page.evaluate(() => setTimeout(() => history.back()))
+
+  await page.getByRole('button', { name: 'Quick Add' }).click()
+  const name = page.getByRole('dialog').getByLabel('Product Name')
+  await name.fill('Morning Mug')
+  await answer(false, goBack)
+  await answer(false, goBack)
+  await expect(page).toHaveURL('/inventory')
+  await expect(name).toHaveValue('Morning Mug')
+  await answer(true, goBack)
+  await expect(page).toHaveURL('/dashboard')
+
+  await inventory.click()
+  await page.getByRole('link', { name: 'Bulk Edit' }).click()
+  await page.getByLabel('Price of Mug').fill('10')
+  await answer(false, () => inventory.click())
+  await expect(page.getByLabel('Price of Mug')).toHaveValue('10')
+  await page.getByRole('button', { name: 'Save all (1)' }).click()
+  await page.getByText('Changes saved').waitFor()
+  await inventory.click()
+  await expect(page).toHaveURL('/inventory')
+})
+
+test('a product that loads slowly says so, and doesn’t open over what was opened since', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Mug', price: 9 }])
+  await signIn(page, store, '/inventory')
+  await page.getByText('1 variants shown').waitFor()
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route(/inventory_view.*variant_id=eq/, async (route) => {
+    await answered
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await expect(page.getByRole('dialog', { name: 'Edit Product' })).toContainText('Loading product…')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  const response = page.waitForResponse(/inventory_view.*variant_id=eq/)
+  answer()
+  await response
+  await page.getByRole('dialog', { name: 'Import Inventory' }).getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await expect(page.getByRole('dialog').getByLabel('Product Name')).toHaveValue('Mug')
+})
+
 test('a product of three options has sixty variants, and only the changed one is written', async ({
   page,
 }) => {

@@ -17,10 +17,12 @@ async function finishedText(): Promise<string | null> {
   return isLoading || isFading || !document.querySelector('h1') ? null : document.body.textContent
 }
 
-/** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off without an ellipsis. */
+/** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off or a button can't hold. */
 function overflows(): string[] {
   const found = new Set<string>()
-  for (let box = document.querySelector('h1')?.parentElement; box; box = box.parentElement) {
+  const boxes = [...document.querySelectorAll('[role=dialog], [role=dialog] > *, [role=dialog] > form > *')]
+  for (let box = document.querySelector('h1')?.parentElement; box; box = box.parentElement) boxes.push(box)
+  for (const box of boxes) {
     const isArea = box === document.documentElement || /auto|scroll/.test(getComputedStyle(box).overflowY)
     if (isArea && box.scrollWidth > box.clientWidth + 1)
       found.add(`${box.localName} is ${box.scrollWidth} px wide`)
@@ -38,7 +40,8 @@ function overflows(): string[] {
       const { left, right, width } = box.getBoundingClientRect()
       // Text for screen readers alone stands in a box of one pixel.
       if (/auto|scroll/.test(overflowX) || textOverflow === 'ellipsis' || width <= 1) break
-      if (overflowX !== 'visible' && (text.right > right + 1 || text.left < left - 1)) {
+      const isEdge = overflowX !== 'visible' || box.localName === 'button'
+      if (isEdge && (text.right > right + 1 || text.left < left - 1)) {
         found.add(`cut off: ${textContent.trim()}`)
         break
       }
@@ -106,6 +109,32 @@ export function startTour(page: Page, name: string) {
     await page.screenshot({ path: join(process.env.SCREENSHOTS, `${file}.png`) })
   }
 
+  /** Opens the forms behind the buttons beside the heading that begin something new. */
+  async function inspectForms(route: string) {
+    const buttons = page
+      .locator('main header:has(h1)')
+      .getByRole('button', { name: /^(Add|Create|Issue|New|Quick) /, disabled: false })
+    for (const button of await buttons.all()) {
+      const name = await button.innerText()
+      await button.click()
+      await settle(null)
+      const dialog = page.getByRole('dialog')
+      if (!(await dialog.isVisible())) {
+        // It led to another page.
+        await open(route)
+        await settle(null)
+        continue
+      }
+      const found = [...(await page.evaluate(overflows)), ...(await accessibilityViolations(page))]
+      faults.push(...found.map((fault) => `${name}: ${fault}`))
+      await photograph(`${route} ${name}`)
+      await dialog.locator('header button').last().click()
+      await settle(null)
+      if (!(await button.evaluate((element) => element === document.activeElement)))
+        faults.push(`${name}: the focus doesn't return to the button`)
+    }
+  }
+
   async function inspect(route: string) {
     const size = page.viewportSize() ?? DESKTOP
     const failure =
@@ -124,6 +153,7 @@ export function startTour(page: Page, name: string) {
       await photograph(route)
     }
     faults.push(...(await page.evaluate(overflows)))
+    if (size.width === PHONE.width) await inspectForms(route)
     await page.setViewportSize(size)
     shown = await settle(null)
   }

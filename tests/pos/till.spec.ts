@@ -321,6 +321,68 @@ test('stock and prices change under an open checkout, and the answer to its comm
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
 })
 
+test('Back and Forward never lead to the checkout of a cart that has changed since, or was sold', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Drill', price: 4000 },
+    { name: 'Soap', price: 100 },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const add = (name: string) => page.getByRole('button', { name: `Add to Cart: ${name}` }).click()
+  const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
+  const cash = page.getByLabel('Cash Amount')
+  await add('Soap')
+  await checkout.click()
+  await expect(cash).toHaveValue('100.00')
+  await page.goBack()
+  await page.goForward()
+  await expect(cash).toHaveValue('100.00')
+  await page.goBack()
+  await add('Drill')
+  await page.goForward()
+  await expect(cart(page)).toContainText('KSh 4,100.00')
+
+  await checkout.click()
+  await expect(cash).toHaveValue('4100.00')
+  // Another way to the till leaves this checkout in the browser's history.
+  await page.getByRole('link', { name: 'Sales', exact: true }).last().click()
+  await page.getByRole('link', { name: 'New Transaction' }).click()
+  await checkout.click()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 4,100.00')
+  await page.goBack()
+  await page.goBack()
+  await expect(page).toHaveURL('/sales')
+  await page.goBack()
+  await expect(cart(page)).toContainText('Your cart is empty')
+})
+
+test('a checkout that was reloaded without a connection goes on by itself once there is one', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 100 }])
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const cash = page.getByLabel('Cash Amount')
+  await expect(cash).toHaveValue('100.00')
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.register('/sw.js')
+    await navigator.serviceWorker.ready
+  })
+  // This one is served by the worker, so that the browser has all that the page needs.
+  await page.reload()
+  await expect(cash).toHaveValue('100.00')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await expect(page.getByText('The payment methods could not be loaded.')).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(cash).toHaveValue('100.00')
+})
+
 test('on a phone: from the day’s figures to a piece that is looked up by its digits', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [

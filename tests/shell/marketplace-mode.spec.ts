@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import { changeAccessToken } from '../support/access-token.ts'
 import { connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 test.use({ deploymentMode: 'marketplace' })
@@ -14,4 +16,14 @@ test('visitors ask to join, and sellers can advertise', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
   await signIn(page, await openStore(), '/customers')
   await expect(page.getByRole('link', { name: 'Advertisements' })).toBeVisible()
+})
+
+test('a page that opens with an ended session still knows that this is a marketplace', async ({ page }) => {
+  await signIn(page, await openStore(), '/customers')
+  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeVisible()
+  await changeAccessToken(page, { session_id: randomUUID() })
+  await page.reload()
+  await expect(page.getByText('Session expired')).toBeVisible()
+  await page.getByRole('link', { name: 'Create a store' }).click()
+  await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
 })

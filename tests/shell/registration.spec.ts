@@ -112,6 +112,29 @@ test('a store that could not be created at once needs no second code', async ({ 
   await expect(page).toHaveURL(/\/app\/dashboard$/)
 })
 
+test('a store whose response was lost is not opened a second time', async ({ page }) => {
+  const { code, ...owner } = newcomer()
+  let isLost = true
+  await page.route('**/rpc/create_owner_store', async (route) => {
+    if (!isLost) return route.continue()
+    isLost = false
+    await route.fetch()
+    await route.abort()
+  })
+  await fillDetails(page, owner.email)
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await page.getByLabel('Verification Code').fill(await mailedCode(owner.email))
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('main').getByRole('alert')).toHaveText('Check your connection and try again.')
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+  const client = connect()
+  await client.auth.signInWithPassword(owner)
+  const { data } = await client.from('user_stores').select('stores(store_code)')
+  expect(data).toEqual([{ stores: { store_code: code } }])
+})
+
 test('an address with an account is sent to sign in, and then adds a store under it', async ({ page }) => {
   const owner = await openStore()
   const { code, email } = newcomer()

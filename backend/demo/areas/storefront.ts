@@ -1,7 +1,7 @@
 import type { Demo } from '../demo-context.ts'
 import { fitStoresToMode } from '../deployment.ts'
-import { hangPictures } from '../pictures.ts'
-import { fillShelves } from '../shelves.ts'
+import { uploadPictures } from '../pictures.ts'
+import { insertCatalogue } from '../shelves.ts'
 import { openStore } from '../stores.ts'
 
 const SELLERS = [
@@ -47,7 +47,7 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
       if (!user) throw new Error(`${owner.name} was not stored`)
       const store = await openStore(inside, user.id, seller)
       await fitStoresToMode(inside, [store])
-      const { products } = await fillShelves(inside, store, goods)
+      const { products } = await insertCatalogue(inside, store, goods)
       await inside.query(
         `select app.post_restocks($1, jsonb_agg(restocked -> 0))
          from product_variants v, app.write_stock(v, '{"stock": 24, "threshold": 5}') restocked where v.store_id = $1`,
@@ -60,6 +60,6 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
       )
       return { store, products }
     })
-    await hangPictures(backend, store, products)
+    await uploadPictures(backend, store, products)
   }
 }

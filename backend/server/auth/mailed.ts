@@ -1,8 +1,8 @@
 import type { Backend } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
+import { type EdgeCall, HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { returnAddress, type Site } from '../sites.ts'
+import { returnAddress, type Site, siteOf } from '../sites.ts'
 import { accountByEmail, addAccount, confirmAddress, isKnown, parseEmail } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'
 import { limitMails } from './limits.ts'
@@ -24,6 +24,25 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
 /** Not awaited, so that response time doesn't reveal whether the account exists. */
 function sendQuietly(backend: Backend, mail: Parameters<typeof renderMail>[0]): void {
   backend.sendMail(renderMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
+}
+
+/** Mails the code that confirms a new address. `action` completes "Enter this code to …", before the site's name. */
+export async function mailConfirmation(
+  { backend, request }: EdgeCall,
+  { purpose, email, action }: { purpose: string; email: string; action: string },
+): Promise<void> {
+  const { code } = await makeCode(backend.database, purpose, email)
+  const { name } = await siteOf(backend, request.headers.get('origin'))
+  await backend.sendMail(
+    renderMail({
+      to: email,
+      from: name,
+      subject: 'Confirm your email address',
+      text: [`Enter this code to ${action} ${name}.`],
+      code,
+      note: 'The code works once, within 10 minutes. If this was not you, ignore this mail.',
+    }),
+  )
 }
 
 /** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */

@@ -169,11 +169,10 @@ export function authRoutes(backend: Backend): Hono {
     const { url } = await returnAddress(backend, redirect_to)
     const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
     const outcome = await signInByLink(backend, purpose, token).then(
-      ({ access_token, refresh_token, expires_in, expires_at, token_type }) => ({
+      ({ access_token, refresh_token, expires_in, token_type }) => ({
         access_token,
         refresh_token,
         expires_in: String(expires_in),
-        expires_at: String(expires_at),
         token_type,
         type: type === 'recovery' ? 'recovery' : 'magiclink',
       }),

@@ -57,8 +57,8 @@ async function describeSession(keys: Keys, session: Session, account: Account) {
   return {
     access_token,
     token_type: 'bearer',
+    // Without `expires_at`, the client counts the hour on its own clock, which may be hours off.
     expires_in: HOUR,
-    expires_at: now + HOUR,
     refresh_token: refreshToken(keys, session.id, session.generation),
     user: describeAccount(account),
   }

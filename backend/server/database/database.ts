@@ -1,7 +1,7 @@
 export type Row = Record<string, unknown>
 
 export interface Queries {
-  /** Rows of one statement; values stand as $1, $2 … Numbers come as numbers, times as ISO texts. */
+  /** Runs one statement with the parameters $1, $2 … Numbers are returned as numbers, times as ISO strings. */
   query<T = Row>(sql: string, values?: unknown[]): Promise<T[]>
 }
 

@@ -9,10 +9,10 @@ const parsers = {
   [types.TIMESTAMPTZ]: (text: string) => new Date(text).toISOString(),
 }
 
-/** How the engine leaves a statement that PostgreSQL itself has refused. */
+/** Whether PostgreSQL itself has rejected the statement, which is no crash. */
 const isRefusal = (thrown: unknown) => Object(thrown).status === 100
 
-/** PGlite, with what it lacks for keeping a shop's rows. */
+/** PGlite made durable: it flushes to disk, and stops after a crash. */
 export class Engine extends PGlite {
   /**
    * Set once a statement has run out of stack or memory. PGlite would go on as if that statement had succeeded; this
@@ -25,7 +25,7 @@ export class Engine extends PGlite {
     const engine = new Engine({ dataDir: folder, parsers, startParams })
     await engine.waitReady
     const { Module } = engine
-    // Its file system takes no notice when PostgreSQL asks for the disk to be written.
+    // Its file system ignores PostgreSQL's fsync calls.
     Reflect.get(Module.NODEFS, 'stream_ops').fsync = (file: { nfd: number; node: { mode: number } }) => {
       if (process.platform !== 'win32' || !Module.FS.isDir(file.node.mode)) fsyncSync(file.nfd)
       return 0
@@ -48,7 +48,7 @@ export class Engine extends PGlite {
     return answer
   }
 
-  /** After a crash its files are let go as they are; the next engine recovers them from the log. */
+  /** After a crash the files are closed as they are, and the next start recovers them from the write-ahead log. */
   override async close(): Promise<void> {
     if (this.crash) this.Module.FS.quit()
     else await super.close()

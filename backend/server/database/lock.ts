@@ -3,8 +3,8 @@ import { connect, createServer } from 'node:net'
 import { resolve } from 'node:path'
 
 /**
- * Holds a data folder for this process alone; null when another one has it. The lock is a socket that somebody
- * listens on, so it is free again however its owner ended.
+ * Locks a data folder for this process; null if another process has locked it. The lock is a listening socket, so the
+ * system releases it even if its owner crashes.
  */
 export async function lockFolder(folder: string): Promise<(() => Promise<void>) | null> {
   const path = process.platform === 'win32' ? pipeOf(folder) : 'lock'

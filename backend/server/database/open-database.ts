@@ -13,13 +13,15 @@ export const MEMORY = ['shared_buffers=32MB', 'max_wal_size=128MB']
 /** A commit is on the disk before it is answered, so that a power cut loses no sale. */
 const IN_USE = [...MEMORY, 'fsync=on', 'wal_sync_method=fsync']
 
+export const databaseFolder = ({ dataDir }: Pick<Settings, 'dataDir'>) => join(dataDir, 'database')
+
 interface Opened {
   database: Database
   /** New and without a row: the demo shop belongs in it. */
   fresh: boolean
 }
 
-/** Opens the database that the settings name, with the present schema. What there is to say goes to `tell`. */
+/** Opens the configured database and migrates it to the current schema. `tell` gets the messages for the console. */
 export async function openDatabase(
   settings: Settings,
   tell: (line: string) => void,
@@ -27,7 +29,7 @@ export async function openDatabase(
 ): Promise<Opened> {
   const { database, fresh, kept } = await (settings.databaseUrl
     ? onServer(settings.databaseUrl, script)
-    : inFolder(join(settings.dataDir, 'database'), tell, script))
+    : inFolder(databaseFolder(settings), tell, script))
   if (kept) tell(`Rows that found no place in the new tables are kept in the database's schema ${kept}.`)
   return { database, fresh }
 }

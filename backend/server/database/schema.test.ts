@@ -105,3 +105,19 @@ test('the whole schema moves into itself', async () => {
   expect(await ensureSchema(database, `${schemaScript()}\n-- later`)).toEqual({ fresh: false, kept: null })
   await close()
 })
+
+test('a dump that was restored without its roles gets its grants back, and keeps its rows', async () => {
+  const { database, close } = await openTestDatabase()
+  await markComplete(database)
+  await database.script(`
+    insert into users (email, name) values ('ada@example.test', 'Ada');
+    revoke all on schema app, public from anon, authenticated, service_role;
+    revoke all on users from authenticated;`)
+  expect(await ensureSchema(database)).toEqual({ fresh: false, kept: null })
+  expect(
+    await database.query(
+      `select name, has_table_privilege('authenticated', 'users', 'select') as "isOpen" from users`,
+    ),
+  ).toEqual([{ name: 'Ada', isOpen: true }])
+  await close()
+})

@@ -71,6 +71,18 @@ export async function holdsOlderSchema(database: Database, script = schemaScript
   return installed?.complete === true && installed.schema_hash !== sha256(script)
 }
 
+/**
+ * A dump that was restored on a server without the schema's roles has lost all grants and policies: whoever signed in
+ * would be refused everything. Loading the schema again brings them back.
+ */
+async function hasLostGrants(database: Database, script: string): Promise<boolean> {
+  if (!/^grant usage on schema app\b/m.test(script)) return false
+  const granted = await database.query(
+    `select from pg_namespace, aclexplode(nspacl) given where nspname = 'app' and given.grantee <> nspowner`,
+  )
+  return granted.length === 0
+}
+
 const TABLES_A_DROP = 25
 
 /**
@@ -108,7 +120,8 @@ export async function ensureSchema(
     if (installed) await dropOlderSchemas(database)
     return { fresh: true, kept: null }
   }
-  if (installed.schema_hash === sha256(script)) return { fresh: false, kept: null }
+  if (installed.schema_hash === sha256(script) && !(await hasLostGrants(database, script)))
+    return { fresh: false, kept: null }
 
   const keeping = () =>
     database.query<{ name: string }>(

@@ -1,6 +1,6 @@
--- Takes the rows of an older schema over into the present one. Runs in one transaction with it: the older schemas step
--- aside, the present one loads, the rows move, and what found no place stays readable in a schema of its own.
--- schema.ts drops the older schemas after the commit.
+-- Migrates the rows of an older schema to the current one. One transaction renames the older schemas, loads the current
+-- one and copies the rows; data without a place in it is kept in a schema of its own. schema.ts drops the older schemas
+-- after the commit.
 
 do $$
 declare
@@ -13,7 +13,7 @@ begin
   grant usage on schema public to public;
 end $$;
 
--- Renames are said here, once and for good: alter table if exists older_public.clients rename to patrons;
+-- Declare renames here, and never remove them: alter table if exists older_public.clients rename to patrons;
 
 -- == move ==
 
@@ -33,7 +33,7 @@ declare
   last bigint;
   called boolean;
 begin
-  -- Rows move in any order: references are laid again, and so checked, when all are there.
+  -- Rows are copied in any order: foreign keys are dropped first, and added back, and so checked, at the end.
   select coalesce(jsonb_agg(jsonb_build_object('of', conrelid::regclass::text, 'name', conname, 'rule', pg_get_constraintdef(oid))), '[]')
   into keys from pg_constraint
   where contype = 'f' and conparentid = 0 and connamespace::regnamespace::text not like 'older\_%';
@@ -52,7 +52,7 @@ begin
     where c.relkind = 'r' and c.relname = older.name and c.relnamespace = to_regnamespace(quote_ident(older.schema));
     seeded := false;
     if present is not null then execute format('select exists (select from %s)', present) into seeded; end if;
-    -- What the schema writes into its own inner tables is part of it.
+    -- Rows that the schema itself inserts into internal tables replace the older ones.
     continue when seeded and older.schema = 'app';
 
     select string_agg(quote_ident(o.attname), ', ') into without_place
@@ -123,7 +123,7 @@ exception
   when others then raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
 
--- Rows move with triggers off, so a database from before the ledger's daily sums gets them here.
+-- Rows are copied with triggers off, so a database from before the ledger's daily sums gets them here.
 do $$
 begin
   if to_regproc('app.rebuild_ledger_days') is not null then

@@ -96,7 +96,7 @@ function retryDelay(attempt: number, failure: Error): number {
   return Math.min(LONGEST_RETRY_SECONDS, Math.max(asked, FIRST_RETRY_SECONDS * 2 ** (attempt - 1)))
 }
 
-/** PostgreSQL takes no NUL in a text, and an error may quote whatever a remote server answered. */
+/** PostgreSQL rejects NUL in text, and an error may quote a remote server's response. */
 const messageOf = (failure: Error) => failure.message.replaceAll('\0', '').slice(0, 1000)
 
 async function renewLease(database: Queries, { id, lease }: ClaimedJob): Promise<boolean> {

@@ -45,7 +45,9 @@ export class Schedule extends Job<Record<string, never>> {
       `with fired as (
          update app.schedules set next_at = ${NEXT}
          where ctid = any (array(
-           select ctid from app.schedules where name = $1 and next_at <= app.now() for update skip locked))
+           select ctid from app.schedules where name = $1 and (next_at <= app.now()
+             -- Once the clock was put back, it would stand still until the old time comes round.
+             or $2 = 'minute' and next_at > app.now() + interval '1 minute') for update skip locked))
          returning store_id)
        select app.enqueue($1, key => coalesce(store_id::text, 'all'), store => store_id) from fired
        where ${

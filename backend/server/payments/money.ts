@@ -52,8 +52,8 @@ export async function chargeOf(
   return { amount, charged: chargeable((amount / from) * to, currency), currency }
 }
 
-/** Notes what the till asks a provider for. Only money that was asked for can pay a sale. */
-export async function noteRequest(
+/** Records a payment that the till requests from a provider. Only a requested payment can pay a sale. */
+export async function recordPaymentRequest(
   store: PayingStore,
   provider: string,
   reference: string,
@@ -66,15 +66,15 @@ export async function noteRequest(
 }
 
 interface Money {
-  /** In the currency that was charged; what was asked for where the provider doesn't say. */
+  /** In the currency that was charged; the requested amount if the provider doesn't report one. */
   paid?: number
   currency?: string
-  /** The provider's own name for the money. */
+  /** The provider's reference for the payment. */
   receipt?: string | null
 }
 
-/** Notes that the money came. False when it is less than was asked for, or nothing was asked for. */
-export async function notePaid(
+/** Records that a payment has arrived. False if it is less than requested, or wasn't requested. */
+export async function recordPayment(
   store: PayingStore,
   provider: string,
   reference: string,

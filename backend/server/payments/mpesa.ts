@@ -64,7 +64,7 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
         TransactionDesc: push.description.slice(0, 13),
       },
     })
-  // The settings don't tell a till number from a paybill number. A push that is refused has reached no phone.
+  // The settings don't distinguish till numbers from paybill numbers. A rejected push has reached no phone.
   return ask('CustomerPayBillOnline').catch((error: unknown) => {
     if (error instanceof HttpError && /transaction ?type/i.test(error.message))
       return ask('CustomerBuyGoodsOnline')

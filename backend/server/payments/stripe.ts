@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
 import { type EdgeCall, HttpError } from '../edge-function.ts'
-import { type Charge, notePaid, stripeUnits } from './money.ts'
+import { type Charge, recordPayment, stripeUnits } from './money.ts'
 import { isSame, signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
@@ -30,7 +30,7 @@ interface SessionPages {
 const isWebAddress = (url: unknown): url is string =>
   typeof url === 'string' && URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
 
-/** Opens a page of Stripe's on which somebody pays by card. */
+/** Creates a Stripe Checkout session. */
 export function openSession(
   store: PayingStore,
   { charged, currency }: Charge,
@@ -55,11 +55,11 @@ export function openSession(
   })
 }
 
-/** Notes the money of a session; false while a session that was gone through still waits for it. */
-export async function noteSession(store: PayingStore, session: StripeSession): Promise<boolean> {
+/** Records a session's payment; false while it is unpaid. */
+export async function recordSession(store: PayingStore, session: StripeSession): Promise<boolean> {
   const currency = (session.currency ?? '').toUpperCase()
   if (session.status !== 'complete' || session.payment_status === 'unpaid') return false
-  return notePaid(store, 'stripe', session.id, {
+  return recordPayment(store, 'stripe', session.id, {
     paid: (session.amount_total ?? 0) / stripeUnits(currency),
     currency,
     receipt: session.payment_intent,

@@ -38,13 +38,13 @@ export async function openPayment(backend: Backend, booking: Booking): Promise<s
     ])
     return intent.client_secret
   } catch (failure) {
-    // Nobody has the secret, so nobody can pay: the place is free again at once.
+    // Nobody has the secret, so nobody can pay: the slot is released immediately.
     await database.query('delete from ad_bookings where id = $1 and payment_intent_id is null', [booking.id])
     throw failure
   }
 }
 
-/** Asks the processor how an unpaid booking stands: notes its money, or releases a hold that has expired. */
+/** Checks an unpaid booking with the payment processor: records its payment, or releases an expired hold. */
 export async function checkPayment(backend: Backend, bookingId: string): Promise<void> {
   const { database } = backend
   const [booking] = await database.query<Booking & { is_expired: boolean }>(

@@ -37,7 +37,7 @@ export async function mayJoin(backend: Backend, caller: Caller, topic: string): 
   return answer?.may ?? null
 }
 
-/** Serves live channels on a running server; what it answers ends them. */
+/** Adds the realtime endpoint to a running server. The returned function closes it. */
 export function attachRealtime(server: Server, backend: Backend): () => Promise<void> {
   const { database } = backend
   const topics = new Map<string, Set<Channel>>()
@@ -213,7 +213,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     if (channel.acknowledged) send(channel, 'phx_reply', { status: 'ok', response: {} }, said.ref)
   }
 
-  /** The client joins again by itself, with the token it then has. */
+  /** The client rejoins automatically, with its current token. */
   function end(channel: Channel, reason: string): void {
     leave(channel)
     send(channel, 'phx_error', { reason }, channel.joinRef)

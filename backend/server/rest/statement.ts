@@ -131,7 +131,7 @@ export class Statement {
     }
   }
 
-  /** What the request says of embedded tables, which it calls by their alias or else by their name. */
+  /** Groups the request's parameters by embedded table, each named by its alias or else by its own name. */
   private below(embeds: Embed[], levels: Map<string, Level>): Map<Embed, Map<string, Level>> {
     const found = new Map(embeds.map((embed) => [embed, new Map<string, Level>()]))
     for (const [path, level] of levels) {

@@ -166,8 +166,8 @@ export async function saveFile(
 }
 
 /**
- * Removes files that nothing refers to any more. One still in use is marked, and goes with a later removal of the same
- * owner's: screens ask for the removal before they save the record without the picture.
+ * Deletes files that no row refers to. One still in use is marked, and deleted with the owner's next request: the
+ * client requests the deletion before it saves the record without the picture.
  */
 export async function removeFiles(backend: Backend, files: StoredFile[]): Promise<StoredFile[]> {
   if (!files.length) return []

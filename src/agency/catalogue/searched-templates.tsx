@@ -56,7 +56,7 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
           />
         }
       />
-      {found.length > list.pageSize && <PaginationFooter {...list.pagination(found.length)} label={label} />}
+      <PaginationFooter {...list.pagination(found.length)} label={label} />
     </div>
   )
 }

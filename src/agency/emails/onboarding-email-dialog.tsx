@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { plural } from '@/foundation/text/plural'
 import {
   ONBOARDING_LINK_PLACEHOLDERS,
   unknownPlaceholders,
@@ -111,7 +112,7 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
         </p>
         {unknown.length > 0 && (
           <p role="status" className="text-danger-ink">
-            {`${unknown.map(braced).join(', ')} ${unknown.length === 1 ? 'is' : 'are'} not available here and will send as empty text.`}
+            {`${unknown.map(braced).join(', ')} ${plural(unknown.length, 'is', 'are')} not available here and will send as empty text.`}
           </p>
         )}
       </div>

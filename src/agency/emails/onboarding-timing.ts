@@ -1,3 +1,5 @@
+import { formatCount } from '@/foundation/text/plural'
+
 const DAY = 86_400
 
 export const ONBOARDING_SEND_CONDITIONS: Record<string, string> = {
@@ -13,5 +15,5 @@ export function formatOnboardingDelay(seconds: number): string {
   if (seconds === 0) return 'Immediately'
   const days = Math.round(seconds / DAY)
   const [count, unit] = days >= 7 && days % 7 === 0 ? [days / 7, 'week'] : [days, 'day']
-  return `After ${count} ${unit}${count === 1 ? '' : 's'}`
+  return `After ${formatCount(count, unit)}`
 }

@@ -1,5 +1,6 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -37,8 +38,7 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
   })
 
   async function askToDelete() {
-    const { length } = workflow.steps
-    const message = `"${workflow.name}" and its ${length} ${length === 1 ? 'email' : 'emails'} will be removed. Merchants already part-way through it stop receiving the remaining emails.`
+    const message = `"${workflow.name}" and its ${formatCount(workflow.steps.length, 'email')} will be removed. Merchants already part-way through it stop receiving the remaining emails.`
     if (
       await confirm({
         title: 'Delete this workflow?',

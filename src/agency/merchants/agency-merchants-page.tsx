@@ -121,12 +121,10 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
               }
             />
           )}
-          {found > list.pageSize && (
-            <PaginationFooter
-              {...list.pagination(found)}
-              label={showsMerchants ? 'merchants' : 'invitations'}
-            />
-          )}
+          <PaginationFooter
+            {...list.pagination(found)}
+            label={showsMerchants ? 'merchants' : 'invitations'}
+          />
         </div>
       </TabPanel>
     </Tabs>

@@ -1,14 +1,14 @@
-import { pageRange } from '@/ui/pagination'
+import type { ListState } from '@/shared/lists/use-list-state'
 
 interface RangeLineProps {
-  list: { page: number; pageSize: number }
+  list: Pick<ListState<object>, 'rangeOf'>
   total: number
   label: string
 }
 
 export function RangeLine({ list, total, label }: RangeLineProps) {
-  const { first, last } = pageRange(list.page, total, list.pageSize)
+  const { first, last } = list.rangeOf(total)
   return (
-    <p className="text-ink-soft text-sm tabular-nums">{`Showing ${Math.min(first, total)}-${last} of ${total} ${label}`}</p>
+    <p className="text-ink-soft text-sm tabular-nums">{`Showing ${first}-${last} of ${total} ${label}`}</p>
   )
 }

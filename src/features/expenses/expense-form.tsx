@@ -72,7 +72,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
       notes: expense?.notes ?? '',
     },
     onSubmit: async (values) => {
-      if (!expense && Object.keys(customFields.validate()).length > 0) return
+      if (!expense && Object.keys(await customFields.validate()).length > 0) return
       if ((await customPanel.current?.save()) === false) return
       await save.mutateAsync({ ...values, id })
       const refused = Object.values(await customFields.flush(id))

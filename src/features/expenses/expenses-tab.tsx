@@ -9,7 +9,6 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Toolbar } from '@/ui/toolbar'
@@ -31,7 +30,7 @@ export function ExpensesTab() {
   const [isChoosingDates, setIsChoosingDates] = useState(false)
 
   const total = query.data?.total ?? 0
-  const { first, last } = pageRange(list.page, total, PAGE_SIZE)
+  const { first, last } = list.rangeOf(total)
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <Toolbar>
@@ -57,7 +56,7 @@ export function ExpensesTab() {
       </Toolbar>
       {query.data && (
         <p className="flex flex-wrap justify-between gap-x-4 text-ink-soft text-sm tabular-nums">
-          <span>{`Showing ${total === 0 ? 0 : first}-${last} of ${total} expenses`}</span>
+          <span>{`Showing ${first}-${last} of ${total} expenses`}</span>
           {!deleted && <span>{`${formatStoreDate(from)} – ${formatStoreDate(to)}`}</span>}
         </p>
       )}

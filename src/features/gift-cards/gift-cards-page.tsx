@@ -13,7 +13,6 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
-import { pageCount, pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
@@ -133,11 +132,7 @@ export default function GiftCardsPage() {
   const query = useQuery(giftCardsQuery(useStoreId(), deleted))
   const actions = useGiftCardActions()
   const matches = filterGiftCards(query.data ?? [], list.filters)
-  const { first, last } = pageRange(
-    Math.min(list.page, pageCount(matches.length, PAGE_SIZE)),
-    matches.length,
-    PAGE_SIZE,
-  )
+  const { first, last } = list.rangeOf(matches.length)
 
   const empty = deleted ? (
     <DeletedEmptyState noun="gift cards" />
@@ -175,7 +170,7 @@ export default function GiftCardsPage() {
           <QueryState query={query} errorTitle="Failed to load gift cards">
             {() => (
               <>
-                <p className="text-ink-soft text-sm">{`Showing ${Math.min(first, last)}-${last} of ${matches.length} gift cards`}</p>
+                <p className="text-ink-soft text-sm">{`Showing ${first}-${last} of ${matches.length} gift cards`}</p>
                 {matches.length > 0 ? (
                   <GiftCardList giftCards={list.pageOf(matches)} actions={actions} />
                 ) : (

@@ -7,7 +7,6 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageCount } from '@/ui/pagination'
 import { type ActivityEntry, activityDetail, formatActivityAge } from './activity-text'
 
 const PAGE_SIZE = 10
@@ -29,7 +28,7 @@ function Pages<Entry extends ActivityEntry>({
   describe: Describe<Entry>
 }) {
   const list = useListState({ filters: {}, pageSize: PAGE_SIZE })
-  if (list.page > pageCount(entries.length, PAGE_SIZE)) list.setPage(1)
+  if (list.page > list.rangeOf(entries.length).pages) list.setPage(1)
   return (
     <>
       <ul className="divide-y divide-line-soft">

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
+import { formatCount } from '@/foundation/text/plural'
 import { getZeroPricedOnlineProducts } from '@/services/products/online-products'
 import { Notice } from '@/ui/notice'
 
@@ -19,7 +20,7 @@ export function ZeroPricedProductsNotice({ storeId, context = 'publishing' }: Ze
   return (
     <Notice
       tone="warning"
-      title={`${count} ${count === 1 ? 'product has' : 'products have'} a $0 or negative price`}
+      title={`${formatCount(count, 'product has', 'products have')} a $0 or negative price`}
     >
       They'll be excluded from {context} until you set a price greater than 0.{' '}
       <Link to="/inventory?fix=pricing" className="font-medium underline">

@@ -1,4 +1,4 @@
-import { useMutation } from '@tanstack/react-query'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Product } from '@/services/products/product-records'
 import { restoreProduct } from '@/services/products/product-service'
@@ -7,9 +7,7 @@ import { DeletedEmptyState, RestoreButton } from '@/shared/deleted/recently-dele
 import { useListState } from '@/shared/lists/use-list-state'
 import { FailedState } from '@/ui/failed-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { useNotify } from '@/ui/use-notify'
 import { INVENTORY_PAGE_SIZE } from './catalogue'
 import { reasonOf } from './failure-reason'
 import { ProductPicture } from './product-entry'
@@ -25,18 +23,19 @@ const readDeleted = (storeId: string) =>
 
 /** Soft-deleted products that can be restored. */
 export function DeletedProducts({ search, onRestored }: { search: string; onRestored: () => void }) {
-  const { notifyError, notifySuccess } = useNotify()
   const { data, isLoading, isFetching, refetch } = useStoreQuery(['products', 'deleted'], readDeleted, {
     staleTime: 0,
   })
   const list = useListState({ filters: {}, pageSize: INVENTORY_PAGE_SIZE })
-  const restore = useMutation({
+  const restore = useAppMutation({
     mutationFn: ({ id, store_id }: DeletedProduct) => restoreProduct(id, store_id),
-    onSuccess: (_, { name }) => {
-      onRestored()
-      notifySuccess('Restored', `"${name}" is back.`)
-    },
-    onError: (error) => notifyError('Failed to restore product', reasonOf(error)),
+    onSuccess: onRestored,
+    successToast: (_, { name }) => ({
+      title: 'Restored',
+      description: `"${name}" is back.`,
+      variant: 'success',
+    }),
+    errorToast: (error) => ({ title: 'Failed to restore product', description: reasonOf(error) }),
   })
 
   if (isLoading) return <ListRowsSkeleton />
@@ -67,17 +66,13 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
             </span>
             <RestoreButton
               deletedAt={product.deleted_at}
-              busy={restore.isPending && restore.variables.id === product.id}
+              busy={restore.pendingInput?.id === product.id}
               onRestore={() => !restore.isPending && restore.mutate(product)}
             />
           </li>
         ))}
       </ul>
-      <PaginationFooter
-        label="products"
-        {...list.pagination(products.length)}
-        currentPage={Math.min(list.page, pageCount(products.length, INVENTORY_PAGE_SIZE))}
-      />
+      <PaginationFooter label="products" {...list.pagination(products.length)} />
     </>
   )
 }

@@ -7,8 +7,8 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
+import { Notice } from '@/ui/notice'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TableSkeleton } from '@/ui/table-skeleton'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from './catalogue'
@@ -53,6 +53,10 @@ function Inventory({ storeId }: { storeId: string }) {
   const changes = useCatalogueChanges(catalogue)
   const editors = useProductEditors(categories, reloadProducts)
   const { dialog, setDialog, asksForPricing } = useInventoryDialog(canManage)
+  const openDialog = (next: typeof dialog) => {
+    editors.cancelOpening()
+    setDialog(next)
+  }
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
@@ -60,7 +64,6 @@ function Inventory({ storeId }: { storeId: string }) {
   // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
-  const currentPage = Math.min(list.page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 
@@ -103,15 +106,7 @@ function Inventory({ storeId }: { storeId: string }) {
           onStockAdjustment: changes.handleStockAdjustment,
           adjustingId: changes.adjustingId,
         })}
-        footer={
-          isPartial ? null : (
-            <PaginationFooter
-              label="products"
-              {...list.pagination(visible.length)}
-              currentPage={currentPage}
-            />
-          )
-        }
+        footer={isPartial ? null : <PaginationFooter label="products" {...list.pagination(visible.length)} />}
       />
     )
   }
@@ -125,7 +120,7 @@ function Inventory({ storeId }: { storeId: string }) {
         description={isPartial ? 'Loading products…' : !catalogue.isFailed && figures}
         canManage={canManage}
         unpriced={asksForPricing ? unpriced : 0}
-        onOpen={setDialog}
+        onOpen={openDialog}
         onAddSimple={editors.addSimple}
         onAddWithVariants={editors.addWithVariants}
       />
@@ -137,23 +132,36 @@ function Inventory({ storeId }: { storeId: string }) {
         end={
           <>
             {canManage && (
-              <Button icon={<Upload />} onClick={() => setDialog('import')}>
+              <Button icon={<Upload />} onClick={() => openDialog('import')}>
                 <span className="max-sm:sr-only">Import</span>
               </Button>
             )}
-            <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => setDialog('export')}>
+            <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => openDialog('export')}>
               <span className="max-sm:sr-only">Export</span>
             </Button>
           </>
         }
       />
+      {catalogue.isOutdated && shown.records === 'active' && (
+        <Notice
+          tone="warning"
+          title="Failed to load data. Please try again."
+          action={
+            <Button size="sm" busy={catalogue.isFetching} onClick={catalogue.retry}>
+              Try again
+            </Button>
+          }
+        >
+          The stock and prices below may be out of date.
+        </Notice>
+      )}
       {content()}
       {editors.editors}
       {changes.dialog}
       {dialog && !(isPartial && NEED_CATALOGUE.has(dialog)) && (
         <InventoryDialogs
           open={dialog}
-          onOpen={setDialog}
+          onOpen={openDialog}
           {...{ storeId, items, categories, editors }}
           visible={visible.map(({ item }) => item)}
           onChanged={reloadProducts}

@@ -78,7 +78,10 @@ export function ProductName({ entry }: { entry: CatalogueEntry }) {
   const variant = variantNameOf(entry)
   return (
     <span className="flex flex-wrap gap-x-2">
-      <span className="truncate font-medium text-ink" title={entry.item.name}>
+      <span
+        className="wrap-anywhere line-clamp-2 font-medium text-ink sm:line-clamp-1"
+        title={entry.item.name}
+      >
         {entry.item.name}
       </span>{' '}
       {variant && <span className="wrap-anywhere text-ink-soft">{variant}</span>}

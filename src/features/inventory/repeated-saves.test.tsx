@@ -27,7 +27,7 @@ let shop: Shop
 let saves: ReturnType<typeof useProductSaves>
 
 function Editor() {
-  const customFields = { validate: () => ({}), flush: async () => ({}) }
+  const customFields = { validate: async () => ({}), flush: async () => ({}) }
   saves = useProductSaves({ customFields, refreshAfterSave: () => {} })
   return null
 }

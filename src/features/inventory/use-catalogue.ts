@@ -77,6 +77,8 @@ export function useCatalogue() {
     isPartial: items.isPending,
     isLoading: items.isPending && !firstPage.data,
     isFailed: items.isLoadingError || categories.isLoadingError,
+    /** The rows are from an earlier visit: the latest could not be loaded. */
+    isOutdated: items.isRefetchError,
     isFetching: items.isFetching || categories.isFetching,
     retry: () => void Promise.all([items.refetch(), categories.refetch()]),
     reloadProducts,

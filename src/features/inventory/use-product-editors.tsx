@@ -1,11 +1,13 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { findProductByItemId } from '@/services/products/product-items'
 import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
 import { getProductById } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { Dialog } from '@/ui/dialog'
+import { LoadingState } from '@/ui/loading-state'
 import { useNotify } from '@/ui/use-notify'
 import type { CatalogueEntry } from './catalogue'
 import { readOutdatedLists } from './editor/outdated-lists'
@@ -14,6 +16,21 @@ import { ProductVariantsModal } from './editor/product-variants-modal'
 import { useProductSaves } from './use-product-saves'
 
 type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; product?: ProductDetail }
+
+/** On a slow connection, when the merchant is shown that the click was noticed. */
+const SLOW_MS = 300
+
+async function readVariants({ product_id, store_id }: InventoryItem): Promise<Editor> {
+  const product = await getProductById(product_id, store_id)
+  if (!product || product.deleted_at) throw new Error('The product is gone.')
+  return { kind: 'variants', product }
+}
+
+/** Refetches the item first: the list may be stale, and stock is saved as a difference from the value shown. */
+async function readItem(listed: InventoryItem): Promise<Editor> {
+  const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
+  return item.has_variants && !listed.has_variants ? readVariants(item) : { kind: 'simple', item }
+}
 
 /** The inventory page's two editors, of which one is open at a time. Render `editors` once. */
 export function useProductEditors(categories: readonly Category[], refreshAfterSave: () => void) {
@@ -24,27 +41,36 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
   const saves = useProductSaves({ customFields, refreshAfterSave })
   const [editor, setEditor] = useState<Editor | null>(null)
 
+  const [isSlow, setIsSlow] = useState(false)
+  const latest = useRef(0)
+
+  /** For when something else is opened: a late response must not open an editor over it. */
+  function cancelOpening() {
+    latest.current += 1
+    setIsSlow(false)
+  }
+
   function open(next: Editor) {
+    cancelOpening()
     customFields.reset()
-    // A late response must not affect an editor that was opened meanwhile.
-    setEditor((now) => now ?? next)
+    setEditor(next)
   }
 
-  async function editVariants({ product_id, store_id }: InventoryItem) {
+  async function load(reading: Promise<Editor>) {
+    cancelOpening()
+    const request = latest.current
+    const isWanted = () => request === latest.current
+    const timer = setTimeout(() => isWanted() && setIsSlow(true), SLOW_MS)
     try {
-      const product = await getProductById(product_id, store_id)
-      if (!product || product.deleted_at) throw new Error('The product is gone.')
-      open({ kind: 'variants', product })
+      const next = await reading
+      if (isWanted()) open(next)
     } catch {
+      if (!isWanted()) return
+      cancelOpening()
       notifyError('Error', 'Failed to load product details. Please try again.')
+    } finally {
+      clearTimeout(timer)
     }
-  }
-
-  /** Refetches the item first: the list may be stale, and stock is saved as a difference from the value shown. */
-  async function editItem(listed: InventoryItem) {
-    const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
-    if (item.has_variants && !listed.has_variants) return editVariants(item)
-    open({ kind: 'simple', item })
   }
 
   const shared = {
@@ -62,11 +88,18 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
   return {
     addSimple: () => open({ kind: 'simple' }),
     addWithVariants: () => open({ kind: 'variants' }),
-    editItem: (item: InventoryItem) => void editItem(item),
-    edit: ({ item, hasVariants }: CatalogueEntry) => void (hasVariants ? editVariants(item) : editItem(item)),
-    addVariants: ({ item }: CatalogueEntry) => void editVariants(item),
+    editItem: (item: InventoryItem) => void load(readItem(item)),
+    edit: ({ item, hasVariants }: CatalogueEntry) =>
+      void load(hasVariants ? readVariants(item) : readItem(item)),
+    addVariants: ({ item }: CatalogueEntry) => void load(readVariants(item)),
+    cancelOpening,
     editors: (
       <>
+        {isSlow && (
+          <Dialog title="Edit Product" onClose={cancelOpening}>
+            <LoadingState>Loading product…</LoadingState>
+          </Dialog>
+        )}
         <ProductFormModal
           {...shared}
           isOpen={simple !== null}

@@ -60,7 +60,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const add = useStoreMutation({
     mutationFn: async (storeId, form: ProductFormSubmission) => {
-      const missing = Object.values(customFields.validate())
+      const missing = Object.values(await customFields.validate())
       if (missing.length > 0) throw new Error(missing.join(' '))
       const { product, variants } = newProduct(form)
       const { productId } = await saveOnce.current(heldProduct(form), storeId, (key) =>

@@ -1,5 +1,4 @@
 import { ExternalLink, ImageUp, X } from 'lucide-react'
-import { type FieldPath, useController, useFormContext } from 'react-hook-form'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { clampDateToToday } from '@/foundation/locale/dates'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
@@ -7,95 +6,84 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { WEEKDAY_OPTIONS } from '@/services/marketing/marketing-options'
 import { type UploadTarget, uploadViaPresignedUrl } from '@/services/media/uploads'
 import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
+import {
+  CheckboxField,
+  ControlField,
+  DateField,
+  SearchableSelectField,
+  TextField,
+} from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Checkbox } from '@/ui/checkbox'
 import { CheckboxList } from '@/ui/checkbox-list'
-import { DateInput } from '@/ui/date-input'
-import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
-import { SearchableSelect } from '@/ui/searchable-select'
 import { toast } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import type { OfferNoun, OfferValues } from './offer-form'
 
-// The fields that both editors share. They find their form through a `FormProvider`.
+// The fields that both editors share.
 
-function useOfferField<Name extends FieldPath<OfferValues>>(name: Name) {
-  const { clearErrors } = useFormContext<OfferValues>()
-  const { field, fieldState } = useController<OfferValues, Name>({ name })
-  const set = (value: typeof field.value) => {
-    clearErrors(name)
-    field.onChange(value)
-  }
-  return { value: field.value, error: fieldState.error?.message, set }
+interface OfferPartProps {
+  form: ZodForm<OfferValues>
 }
 
-export function DateRangeFields({ savedStartDate }: { savedStartDate: string | null | undefined }) {
-  const start = useOfferField('startDate')
-  const end = useOfferField('endDate')
+interface DateRangeFieldsProps extends OfferPartProps {
+  savedStartDate: string | null | undefined
+}
+
+export function DateRangeFields({ form, savedStartDate }: DateRangeFieldsProps) {
   const earliest = clampDateToToday(savedStartDate)
   return (
     <div className="grid grid-cols-2 gap-4">
-      <Field label="Start Date" error={start.error}>
-        <DateInput min={earliest} value={start.value} onValueChange={start.set} />
-      </Field>
-      <Field label="End Date" error={end.error}>
-        <DateInput min={start.value || earliest} value={end.value} onValueChange={end.set} />
-      </Field>
+      <DateField form={form} name="startDate" label="Start Date" min={earliest} />
+      <DateField form={form} name="endDate" label="End Date" min={form.watch('startDate') || earliest} />
     </div>
   )
 }
 
-export function TimeRestrictionFields({ noun, onEnable }: { noun: OfferNoun; onEnable?: () => void }) {
-  const enabled = useOfferField('hasTimeRestrictions')
-  const start = useOfferField('startTime')
-  const end = useOfferField('endTime')
-  const zone = useOfferField('timeZone')
-  const days = useOfferField('applyToDays')
-  const zones = TIME_ZONE_OPTIONS.some(({ value }) => value === zone.value)
+interface TimeRestrictionFieldsProps extends OfferPartProps {
+  noun: OfferNoun
+  onEnable?: () => void
+}
+
+export function TimeRestrictionFields({ form, noun, onEnable }: TimeRestrictionFieldsProps) {
+  const [isEnabled, zone, days] = form.watch(['hasTimeRestrictions', 'timeZone', 'applyToDays'])
+  const zones = TIME_ZONE_OPTIONS.some(({ value }) => value === zone)
     ? TIME_ZONE_OPTIONS
-    : [{ value: zone.value, label: zone.value }, ...TIME_ZONE_OPTIONS]
+    : [{ value: zone, label: zone }, ...TIME_ZONE_OPTIONS]
   return (
     <>
-      <Checkbox
+      <CheckboxField
+        form={form}
+        name="hasTimeRestrictions"
         label="Enable Time Restrictions (Flash Sales, Happy Hours, etc.)"
-        checked={enabled.value}
-        onCheckedChange={(checked) => {
-          enabled.set(checked)
-          if (checked) onEnable?.()
-        }}
+        onValueChange={(checked) => checked && onEnable?.()}
       />
-      {enabled.value && (
+      {isEnabled && (
         <div className="grid grid-cols-2 gap-4 border-line border-l-2 pl-4">
-          <Field label="Start Time" error={start.error}>
-            <Input type="time" value={start.value} onValueChange={start.set} />
-          </Field>
-          <Field label="End Time" error={end.error}>
-            <Input type="time" value={end.value} onValueChange={end.set} />
-          </Field>
-          <Field
+          <TextField form={form} name="startTime" label="Start Time" type="time" />
+          <TextField form={form} name="endTime" label="End Time" type="time" />
+          <SearchableSelectField
+            form={form}
+            name="timeZone"
             label="Timezone"
             className="col-span-2"
             hint={`${noun} will only be active during specified times in this timezone`}
-          >
-            <SearchableSelect
-              options={zones}
-              value={zone.value}
-              onChange={(next) => next && zone.set(next)}
-            />
-          </Field>
-          <Field
+            options={zones}
+          />
+          <ControlField
+            form={form}
+            name="applyToDays"
             label="Active Days (leave all unchecked for all days)"
             className="col-span-2"
             hint={
-              days.value.length > 0
-                ? `${noun} will only be active on: ${days.value.join(', ')}`
+              days.length > 0
+                ? `${noun} will only be active on: ${days.join(', ')}`
                 : `${noun} will be active every day during specified times`
             }
           >
-            <CheckboxList options={WEEKDAY_OPTIONS} value={days.value} onValueChange={days.set} />
-          </Field>
+            {(control) => <CheckboxList options={WEEKDAY_OPTIONS} {...control} />}
+          </ControlField>
         </div>
       )}
     </>
@@ -120,8 +108,7 @@ const SLOTS = {
   },
 }
 
-function GenerateBanners({ noun, discountLabel }: { noun: OfferNoun; discountLabel?: string }) {
-  const form = useFormContext<OfferValues>()
+function GenerateBanners({ form, noun, discountLabel }: Omit<BannerFieldProps, 'slot'>) {
   const { id, name, image, startDate, endDate } = form.watch()
   if (!id) return null
   const dateLabel = endDate && (startDate ? `${startDate} – ${endDate}` : `until ${endDate}`)
@@ -140,20 +127,20 @@ function GenerateBanners({ noun, discountLabel }: { noun: OfferNoun; discountLab
   )
 }
 
-interface BannerFieldProps {
+interface BannerFieldProps extends OfferPartProps {
   noun: OfferNoun
   slot: keyof typeof SLOTS
   /** The offer in a few words, for the banner generator. */
   discountLabel?: string
 }
 
-export function BannerField({ noun, slot, discountLabel }: BannerFieldProps) {
+export function BannerField({ form, noun, slot, discountLabel }: BannerFieldProps) {
   const { label, note, thing } = SLOTS[slot]
-  const { value: url, set } = useOfferField(slot)
-  const { getValues } = useFormContext<OfferValues>()
+  const url = form.watch(slot)
+  const set = (next: string | null) => form.setValue(slot, next, { shouldDirty: true })
   const upload = useStoreMutation({
     mutationFn: (storeId, file: File) =>
-      uploadViaPresignedUrl(file, uploadTarget(noun, storeId, getValues('id'))),
+      uploadViaPresignedUrl(file, uploadTarget(noun, storeId, form.getValues('id'))),
     onSuccess: ({ publicUrl }) => set(publicUrl),
     successToast: {
       title: 'Image uploaded',
@@ -174,7 +161,7 @@ export function BannerField({ noun, slot, discountLabel }: BannerFieldProps) {
     <section aria-label={label} className="flex flex-col gap-1.5">
       <div className="flex items-center justify-between gap-2">
         <h3 className="font-medium text-ink text-sm">{label}</h3>
-        {slot === 'image' && <GenerateBanners noun={noun} discountLabel={discountLabel} />}
+        {slot === 'image' && <GenerateBanners form={form} noun={noun} discountLabel={discountLabel} />}
       </div>
       <p className="text-ink-faint text-xs">{note}</p>
       {url ? (

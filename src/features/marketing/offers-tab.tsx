@@ -7,7 +7,6 @@ import type { Promotion } from '@/services/marketing/promotions-service'
 import { QueryState } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
-import { pageCount, pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Select, type SelectChoice } from '@/ui/select'
@@ -38,8 +37,7 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
   const { label, purpose, query, list, otherList, types, prompts, children } = props
   const { search, type } = list.filters
   const matches = filterOffers(query.data ?? [], search, type)
-  const page = Math.min(list.page, pageCount(matches.length, list.pageSize))
-  const { first, last } = pageRange(page, matches.length, list.pageSize)
+  const { first, last } = list.rangeOf(matches.length)
   const setFilters = (changes: Partial<OfferFilters>) => {
     list.setFilters(changes)
     otherList.setFilters({ search: changes.search ?? search })
@@ -52,7 +50,7 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
         end={
           query.data && (
             <p className="text-ink-soft text-sm tabular-nums">
-              {`Showing ${Math.min(first, last)}-${last} of ${matches.length} ${label}`}
+              {`Showing ${first}-${last} of ${matches.length} ${label}`}
             </p>
           )
         }

@@ -24,7 +24,6 @@ import { Button } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -199,10 +198,10 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       </Toolbar>
       <QueryState query={query} errorTitle="Failed to load orders. Please try again." errorDescription="">
         {({ rows, total }) => {
-          const { first, last } = pageRange(list.page, total, ORDERS_PAGE_SIZE)
+          const { first, last } = list.rangeOf(total)
           return (
             <>
-              <p className="text-ink-faint text-xs">{`Showing ${Math.min(first, total)}-${last} of ${total} orders`}</p>
+              <p className="text-ink-faint text-xs">{`Showing ${first}-${last} of ${total} orders`}</p>
               <ResponsiveDataList
                 label="Orders"
                 items={rows}

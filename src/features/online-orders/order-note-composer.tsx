@@ -107,7 +107,6 @@ export function OrderNoteComposer({
         label="Note"
         hideLabel
         rows={5}
-        autoFocus
         placeholder="e.g. We are checking the frame and packing it carefully — it will be on its way shortly."
       />
       <CheckboxField

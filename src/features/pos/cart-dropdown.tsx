@@ -3,6 +3,7 @@ import { type Ref, useEffect, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -14,7 +15,7 @@ import { unitsIn, variantText } from './cart-rules'
 import { LastSaleSummary } from './last-sale-summary'
 import type { LastSale } from './navigation-state'
 import { indexOf } from './product-index'
-import { fullName, ProductImage } from './product-rows'
+import { fullName } from './product-rows'
 import { QuantityStepper } from './quantity-stepper'
 
 /** Wide enough to show the cart beside the catalogue all the time. */
@@ -41,17 +42,17 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
   }, [counted])
   return (
     <li ref={row} className={cn('flex gap-3 border-line-soft border-b px-4 py-2', isLatest && 'bg-brand-50')}>
-      <ProductImage src={line.image} />
+      <ProductPicture url={line.image} className="self-start" />
       <div className="min-w-0 flex-1">
         <p className="flex items-baseline justify-between gap-3 font-medium text-ink">
-          <span className="truncate">{line.name}</span>
+          <span className="wrap-anywhere line-clamp-2 min-w-0">{line.name}</span>
           <span className="shrink-0 tabular-nums">{formatPrice(lineAmount(line))}</span>
         </p>
         <div className="flex items-start gap-1">
           <div className="min-w-0 flex-1 text-xs">
-            {variant && <p className="truncate text-ink-soft">{variant}</p>}
+            {variant && <p className="line-clamp-2 text-ink-soft">{variant}</p>}
             <p className="flex flex-wrap gap-x-1 text-ink-soft">
-              <span className="truncate">{`SKU: ${line.sku}`}</span>
+              <span className="wrap-anywhere">{`SKU: ${line.sku}`}</span>
               <span className="shrink-0 tabular-nums">{`• ${formatPrice(line.price)}`}</span>
             </p>
           </div>

@@ -37,6 +37,9 @@ export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined 
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
+/** Sales that didn't fit into session storage, or found none: they last until a reload. */
+const unstored = new Map<string, KeptSale>()
+
 /** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
   const { user } = useAuth()
@@ -45,7 +48,7 @@ export function useSaleMemory() {
 
   function recall(): KeptSale {
     try {
-      return JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
+      return unstored.get(owner) ?? JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
     } catch {
       return { cart: [] }
     }
@@ -54,10 +57,13 @@ export function useSaleMemory() {
   /** With the last line of the cart, all of the sale is forgotten. */
   function keep(changes: Partial<KeptSale>): void {
     const sale = { ...recall(), ...changes }
+    unstored.delete(owner)
     try {
       if (sale.cart.length) sessionStorage.setItem(key(owner), JSON.stringify(sale))
       else sessionStorage.removeItem(key(owner))
-    } catch {}
+    } catch {
+      unstored.set(owner, sale)
+    }
   }
   return { recall, keep }
 }

@@ -247,7 +247,7 @@ export function ProductCatalog({
       </div>
       <div className="border-line-soft border-t px-3 empty:hidden">
         <PaginationFooter
-          currentPage={Math.min(page, pageCount(found.length, PAGE_SIZE))}
+          currentPage={page}
           totalItems={found.length}
           itemsPerPage={PAGE_SIZE}
           onPageChange={setPage}

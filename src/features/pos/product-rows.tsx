@@ -1,29 +1,14 @@
-import { ImageOff, Minus, Plus } from 'lucide-react'
+import { Minus, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { attributesText } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
-
-export function ProductImage({ src, className }: { src: string | null; className?: string }) {
-  const frame = cn(
-    'grid size-10 shrink-0 place-items-center overflow-hidden rounded-md bg-canvas text-ink-faint [&_svg]:size-4',
-    className,
-  )
-  return (
-    <span className={frame}>
-      {src ? (
-        <img src={src} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
-      ) : (
-        <ImageOff aria-hidden="true" />
-      )}
-    </span>
-  )
-}
 
 /** The variant in full, where its name alone could be any of them. */
 export const fullName = ({ name, variant_attributes }: Pick<TillProduct, 'name' | 'variant_attributes'>) =>
@@ -113,7 +98,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
             )}
           >
             <td className="row-span-3 @md:row-span-2 @2xl:pr-0!">
-              <ProductImage src={row.image} />
+              <ProductPicture url={row.image} />
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
               <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>

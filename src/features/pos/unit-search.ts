@@ -26,7 +26,7 @@ async function findUnits(storeId: string, text: string) {
 
 const rank = (code: string, text: string) => (code === text ? 0 : code.endsWith(text) ? 1 : 2)
 
-/** What is in stock under codes that contain the text, the likeliest first; each row bears the code that was found. */
+/** Units in stock whose barcode contains the text, the best match first; each row has the barcode that matched. */
 export async function findByPartOfCode(
   products: readonly TillProduct[],
   storeId: string,

@@ -40,7 +40,7 @@ export function useCatalogueChanges() {
             const now = stock.get(row.variant_id)
             return now === undefined ? row : { ...row, stock: now }
           }),
-        // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
+        // Keeps the cache's age: on a busy till it would otherwise never be refetched.
         { updatedAt: client.getQueryState(key)?.dataUpdatedAt },
       )
     }

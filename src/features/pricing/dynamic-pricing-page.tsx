@@ -52,10 +52,10 @@ export default function DynamicPricingPage() {
 
   return (
     <div className="flex flex-col gap-4">
-      {!query.data && query.error && <PageHeader title={TITLE} />}
       <QueryState
         query={query}
         loading={<PageSkeleton statCards={4} body="table" />}
+        pageTitle={TITLE}
         errorTitle="Failed to load products"
       >
         {({ rules, choices }) => (

@@ -37,6 +37,7 @@ export default function CollectionsPage() {
     <QueryState
       query={query}
       loading={<PageSkeleton statCards={4} />}
+      pageTitle="Collections"
       errorTitle="Failed to load data. Please try again."
     >
       {(summary) => (

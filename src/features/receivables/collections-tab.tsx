@@ -22,14 +22,13 @@ export function CollectionsTab() {
   const actions = useCollectionActions()
 
   const total = query.data?.total ?? 0
-  const from = Math.min(total, (list.page - 1) * list.pageSize + 1)
-  const to = Math.min(total, list.page * list.pageSize)
+  const { first, last } = list.rangeOf(total)
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <Toolbar
         end={
           query.data && (
-            <p className="text-ink-faint text-sm">{`Showing ${from}-${to} of ${total} collections`}</p>
+            <p className="text-ink-faint text-sm">{`Showing ${first}-${last} of ${total} collections`}</p>
           )
         }
       >

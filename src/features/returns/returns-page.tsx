@@ -44,6 +44,7 @@ export default function ReturnsPage() {
     <QueryState
       query={settings}
       loading={<PageSkeleton statCards={4} body="table" />}
+      pageTitle="Returns & Refunds"
       errorTitle="Failed to load returns data. Please try again."
     >
       {({ isEnabled, windowDays }) => (

@@ -40,7 +40,6 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
     pageSize: PAGE_SIZE,
   })
   const query = usePagedQuery(list, (request) => returnsQuery(storeId, request))
-  const end = list.page * PAGE_SIZE
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
@@ -78,26 +77,29 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
         ))}
       </Toolbar>
       <QueryState query={query} errorTitle="Failed to load returns data. Please try again.">
-        {({ rows, total }) => (
-          <>
-            <div className="flex justify-between gap-4 text-ink-faint text-xs">
-              <p>{`Showing ${total && end - PAGE_SIZE + 1}-${Math.min(end, total)} of ${total} returns`}</p>
-              <p className="max-md:hidden">In-store returns are recorded here</p>
-            </div>
-            {total === 0 ? (
-              <EmptyState
-                icon={<Undo2 />}
-                title="No returns found"
-                description="No returns match the current filters."
-              />
-            ) : (
-              <>
-                <ReturnsList returns={rows} onViewDetails={onViewDetails} />
-                <PaginationFooter label="returns" {...list.pagination(total)} />
-              </>
-            )}
-          </>
-        )}
+        {({ rows, total }) => {
+          const { first, last } = list.rangeOf(total)
+          return (
+            <>
+              <div className="flex justify-between gap-4 text-ink-faint text-xs">
+                <p>{`Showing ${first}-${last} of ${total} returns`}</p>
+                <p className="max-md:hidden">In-store returns are recorded here</p>
+              </div>
+              {total === 0 ? (
+                <EmptyState
+                  icon={<Undo2 />}
+                  title="No returns found"
+                  description="No returns match the current filters."
+                />
+              ) : (
+                <>
+                  <ReturnsList returns={rows} onViewDetails={onViewDetails} />
+                  <PaginationFooter label="returns" {...list.pagination(total)} />
+                </>
+              )}
+            </>
+          )
+        }}
       </QueryState>
     </div>
   )

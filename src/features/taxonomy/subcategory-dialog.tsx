@@ -18,6 +18,17 @@ const isPlaceActive = (
   categories.find(({ id }) => id === category_id)?.active !== false &&
   subcategories.find(({ id }) => id === parent_id)?.active !== false
 
+/** What trying again would not help against; anything else gets the general text. */
+const REFUSALS: Record<string, string> = {
+  '23503': 'The parent subcategory has been deleted meanwhile. Choose another.',
+  '23505': 'The category already has a subcategory with this name, or with the name of one nested under it.',
+}
+
+const saveError = (general: string) => (error: Error) => ({
+  title: 'Error',
+  description: REFUSALS[normalizeBackendError(error).code ?? ''] ?? general,
+})
+
 export function AddSubcategoryDialog({
   taxonomy,
   categoryId,
@@ -40,7 +51,7 @@ export function AddSubcategoryDialog({
             description: `"${name}" stands in this category already. Nothing was changed.`,
           }
         : { title: 'Success', description: `Subcategory "${name}" has been created.` },
-    errorToast: { title: 'Error', description: 'Failed to create subcategory. Please try again.' },
+    errorToast: saveError('Failed to create subcategory. Please try again.'),
   })
   return (
     <SubcategoryFormModal
@@ -68,13 +79,7 @@ export function EditSubcategoryDialog({
             description: `${name} was set inactive to match its parent. Re-activate the parent to bring it back.`,
           }
         : { title: 'Success', description: `Subcategory "${name}" has been updated.` },
-    errorToast: (error) => ({
-      title: 'Error',
-      description:
-        normalizeBackendError(error).code === '23505'
-          ? 'The category already has a subcategory with this name, or with the name of one nested under it.'
-          : 'Failed to update subcategory. Please try again.',
-    }),
+    errorToast: saveError('Failed to update subcategory. Please try again.'),
   })
   return (
     <SubcategoryFormModal

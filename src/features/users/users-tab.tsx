@@ -5,7 +5,6 @@ import type { StoreUser } from '@/foundation/users/user-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { plainText } from '@/ui/matches-search'
-import { pageCount } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { Toolbar } from '@/ui/toolbar'
@@ -27,8 +26,7 @@ export function UsersTab(props: UsersTabProps) {
       [name, email, role].some((text) => plainText(text ?? '').includes(sought)),
     )
     .sort((a, b) => (a.name || a.email).localeCompare(b.name || b.email))
-  const shown = list.pageOf(users)
-  const skipped = Math.max(0, Math.min(list.page, pageCount(users.length, list.pageSize)) - 1) * list.pageSize
+  const { first, last } = list.rangeOf(users.length)
 
   return (
     <QueryState query={query} errorTitle="Failed to load data">
@@ -37,7 +35,7 @@ export function UsersTab(props: UsersTabProps) {
           <Toolbar
             end={
               <p className="text-ink-soft text-sm tabular-nums">
-                Showing {shown.length > 0 ? skipped + 1 : 0}-{skipped + shown.length} of {users.length} users
+                {`Showing ${first}-${last} of ${users.length} users`}
               </p>
             }
           >
@@ -48,7 +46,7 @@ export function UsersTab(props: UsersTabProps) {
               onValueChange={(search) => list.setFilters({ search })}
             />
           </Toolbar>
-          <UserList {...props} users={shown} />
+          <UserList {...props} users={list.pageOf(users)} />
           <PaginationFooter {...list.pagination(users.length)} label="users" />
         </div>
       )}

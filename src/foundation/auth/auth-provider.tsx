@@ -5,6 +5,7 @@ import {
   type LoginResult,
   loginWithPassword,
   type RegistrationData,
+  readUser,
   registerAccount,
   signOutSession,
 } from '@/foundation/auth/auth-service'
@@ -17,6 +18,8 @@ import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { toast } from '@/ui/toast'
+
+const USER_TTL_MS = 60_000
 
 type RefreshStores = (user?: AuthUser) => Promise<void>
 
@@ -35,6 +38,10 @@ const stateOf = (user: AuthUser | null): AuthState => ({
   isInitialized: true,
 })
 
+/** The same for rows that differ only in when the person was last seen. */
+const fingerprint = (user: AuthUser) =>
+  JSON.stringify(user, (name, value) => (/_at$|^last_active$/.test(name) ? undefined : value))
+
 const markSession = () => writeLocal('session', 'established')
 
 /** Clears the user's local storage, except the settings of their registration codes. */
@@ -52,6 +59,7 @@ function clearLocalStorage(userId: string | undefined): void {
 function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   let signingOut = false
+  let userReadAt = 0
 
   function change(next: Partial<AuthState>) {
     state = { ...state, ...next }
@@ -86,6 +94,16 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }
 
+  /** Stores and roles are given and taken while people stay signed in. */
+  async function refreshUser(id: string) {
+    if (Date.now() - userReadAt < USER_TTL_MS) return
+    userReadAt = Date.now()
+    const user = await readUser(id)
+    if (state.user?.id !== id || fingerprint(user) === fingerprint(state.user)) return
+    writeLocal('user', JSON.stringify(user))
+    change({ user })
+  }
+
   async function enter(
     what: 'Login' | 'Registration',
     greeting: string,
@@ -99,6 +117,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       if (!result.user) throw new Error(`${what} failed - no user returned`)
       removeLocal('current_store_data', 'all_stores_data')
       changeUser(result.user)
+      userReadAt = Date.now()
       writeLocal('user', JSON.stringify(result.user))
       markSession()
       await refresh(result.user, result)
@@ -129,6 +148,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
         if (!data.session) expire()
         // An emailed link has signed another user in to this browser.
         else if (data.session.user.id !== known.id) leave()
+        else await refreshUser(known.id)
       } catch {}
     },
 
@@ -171,6 +191,9 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       async logout() {
         const userId = state.user?.id
         signingOut = true
+        // The backend may be slow to answer: nothing stays on the screen, and a window closed now stays signed out.
+        removeLocal('session')
+        change({ isLoading: true })
         await signOutSession().catch(() => undefined)
         clearLocalStorage(userId)
         leaveForSignIn()

@@ -81,7 +81,7 @@ describe('an owner', () => {
   test('whose new store is refused stays signed out', async () => {
     const taken = await service.registerAccount(owner({ email: 'eve@shop.test', store_code: 'BOBSSH' }))
     expect(taken.user).toBeNull()
-    expect(taken.error).toMatch(/store_code/)
+    expect(taken.error).toBe('This store code is already in use. Please choose another.')
     expect(await session()).toBeNull()
   })
 })

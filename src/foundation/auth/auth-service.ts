@@ -126,6 +126,12 @@ async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<Store
   ]
 }
 
+/** A user as the backend knows them now, with their stores and roles. */
+export async function readUser(id: string): Promise<AuthUser> {
+  const profile = unwrap(await backendClient.from('users').select('*').eq('id', id).single())
+  return { ...profile, stores: await readMemberships(profile) }
+}
+
 const SIGN_OUT_TIMEOUT_MS = 5000
 
 async function endSession(scope: 'global' | 'local', before?: () => Promise<void>): Promise<void> {
@@ -326,7 +332,8 @@ export async function sendPasswordResetEmail(
 
 /** Whether this is a recovery session, the only kind that can set a password without the old one. */
 export async function isRecoverySession(): Promise<boolean> {
-  const { data } = await backendClient.auth.getClaims()
+  // The backend checks the token's age; this device's clock may be wrong.
+  const { data } = await backendClient.auth.getClaims(undefined, { allowExpired: true })
   const methods: unknown[] = data?.claims.amr ?? []
   return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
 }

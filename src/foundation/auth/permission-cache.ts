@@ -11,11 +11,12 @@ export interface PermissionCacheEntry {
 
 const keyOf = (storeId: string, userId: string) => `${PERMISSION_CACHE_PREFIX}_${storeId}_${userId}`
 
-export function readPermissionCache(storeId: string, userId: string): string[] | null {
+/** With a role, only what was cached for that one: the person may have been given another since. */
+export function readPermissionCache(storeId: string, userId: string, role?: string | null): string[] | null {
   try {
     const key = keyOf(storeId, userId)
     const entry: PermissionCacheEntry | null = JSON.parse(localStorage.getItem(key) ?? 'null')
-    if (!entry) return null
+    if (!entry || (role !== undefined && entry.role !== role)) return null
     if (Date.now() - entry.timestamp <= PERMISSION_CACHE_TTL_MS) return entry.permissions
     localStorage.removeItem(key)
   } catch {}

@@ -24,7 +24,7 @@ const LOOK_AGAIN_MS = 30_000
 const ownOf = (user: AuthUser): Granted => ({ permissions: user.permissions ?? [], roleData: null })
 
 async function readGranted(user: AuthUser, storeId: string, roleName: string | null): Promise<Granted> {
-  const cached = readPermissionCache(storeId, user.id)
+  const cached = readPermissionCache(storeId, user.id, roleName)
   if (cached?.length) return { permissions: cached, roleData: null }
   const role = (await getRoles(storeId)).find(({ name }) => name === roleName)
   if (!role) return ownOf(user)
@@ -48,7 +48,7 @@ export function usePermissions() {
   // The result is scoped to its user, store and role, and ignored after a switch.
   const subject = user && storeId ? `${user.id} ${storeId} ${roleName}` : null
   const [found, setFound] = useState<(Granted & { subject: string }) | null>(() => {
-    const cached = user && storeId ? readPermissionCache(storeId, user.id) : null
+    const cached = user && storeId ? readPermissionCache(storeId, user.id, roleName) : null
     return cached && subject ? { subject, permissions: cached, roleData: null } : null
   })
 

@@ -71,6 +71,8 @@ class BackendClient extends PostgrestClient<Database> {
   readonly #address: string
   readonly #headers: Record<string, string>
   readonly #fetch: typeof fetch
+  /** The one renewal for all requests that were refused at once. */
+  #renewal?: Promise<void>
   #storage?: Promise<import('@supabase/storage-js').StorageClient>
   #realtime?: Promise<import('@supabase/realtime-js').RealtimeClient>
 
@@ -85,14 +87,16 @@ class BackendClient extends PostgrestClient<Database> {
     })
     const authorised: typeof fetch = async (input, init) => {
       const sent = new Headers(init?.headers)
-      if (!sent.has('Authorization')) {
-        const { data } = await auth.getSession()
-        sent.set('Authorization', `Bearer ${data.session?.access_token ?? key}`)
+      if (sent.has('Authorization')) return storeContextFetch(input, { ...init, headers: sent })
+      const send = (token: string) => {
+        sent.set('Authorization', `Bearer ${token}`)
+        return storeContextFetch(input, { ...init, headers: sent })
       }
-      const response = await storeContextFetch(input, { ...init, headers: sent })
-      // The session may have been ended elsewhere; asking for its user then signs this device out.
-      if (response.status === 401) auth.getUser().catch(() => null)
-      return response
+      const token = await this.#accessToken()
+      const response = await send(token ?? key)
+      if (response.status !== 401 || !token) return response
+      const renewed = await this.#renewedToken(token)
+      return renewed ? send(renewed) : response
     }
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
     this.auth = auth
@@ -100,6 +104,35 @@ class BackendClient extends PostgrestClient<Database> {
     this.#address = address
     this.#headers = headers
     this.#fetch = authorised
+  }
+
+  async #accessToken(): Promise<string | undefined> {
+    return (await this.auth.getSession()).data.session?.access_token
+  }
+
+  /** The token that replaces one that was refused, if that one had expired. */
+  async #renewedToken(refused: string): Promise<string | undefined> {
+    try {
+      if ((await this.#accessToken()) === refused) {
+        this.#renewal ??= this.#renewSession().finally(() => {
+          this.#renewal = undefined
+        })
+        await this.#renewal
+      }
+      const token = await this.#accessToken()
+      return token === refused ? undefined : token
+    } catch {
+      return undefined
+    }
+  }
+
+  async #renewSession(): Promise<void> {
+    // If the session was ended elsewhere, asking for its user signs this device out.
+    const { error } = await this.auth.getUser()
+    if (error?.code !== 'bad_jwt') return
+    // This device's clock was set back, so it holds the token to be valid.
+    const renewal = await this.auth.refreshSession()
+    if (renewal.error?.code?.startsWith('refresh_token_')) await this.forgetSession()
   }
 
   /** Ends the session on this device without asking the backend, which may be out of reach. */
@@ -135,3 +168,6 @@ class BackendClient extends PostgrestClient<Database> {
 }
 
 export const backendClient = new BackendClient(settings.backendUrl, settings.anonKey)
+
+/** For what is the same for everybody: asked without the session, which may have been ended elsewhere. */
+export const AS_VISITOR = ['Authorization', `Bearer ${settings.anonKey}`] as const

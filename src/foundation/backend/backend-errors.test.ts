@@ -29,6 +29,7 @@ test.each([
     'This action does not belong to the store you have open. Switch stores and try again.',
   ],
   [{ message: 'TypeError: Failed to fetch' }, 'Could not resend', 'Check your connection and try again.'],
+  [{ message: 'TimeoutError: signal timed out' }, 'Could not resend', 'Check your connection and try again.'],
   ['mailbox full', 'Could not resend', 'mailbox full'],
   [{ code: 7 }, 'Could not resend', 'Please try again.'],
 ])('%o is explained as "%s"', (error, title, description) => {

@@ -20,9 +20,9 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
   return { ...text('code'), message: '', ...text('message'), ...text('details'), ...text('hint') }
 }
 
-/** How Chrome, Safari, Firefox and the edge-function client say that a request got no answer. */
+/** How Chrome, Safari, Firefox and the edge-function client say that a request got no answer, or none in time. */
 const NO_ANSWER =
-  /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.|Failed to send a request to the Edge Function)$/
+  /^TimeoutError: |^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.|Failed to send a request to the Edge Function)$/
 
 export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
 

@@ -1,4 +1,4 @@
-import { QueryCache, QueryClient } from '@tanstack/react-query'
+import { onlineManager, QueryCache, QueryClient } from '@tanstack/react-query'
 import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
 
 declare module '@tanstack/react-query' {
@@ -7,6 +7,9 @@ declare module '@tanstack/react-query' {
     queryMeta: { errorToast?: ErrorToast }
   }
 }
+
+// It takes every page for online at first, and would not notice that one loaded offline gets its connection back.
+if (globalThis.navigator?.onLine === false) onlineManager.setOnline(false)
 
 /** The app's one query cache. It is cleared when another user signs in. */
 export const appQueryClient = new QueryClient({

@@ -1,4 +1,4 @@
-import { backendClient } from '@/foundation/backend/backend-client'
+import { AS_VISITOR, backendClient } from '@/foundation/backend/backend-client'
 
 export const PRODUCT_NAME = 'Merovant'
 
@@ -29,7 +29,7 @@ export const NON_AGENCY_BRANDING: AgencyBranding = { is_agency: false }
 /** A host's branding; a failed lookup counts as no agency. */
 export async function resolveBranding(host: string): Promise<AgencyBranding> {
   try {
-    const { data } = await backendClient.rpc('resolve_branding', { p_host: host })
+    const { data } = await backendClient.rpc('resolve_branding', { p_host: host }).setHeader(...AS_VISITOR)
     return data?.is_agency === true ? data : NON_AGENCY_BRANDING
   } catch {
     return NON_AGENCY_BRANDING

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
-import { backendClient } from '@/foundation/backend/backend-client'
+import { AS_VISITOR, backendClient } from '@/foundation/backend/backend-client'
 import { resolveDeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import { DeploymentConfigContext, STANDARD_DEPLOYMENT } from '@/foundation/deployment/use-deployment-config'
 
@@ -14,6 +14,7 @@ export function DeploymentConfigProvider({ children }: { children: ReactNode }) 
         .select('mode, feature_overrides, branding')
         .eq('id', 1)
         .maybeSingle()
+        .setHeader(...AS_VISITOR)
       if (error) console.warn('deployment_config load failed, using standard defaults:', error.message)
       const mode = data?.mode ?? 'standard'
       const flags = resolveDeploymentFlags(mode, data?.feature_overrides)

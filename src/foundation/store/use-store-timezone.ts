@@ -1,8 +1,9 @@
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { useCurrentStore } from '@/foundation/store/use-store'
 
-/** The open store's time zone, in which the back office shows every moment. */
+/** The open store's time zone, in which the back office shows every moment; the device's where no store is open. */
 export function useStoreTimezone(): string {
   const { store } = useCurrentStore()
-  return store?.timezone?.trim() ? store.timezone : DEFAULT_STORE_TIME_ZONE
+  if (!store) return Intl.DateTimeFormat().resolvedOptions().timeZone
+  return store.timezone?.trim() ? store.timezone : DEFAULT_STORE_TIME_ZONE
 }

@@ -80,7 +80,6 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
         </div>
         <div className="flex items-center gap-2">
           <Button
-            variant="ghost"
             size="sm"
             disabled={saveSlot.isPending}
             onClick={() => saveSlot.mutate({ ...slot, is_active: !slot.is_active })}

@@ -57,9 +57,7 @@ export function ReviewList<Row, Status extends string>(props: ReviewListProps<Ro
             <div ref={list.topRef} className="flex scroll-mt-20 flex-col gap-3">
               <p className="text-ink-soft text-sm tabular-nums">{`Showing ${matching.length} of ${all.length} ${noun}`}</p>
               {children(list.pageOf(matching))}
-              {matching.length > list.pageSize && (
-                <PaginationFooter {...list.pagination(matching.length)} label={noun} />
-              )}
+              <PaginationFooter {...list.pagination(matching.length)} label={noun} />
             </div>
           )
         }

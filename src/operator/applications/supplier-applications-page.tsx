@@ -76,6 +76,7 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
       message: 'The agency sees this, and it becomes the message to their applicant.',
       multiline: true,
       required: true,
+      defaultValue: sendBack.isError ? sendBack.variables : '',
       confirmLabel: 'Send back',
     })
     if (needed !== null) sendBack.mutate(needed)

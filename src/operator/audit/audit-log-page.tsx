@@ -10,7 +10,6 @@ import { Badge } from '@/ui/badge'
 import type { DataListColumn } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -34,7 +33,13 @@ const actionBadge = ({ action }: OperatorAuditEntry) => <Badge>{action}</Badge>
 const target = ({ target_table, target_id }: OperatorAuditEntry) =>
   target_table ? (
     <span className="font-mono text-xs">
-      {target_id ? `${target_table}:${target_id.slice(0, 8)}` : target_table}
+      {target_table}
+      {target_id && (
+        <>
+          :<wbr />
+          {target_id.slice(0, 8)}
+        </>
+      )}
     </span>
   ) : (
     '—'
@@ -62,7 +67,13 @@ export default function AuditLogPage() {
       mobile: 'hidden',
     },
     { key: 'action', header: 'Action', cell: actionBadge, mobile: 'hidden' },
-    { key: 'target', header: 'Target', cell: target, mobile: 'meta' },
+    {
+      key: 'target',
+      header: 'Target',
+      className: 'whitespace-normal text-ink-soft',
+      cell: target,
+      mobile: 'meta',
+    },
     { key: 'from', header: 'From', cell: origin, mobile: 'meta' },
   ]
   return (
@@ -100,7 +111,7 @@ export default function AuditLogPage() {
         }
       >
         {({ rows, total }) => {
-          const { first, last } = pageRange(list.page, total, list.pageSize)
+          const { first, last } = list.rangeOf(total)
           return (
             <div>
               <p className="mb-2 text-ink-soft text-sm tabular-nums">{`Showing ${first}–${last} of ${total} entries`}</p>

@@ -9,6 +9,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { StatCard } from '@/ui/stat-card'
+import { formatPlainAmount } from '../statistics/format-amounts'
 import { type CommissionRule, resolveCommission } from './commissions-service'
 
 const schema = z.object({ amount: z.number().nullable(), merchant: optionalText(), category: optionalText() })
@@ -48,8 +49,8 @@ export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
       {data && (
         <div role="status" className="mt-4 grid gap-3 md:grid-cols-3">
           <StatCard label="Rule fired" value={nameOf(data.commission_rule_id)} />
-          <StatCard label="Commission" value={data.commission_amount.toLocaleString()} />
-          <StatCard label="Net to merchant" value={data.net_amount.toLocaleString()} />
+          <StatCard label="Commission" value={formatPlainAmount(data.commission_amount)} />
+          <StatCard label="Net to merchant" value={formatPlainAmount(data.net_amount)} />
         </div>
       )}
     </Card>

@@ -44,15 +44,14 @@ function StatusToggle({ rule }: { rule: CommissionRule }) {
     errorToast: 'Update failed',
   })
   return (
-    <button
-      type="button"
+    <Button
+      size="sm"
       title={rule.is_active ? 'Switch off' : 'Switch on'}
       disabled={toggle.isPending}
       onClick={() => toggle.mutate()}
-      className="focus-ring tap-height cursor-pointer rounded-full disabled:opacity-50"
     >
       <StatusBadge tone={rule.is_active ? 'success' : 'neutral'}>{statusOf(rule)}</StatusBadge>
-    </button>
+    </Button>
   )
 }
 

@@ -79,10 +79,6 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
 
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader
-        title="Contact"
-        description="Everything sent through the contact form, sorted so the messages that need a person come first."
-      />
       <StatGrid>
         <OperatorStatCard title="Not yet sorted" value={filedAs(null)} icon={Inbox} />
         <OperatorStatCard title="Urgent" value={filedAs('urgent')} icon={TriangleAlert} tone="danger" />
@@ -142,13 +138,17 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
 }
 
 export default function ContactInboxPage() {
+  const query = useQuery(inboxQuery)
+  if (query.isPending) return <PageSkeleton statCards={4} body="table" showHeaderAction={false} />
   return (
-    <QueryState
-      query={useQuery(inboxQuery)}
-      errorTitle="Could not load messages"
-      loading={<PageSkeleton statCards={4} body="table" showHeaderAction={false} />}
-    >
-      {(messages) => <ContactInbox messages={messages} />}
-    </QueryState>
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Contact"
+        description="Everything sent through the contact form, sorted so the messages that need a person come first."
+      />
+      <QueryState query={query} errorTitle="Could not load messages">
+        {(messages) => <ContactInbox messages={messages} />}
+      </QueryState>
+    </div>
   )
 }

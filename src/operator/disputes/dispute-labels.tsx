@@ -1,5 +1,6 @@
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { StatusBadge } from '@/ui/badge'
+import { formatPlainAmount } from '../statistics/format-amounts'
 import type { MarketplaceDispute } from './disputes-service'
 
 export const DISPUTE_STATUS_TABS = [
@@ -23,5 +24,5 @@ export function DisputeStatusBadge({ status, className }: { status: string; clas
 
 export function resolutionOf({ resolution, resolution_amount: amount }: MarketplaceDispute): string {
   if (!resolution) return '—'
-  return amount === null ? resolution : `${resolution} ($${amount.toFixed(2)})`
+  return amount === null ? resolution : `${resolution} ($${formatPlainAmount(amount)})`
 }

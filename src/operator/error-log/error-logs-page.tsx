@@ -41,7 +41,6 @@ const messageOf = (row: SystemErrorLog) => (
 export default function ErrorLogsPage() {
   const { filters, setFilters } = useListState({
     filters: { search: '', source: '', resolved: false },
-    pageSize: Number.POSITIVE_INFINITY,
   })
   const { search, source, resolved } = filters
   const [expandedId, setExpandedId] = useState<string | null>(null)

@@ -2,12 +2,11 @@ import type { ReactNode } from 'react'
 import type { Page } from '@/foundation/backend/unwrap'
 import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 
 interface PagedRowsProps<Row> {
   query: QueryStateProps<Page<Row>>['query']
-  list: Pick<ListState<object>, 'page' | 'pageSize' | 'pagination' | 'topRef'>
+  list: Pick<ListState<object>, 'rangeOf' | 'pagination' | 'topRef'>
   /** What is listed, in the plural. */
   label: string
   empty: ReactNode
@@ -19,7 +18,7 @@ export function PagedRows<Row>({ query, list, label, empty, children }: PagedRow
   return (
     <QueryState query={query} errorTitle={`Failed to load ${label}`} empty={empty}>
       {({ rows, total }) => {
-        const { first, last } = pageRange(list.page, total, list.pageSize)
+        const { first, last } = list.rangeOf(total)
         return (
           <div ref={list.topRef} aria-busy={query.isFetching} className="scroll-mt-20">
             <p className="mb-2 text-ink-soft text-sm tabular-nums">{`Showing ${first}–${last} of ${total} ${label}`}</p>

@@ -6,6 +6,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
+import { formatPlainAmount } from '../statistics/format-amounts'
 import { type FulfillmentQueueRow, fulfillmentQueueQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
@@ -34,7 +35,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
   },
   { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: (row) => row.merchant_name },
   { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
-  { key: 'total', header: 'Total', numeric: true, cell: (row) => row.total_amount.toFixed(2) },
+  { key: 'total', header: 'Total', numeric: true, cell: (row) => formatPlainAmount(row.total_amount) },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
   { key: 'tracking', header: 'Tracking', cell: (row) => row.tracking_number ?? '—' },
 ]

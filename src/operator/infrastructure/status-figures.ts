@@ -1,4 +1,5 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatCount } from '@/foundation/text/plural'
 
 const HOUR_MS = 3_600_000
 const OUTAGE_GAP_MS = 600_000
@@ -92,7 +93,7 @@ export function describeDay(slot: DaySlot): string {
   const uptime = `${date} — ${Math.round(uptimeOf(slot))}% uptime`
   if (worst !== 'ok')
     return `${uptime} · ${worst === 'degraded' ? 'Degraded' : 'Outage'}: ${failed} of ${total} checks failed`
-  return `${uptime} (${total} checks${failed > 0 ? `, ${failed} brief failure${failed === 1 ? '' : 's'}` : ''})`
+  return `${uptime} (${total} checks${failed > 0 ? `, ${formatCount(failed, 'brief failure')}` : ''})`
 }
 
 interface Outage {

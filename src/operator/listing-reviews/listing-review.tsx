@@ -108,9 +108,7 @@ function Items({ review: { items, currency }, isSending, onSubmit }: ItemsProps)
           ))}
         </ul>
       </Card>
-      {items.length > list.pageSize && (
-        <PaginationFooter {...list.pagination(items.length)} label="products" />
-      )}
+      <PaginationFooter {...list.pagination(items.length)} label="products" />
       <div className="flex items-center justify-between gap-3">
         <p className="text-ink-soft text-sm tabular-nums">{`${items.length - rejected.length} approved · ${rejected.length} rejected`}</p>
         <Button variant="primary" disabled={isSending} onClick={submit}>

@@ -39,6 +39,7 @@ const columnsIn = (zone: string): DataListColumn<Merchant>[] => [
     key: 'store',
     header: 'Store',
     mobile: 'hidden',
+    className: 'whitespace-normal',
     cell: (store) => (
       <Link to={pathOf(store)} className="focus-ring rounded-sm font-medium text-ink hover:underline">
         {store.store_name}

@@ -43,16 +43,15 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
     if (await confirm({ ...question, confirmLabel: 'Delete', tone: 'danger' })) remove.mutate(reason.id)
   }
   return (
-    <li className="flex items-center gap-2">
+    <li className="flex flex-wrap items-center justify-end gap-2">
       <Input
         aria-label="Reason"
-        className="min-w-0 flex-1"
+        className="min-w-0 flex-1 basis-64"
         value={typed}
         onValueChange={setTyped}
         onBlur={rename}
       />
       <Button
-        variant="ghost"
         className="w-24 shrink-0"
         onClick={() => update.mutate({ ...reason, label, is_active: !reason.is_active })}
       >
@@ -116,7 +115,7 @@ export function RejectionReasonsPanel() {
         }
       >
         {(reasons) => (
-          <ul className="flex flex-col gap-2">
+          <ul className="flex flex-col gap-5 sm:gap-2">
             {reasons.map((reason) => (
               <ReasonRow key={reason.id} reason={reason} />
             ))}

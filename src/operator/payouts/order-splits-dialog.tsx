@@ -6,6 +6,7 @@ import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { formatPlainAmount } from '../statistics/format-amounts'
 import { merchantOf, periodOf, withCurrency } from './payout-text'
 import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
 
@@ -27,9 +28,9 @@ const columnsIn = (zone: string): DataListColumn<Split>[] => [
     key: 'commission',
     header: 'Commission',
     numeric: true,
-    cell: (split) => split.commission_amount.toLocaleString(),
+    cell: (split) => formatPlainAmount(split.commission_amount),
   },
-  { key: 'net', header: 'Net', numeric: true, cell: (split) => split.net_amount.toLocaleString() },
+  { key: 'net', header: 'Net', numeric: true, cell: (split) => formatPlainAmount(split.net_amount) },
   { key: 'status', header: 'Status', cell: (split) => <StatusBadge>{split.status}</StatusBadge> },
   { key: 'date', header: 'Date', cell: (split) => formatStoreDate(split.created_at, zone) },
 ]
@@ -56,7 +57,8 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
             columns={columnsIn(zone)}
             rowKey={(split) => split.id}
             primary={orderOf}
-            maxHeight="60dvh"
+            // The dialog's own height less its header and footer, so that only the list scrolls.
+            maxHeight="calc(86dvh - 12rem)"
           />
         )}
       </QueryState>

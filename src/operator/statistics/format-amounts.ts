@@ -5,6 +5,10 @@ import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 export const formatAmount = (amount: number, code: string | null, decimals = 2) =>
   formatMoney(amount, code ? { code, symbol: getCurrencySymbol(code) } : DEFAULT_CURRENCY, { decimals })
 
+/** An amount with its cents and no currency: that stands beside it or goes without saying. */
+export const formatPlainAmount = (amount: number) =>
+  amount.toLocaleString(undefined, { minimumFractionDigits: 2 })
+
 /** Totals of several currencies: the first for a counter's figure, and the `others` for the line under it. */
 export function formatTotals(totals: { currency: string; amount: number }[]) {
   // Codes, because several currencies share a symbol.

@@ -1,17 +1,16 @@
-import { PostgrestError } from '@supabase/postgrest-js'
+import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { forStore } from '@/services/accounting/posting-engine'
 
 // The backend derives these entries from their stored record, so call them after the write. Each returns the id of
 // the entry, or null when the ledger was up to date.
 
-type Posting = PromiseLike<{ data: string | null; error: PostgrestError | null }>
-
-async function entryOf(rule: string, posting: Posting): Promise<string | null> {
-  const { data, error } = await posting
-  if (!error) return data || null
-  console.error(`Error in ${rule}:`, error)
-  throw new PostgrestError(error)
+async function entryOf(
+  rule: string,
+  posting: PromiseLike<PostgrestSingleResponse<string | null>>,
+): Promise<string | null> {
+  return unwrap(await posting, `Error in ${rule}:`) || null
 }
 
 /** Posts a paid expense, or the adjustment that its edit, deletion or restoration calls for. */

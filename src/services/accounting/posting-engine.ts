@@ -58,18 +58,17 @@ export async function postJournalEntryAtomic(
   header: JournalHeader,
   lines: JournalLine[],
 ): Promise<string> {
-  const { data, error } = await forStore(
-    backendClient.rpc('create_journal_entry', {
-      p_store_id: storeId,
-      p_header: header satisfies Json,
-      p_lines: lines satisfies Json,
-    }),
-    storeId,
+  const data = unwrap(
+    await forStore(
+      backendClient.rpc('create_journal_entry', {
+        p_store_id: storeId,
+        p_header: header satisfies Json,
+        p_lines: lines satisfies Json,
+      }),
+      storeId,
+    ),
+    'Error posting journal entry:',
   )
-  if (error) {
-    console.error('Error posting journal entry:', error.message)
-    throw new Error(error.message)
-  }
   if (!data) throw new Error('Journal entry was not created')
   return data
 }

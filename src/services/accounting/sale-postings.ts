@@ -17,7 +17,7 @@ const positive = (amount: Amount) => Math.max(0, amount || 0)
 /** Without what binary fractions add: 3 times 9.2 is 27.6. */
 const exactly = (amount: number) => Number(amount.toFixed(6))
 
-/** How the money of a sale falls apart, in whole cents: payment, discount and gift card come to revenue and tax. */
+/** A sale's amounts in whole cents: payment, discount and gift card add up to revenue and tax. */
 export function splitSale(total: number, taxGiven: Amount, base: Amount, giftGiven: Amount, cut: Amount) {
   const tax = positive(taxGiven)
   const giftCard = positive(giftGiven)

@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { Tone } from '@/ui/badge'
 
 /** In force where a store has stored none of its own. */
@@ -46,10 +47,11 @@ export const DEFAULT_AUTONOMY_STATE: AutonomyState = {
 
 export async function setAutonomyEnabled(storeId: string, enabled: boolean): Promise<{ enabled: boolean }> {
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('autonomy_set_enabled', {
-    p_store_id: storeId,
-    p_enabled: enabled,
-  })
-  if (error) throw new Error(error.message)
+  const data = unwrap(
+    await backendClient.rpc('autonomy_set_enabled', {
+      p_store_id: storeId,
+      p_enabled: enabled,
+    }),
+  )
   return { enabled: data?.enabled === true }
 }

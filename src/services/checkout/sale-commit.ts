@@ -3,6 +3,9 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import type { CartItem } from '@/services/checkout/cart'
 import { buildPosSalePayload, type PosPaymentDetails, type SaleActor } from '@/services/checkout/sale-payload'
 
+/** On a connection that hangs, the cashier may try again: a sale is never recorded twice. */
+const ANSWER_TIMEOUT_MS = 20_000
+
 export interface CommittedSale {
   saleId: string
   journalEntryId: string | null
@@ -21,10 +24,9 @@ export async function createPosSale(
   await setStoreContext(storeId)
   const payload = buildPosSalePayload(cart, method, details, customerId, actor)
   const data = unwrap(
-    await backendClient.rpc('create_pos_sale', {
-      p_store_id: storeId,
-      p_payload: payload,
-    }),
+    await backendClient
+      .rpc('create_pos_sale', { p_store_id: storeId, p_payload: payload })
+      .abortSignal(AbortSignal.timeout(ANSWER_TIMEOUT_MS)),
   )
   return {
     saleId: data.sale_id,

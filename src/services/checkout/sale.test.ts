@@ -380,6 +380,24 @@ describe('nothing is written when a sale is refused', () => {
   })
 })
 
+test('a commit that is never answered is given up, and can be sent again', async () => {
+  const item = await stocked(10, 5)
+  const checkout = await checkOut([item])
+  const patience = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(patience.signal)
+  const answering = globalThis.fetch
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (input, init) => {
+    await answering(input, init)
+    patience.abort(new DOMException('signal timed out', 'TimeoutError'))
+    return new Promise((_, fail) => {
+      if (init?.signal?.aborted) fail(init.signal.reason)
+    })
+  })
+  await expect(sell(checkout)).rejects.toThrow('TimeoutError')
+  await sell(checkout)
+  expect(await stockOf(item)).toBe(4)
+})
+
 test('a sale sent twice is committed once', async () => {
   const item = await stocked(10, 5)
   const checkout = await checkOut([item])

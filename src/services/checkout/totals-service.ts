@@ -15,6 +15,8 @@ import {
   toCheckoutTotals,
 } from '@/services/checkout/totals'
 
+const ANSWER_TIMEOUT_MS = 10_000
+
 export interface TotalsRequest {
   storeId: string
   /** The sale's idempotency key, created when the checkout opens. */
@@ -48,10 +50,12 @@ export async function refreshCheckoutTotals(request: TotalsRequest): Promise<Com
     : null
   await setStoreContext(storeId)
   const data = unwrap(
-    await backendClient.rpc('compute_checkout_totals', {
-      p_store_id: storeId,
-      p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),
-    }),
+    await backendClient
+      .rpc('compute_checkout_totals', {
+        p_store_id: storeId,
+        p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),
+      })
+      .abortSignal(AbortSignal.timeout(ANSWER_TIMEOUT_MS)),
     'Error computing checkout totals:',
   )
   return { totals: toCheckoutTotals(data, offers), tax }

@@ -1,3 +1,4 @@
+import { formatCount } from '@/foundation/text/plural'
 // The wording of a gift card's email. The preview and the backend both use it, so it imports nothing.
 
 export const GIFT_CARD_EMAIL_TYPES = [
@@ -78,7 +79,7 @@ export function giftCardMessage(
       closing,
     },
     expiring_soon: {
-      subject: `⏰ Reminder: Your ${store} Gift Card Expires in ${days} ${days === 1 ? 'Day' : 'Days'}!`,
+      subject: `⏰ Reminder: Your ${store} Gift Card Expires in ${formatCount(days, 'Day')}!`,
       icon: '⏰',
       title: 'Your Gift Card is Expiring Soon!',
       greeting: [

@@ -15,7 +15,7 @@ export interface CountedCategory extends Category {
 
 const refreshCategoryCatalog = (storeId: string) => refreshCatalog(['categories'], storeId, 'category')
 
-/** From the catalogue cache, those that are switched off included. */
+/** From the catalogue cache, inactive ones included. */
 export async function getCategories(storeId: string): Promise<Category[]> {
   await requireStoreContext(storeId, 'fetching categories')
   return readCatalog('categories', storeId)
@@ -71,7 +71,7 @@ export async function toggleCategoryActive(categoryId: string, storeId: string):
   return category
 }
 
-/** Switches on those of the categories that are off, for a record that is being saved into them. Never throws. */
+/** Activates the inactive ones among these categories, for a record that is being saved into them. Never throws. */
 export async function ensureCategoriesActive(
   categoryIds: readonly (string | null | undefined)[],
   storeId: string,
@@ -94,22 +94,21 @@ export async function ensureCategoriesActive(
   return data.length
 }
 
-/** Off takes every subcategory along, at every depth. */
+/** Deactivating a category also deactivates its subcategories at every depth. */
 export async function setCategoryActiveCascade(
   categoryId: string,
   storeId: string,
   active: boolean,
 ): Promise<number> {
   await requireStoreContext(storeId, 'toggling category active status')
-  const { data, error } = await backendClient.rpc('set_category_active_cascade', {
-    p_id: categoryId,
-    p_store_id: storeId,
-    p_active: active,
-  })
-  if (error) {
-    console.error('Error in set_category_active_cascade:', error)
-    throw new Error(error.message)
-  }
+  const data = unwrap(
+    await backendClient.rpc('set_category_active_cascade', {
+      p_id: categoryId,
+      p_store_id: storeId,
+      p_active: active,
+    }),
+    'Error in set_category_active_cascade:',
+  )
   await refreshCategoryCatalog(storeId)
   return data ?? 0
 }
@@ -132,17 +131,16 @@ export async function getCategoriesWithSubcategoryCount(storeId: string): Promis
   }))
 }
 
-/** Exactly these categories are on afterwards. */
+/** Activates exactly these categories, and deactivates the others. */
 export async function setCategoriesActiveBulk(storeId: string, activeIds: string[]): Promise<number> {
   await requireStoreContext(storeId, 'setting active categories')
-  const { data, error } = await backendClient.rpc('set_categories_active_bulk', {
-    p_store_id: storeId,
-    p_active_ids: activeIds,
-  })
-  if (error) {
-    console.error('Error in set_categories_active_bulk:', error)
-    throw new Error(error.message)
-  }
+  const data = unwrap(
+    await backendClient.rpc('set_categories_active_bulk', {
+      p_store_id: storeId,
+      p_active_ids: activeIds,
+    }),
+    'Error in set_categories_active_bulk:',
+  )
   await refreshCategoryCatalog(storeId)
   return data ?? 0
 }
@@ -181,7 +179,7 @@ export async function updateCategory(
   )
 }
 
-/** At every depth: each subcategory names its category. */
+/** Counts those at every depth. */
 export async function getCategoryActiveSubcategoryCount(
   categoryId: string,
   storeId: string,

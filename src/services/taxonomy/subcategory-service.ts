@@ -5,7 +5,7 @@ import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
-import { chainUpwards, type Subcategory } from '@/services/taxonomy/subcategory-tree'
+import { type Subcategory, withAncestors } from '@/services/taxonomy/subcategory-tree'
 
 export interface FiledSubcategory extends Subcategory {
   categories: { id: string; name: string } | null
@@ -23,7 +23,7 @@ export interface BatchCreateResult {
 
 export interface ActiveChainResult {
   reactivated: number
-  /** The categories met on the way up. */
+  /** The categories of the subcategory and its ancestors. */
   categoryIds: string[]
 }
 
@@ -74,10 +74,10 @@ async function findByName(
   return data?.find((one) => one.name.toLowerCase() === name.toLowerCase())
 }
 
-/** A name that the category has already gives the subcategory that bears it. */
+/** Returns the existing subcategory if the category already has one with this name. */
 export async function createSubcategory(fields: NewSubcategory, storeId: string): Promise<FiledSubcategory> {
   await requireStoreContext(storeId, 'creating subcategory')
-  // A backend that keeps the store with the session learns it here.
+  // For a backend that keeps the store context in the session.
   await backendClient.rpc('set_store_context', { p_store_id: storeId })
   const { data, error } = await backendClient
     .from('subcategories')
@@ -97,7 +97,7 @@ export async function createSubcategory(fields: NewSubcategory, storeId: string)
   return subcategory
 }
 
-/** Another category takes the whole branch along, unless a name there is taken. */
+/** Changing the category also moves the descendants, unless a name there is taken. */
 export async function updateSubcategory(
   subcategoryId: string,
   changes: RowChanges<'subcategories'>,
@@ -119,7 +119,7 @@ export async function updateSubcategory(
   return subcategory
 }
 
-/** Switches on the subcategory and everything above it, for a product that is being saved into it. Never throws. */
+/** Activates a subcategory and its ancestors, for a product that is being saved into it. Never throws. */
 export async function ensureSubcategoryActiveChain(
   subcategoryId: string | null | undefined,
   storeId: string,
@@ -137,7 +137,7 @@ export async function ensureSubcategoryActiveChain(
     return { reactivated: 0, categoryIds: [] }
   }
 
-  const chain = chainUpwards(subcategoryId, all.data)
+  const chain = withAncestors(subcategoryId, all.data)
   const categoryIds = [...new Set(chain.map((one) => one.category_id))]
   const off = chain.filter((one) => one.active === false).map((one) => one.id)
   if (off.length === 0) return { reactivated: 0, categoryIds }
@@ -155,7 +155,7 @@ export async function ensureSubcategoryActiveChain(
   return { reactivated: data.length, categoryIds }
 }
 
-/** Its children become top-level and its products lose it; it can be brought back for 90 days. */
+/** Its children become top-level, and its products lose it. It can be restored for 90 days. */
 export async function deleteSubcategory(subcategoryId: string, storeId: string): Promise<true> {
   await requireStoreContext(storeId, 'deleting subcategory')
   const { ok } = await softDeleteRow('subcategories', subcategoryId, storeId)
@@ -174,7 +174,7 @@ export async function restoreSubcategory(subcategoryId: string, storeId: string)
   )
 }
 
-/** Changes this subcategory alone; those below it keep their state. */
+/** Changes this subcategory alone; its descendants keep their state. */
 export async function toggleSubcategoryActive(subcategoryId: string, storeId: string): Promise<Subcategory> {
   await requireStoreContext(storeId, 'toggling subcategory active status')
   const current = unwrap(
@@ -202,34 +202,36 @@ export async function toggleSubcategoryActive(subcategoryId: string, storeId: st
   return subcategory
 }
 
-/** The subcategory and everything below it. */
+/** Changes the subcategory and its descendants. */
 export async function setSubcategoryActiveCascade(
   subcategoryId: string,
   storeId: string,
   active: boolean,
 ): Promise<number> {
   await requireStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('set_subcategory_active_cascade', {
-    p_id: subcategoryId,
-    p_store_id: storeId,
-    p_active: active,
-  })
-  if (error) throw new Error(error.message)
+  const data = unwrap(
+    await backendClient.rpc('set_subcategory_active_cascade', {
+      p_id: subcategoryId,
+      p_store_id: storeId,
+      p_active: active,
+    }),
+  )
   await refreshSubcategoryCatalog(storeId)
   return data ?? 0
 }
 
-/** The subcategory, everything above it and its category. */
+/** Activates the subcategory, its ancestors and its category. */
 export async function activateSubcategoryWithAncestors(
   subcategoryId: string,
   storeId: string,
 ): Promise<number> {
   await requireStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('activate_subcategory_with_ancestors', {
-    p_id: subcategoryId,
-    p_store_id: storeId,
-  })
-  if (error) throw new Error(error.message)
+  const data = unwrap(
+    await backendClient.rpc('activate_subcategory_with_ancestors', {
+      p_id: subcategoryId,
+      p_store_id: storeId,
+    }),
+  )
   await refreshCatalog(['subcategories', 'categories'], storeId, 'subcategory')
   return data ?? 0
 }

@@ -47,13 +47,13 @@ export function getSubcategoryDescendantIds(
   return new Set(descendantsOf(subcategoryId, subcategories).keys())
 }
 
-/** Those below an inactive one count as well: they are all switched off together. */
+/** Includes the descendants of inactive ones: all are deactivated together. */
 export function countActiveDescendants(subcategoryId: string, subcategories: readonly Subcategory[]): number {
   return [...descendantsOf(subcategoryId, subcategories).values()].filter(({ active }) => active).length
 }
 
-/** The item with this id, its parent, and so on to the top; a loop ends the way. */
-export function chainUpwards<Item extends { id: string; parent_id: string | null }>(
+/** The item with this id, followed by its ancestors. Stops at a cycle. */
+export function withAncestors<Item extends { id: string; parent_id: string | null }>(
   id: string | null,
   items: readonly Item[],
 ): Item[] {
@@ -67,13 +67,13 @@ export function chainUpwards<Item extends { id: string; parent_id: string | null
   return [...chain]
 }
 
-/** Everything above that has to be on before this one can be, its category included. */
+/** Counts the inactive ancestors, category included: all must be active before the subcategory can be. */
 export function countInactiveAncestors(
   subcategoryId: string,
   subcategories: readonly Subcategory[],
   categories: readonly { id: string; active: boolean }[],
 ): number {
-  const [start, ...above] = chainUpwards(subcategoryId, subcategories)
+  const [start, ...above] = withAncestors(subcategoryId, subcategories)
   if (!start) return 0
   const category = categories.filter(({ id }) => id === start.category_id)
   return [...above, ...category].filter(({ active }) => !active).length

@@ -3,6 +3,7 @@ import { RefreshCw } from 'lucide-react'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { showErrorToast } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type AgencyReadiness,
   AgencyStepUpRequiredError,
@@ -139,7 +140,7 @@ export function AgencyGoLivePanel({ agencyId, canGoLive = false, onWentLive }: P
             <Checklist {...report} />
             {isOffered && !ready && (
               <Notice tone="warning">
-                {`${blocking_failed} required ${blocking_failed === 1 ? 'item is' : 'items are'} still outstanding, so this agency cannot be taken live yet. Most of them are the agency’s own to complete.`}
+                {`${formatCount(blocking_failed, 'required item is', 'required items are')} still outstanding, so this agency cannot be taken live yet. Most of them are the agency’s own to complete.`}
               </Notice>
             )}
             {confirmDialog}

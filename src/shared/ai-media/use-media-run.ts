@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type AiMediaJob,
   type AiMediaTarget,
@@ -33,7 +34,7 @@ export function useMediaRun(
       const nameless = candidates?.filter(({ id, name }) => choices.pickedIds.has(id) && !name.trim()).length
       if (nameless && choices.mode === 'generate') {
         throw new Error(
-          `${nameless} selected ${nameless === 1 ? 'product has' : 'products have'} no name — AI needs a product name to generate an image. Add a name in the product form, then try again.`,
+          `${formatCount(nameless, 'selected product has', 'selected products have')} no name — AI needs a product name to generate an image. Add a name in the product form, then try again.`,
         )
       }
       return runAiMediaJob(

@@ -67,7 +67,7 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
       told = content
       onChange(document)
     } catch (error) {
-      // The document that was told last stands.
+      // The last reported document stays.
       console.error('Error saving editor data:', error)
     }
   }

@@ -18,7 +18,11 @@ const NONE: CustomFieldDefinition[] = []
 export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: string | null | undefined) {
   const collected = useRef<CustomFieldPendingValues>({})
   const [errors, setErrors] = useState<CustomFieldErrors>({})
-  const { data: definitions = NONE } = useQuery({
+  const {
+    data: definitions = NONE,
+    isFetching,
+    refetch,
+  } = useQuery({
     queryKey: customFieldsKey(storeId ?? '', entityType),
     queryFn: () => getCustomFieldsForEntity(storeId ?? '', entityType),
     enabled: Boolean(storeId),
@@ -58,10 +62,11 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     [storeId, entityType],
   )
 
-  /** The required fields that have no value yet. */
+  /** The required fields that have no value yet. A quick save waits for the fields to load. */
   const validate = useCallback(
-    (values: Record<string, unknown> = {}): CustomFieldErrors => {
-      const missing = definitions.filter(({ field_name, is_required }) => {
+    async (values: Record<string, unknown> = {}): Promise<CustomFieldErrors> => {
+      const current = isFetching ? ((await refetch({ cancelRefetch: false })).data ?? NONE) : definitions
+      const missing = current.filter(({ field_name, is_required }) => {
         const pending = collected.current[field_name]
         return (
           is_required && ![pending?.value, pending?.valueJson, values[field_name]].some(hasCustomFieldValue)
@@ -73,7 +78,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
       setErrors(found)
       return found
     },
-    [definitions],
+    [definitions, isFetching, refetch],
   )
 
   const reset = useCallback(() => {

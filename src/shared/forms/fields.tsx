@@ -267,7 +267,7 @@ export function SwitchField<Values extends FieldValues, Output>(
   const { value, error, change } = useBinding<Values, Output, boolean>({ form, name, onValueChange })
   const id = useId()
   return (
-    <div className={cn('flex items-start justify-between gap-4 text-sm', className)}>
+    <div className={cn('flex items-start justify-between gap-4 text-sm pointer-coarse:min-h-7', className)}>
       <div className="flex min-w-0 flex-col gap-0.5">
         <p id={`${id}-label`} className="font-medium text-ink">
           {label}

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
-import { pageCount, pageRange } from '@/ui/pagination'
+import { pageRange } from '@/ui/pagination'
 import type { PaginationFooterProps } from '@/ui/pagination-footer'
 
 interface CompactPaginationProps extends PaginationFooterProps {
@@ -19,11 +19,8 @@ export function CompactPagination({
   buttonSize = 'sm',
   className,
 }: CompactPaginationProps) {
-  const pages = pageCount(totalItems, itemsPerPage)
+  const { page, pages, first, last } = pageRange(currentPage, totalItems, itemsPerPage)
   if (pages <= 1) return null
-  // Rows may have gone since the page was chosen; `pageRows` shows the last one then.
-  const page = Math.min(currentPage, pages)
-  const { first, last } = pageRange(page, totalItems, itemsPerPage)
   return (
     <nav
       aria-label={`Pages of ${label}`}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { FailedState } from '@/ui/failed-state'
+import { PageHeader } from '@/ui/page-header'
 import { TableSkeleton } from '@/ui/table-skeleton'
 
 export interface QueryStateProps<Data> {
@@ -8,6 +9,8 @@ export interface QueryStateProps<Data> {
   /** A skeleton in the shape of the content; a table's by default. */
   loading?: ReactNode
   errorTitle?: string
+  /** For a whole page, whose own heading is among the children: a failed load shows this one. */
+  pageTitle?: string
   /** Replaces the error's own message; '' shows the title alone. */
   errorDescription?: string
   /** Rendered instead of the children when `isEmpty`. */
@@ -27,6 +30,7 @@ export function QueryState<Data>({
   query: { data, error, isFetching, refetch },
   loading = <TableSkeleton />,
   errorTitle,
+  pageTitle,
   errorDescription,
   empty,
   isEmpty = hasNoRows(data),
@@ -35,11 +39,14 @@ export function QueryState<Data>({
   if (data !== undefined) return isEmpty && empty !== undefined ? empty : children(data)
   if (!error) return loading
   return (
-    <FailedState
-      title={errorTitle}
-      error={errorDescription ?? getErrorMessage(error, '')}
-      onRetry={() => void refetch()}
-      retrying={isFetching}
-    />
+    <>
+      {pageTitle && <PageHeader title={pageTitle} />}
+      <FailedState
+        title={errorTitle}
+        error={errorDescription ?? getErrorMessage(error, '')}
+        onRetry={() => void refetch()}
+        retrying={isFetching}
+      />
+    </>
   )
 }

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { pageRows } from '@/ui/pagination'
+import { pageRange, pageRows } from '@/ui/pagination'
 import type { SortOrder } from '@/ui/responsive-data-list'
 
 export interface ListStateOptions<Filters> {
@@ -31,6 +31,8 @@ export function useListState<Filters extends object>(initial: ListStateOptions<F
     setPage,
     /** The current page of rows that are all in memory. */
     pageOf: <Row>(rows: readonly Row[]) => pageRows(rows, state.page, pageSize),
+    /** The positions of the current page's first and last row, for a line such as "Showing 11-20 of 23". */
+    rangeOf: (totalItems: number) => pageRange(state.page, totalItems, pageSize),
     /** The props of `PaginationFooter`. */
     pagination: (totalItems: number) => ({
       totalItems,

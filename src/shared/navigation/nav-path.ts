@@ -1,4 +1,4 @@
-/** The back office stands below `/app/` and at top level: both are the same page to its menu. */
+/** The back office is served below `/app/` and at top level; to its menu both are the same page. */
 export function menuPath(pathname: string): string {
   return pathname.startsWith('/app/') ? pathname.slice(4) : pathname
 }

@@ -1,3 +1,4 @@
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 export const BUSINESS_TYPES = [
   'retail',
   'restaurant',
@@ -12,5 +13,5 @@ export const BUSINESS_TYPES = [
 
 export const BUSINESS_TYPE_OPTIONS = BUSINESS_TYPES.map((value) => ({
   value,
-  label: value.charAt(0).toUpperCase() + value.slice(1).replace('_', ' '),
+  label: capitalize(humanizeSnakeCase(value)),
 }))

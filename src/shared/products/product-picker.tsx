@@ -89,12 +89,12 @@ export function ProductPicker({
                     className="flex min-w-0 flex-1 cursor-pointer items-center gap-3 py-2 pr-3"
                   >
                     <ProductPicture url={product.image} />
-                    <span className="min-w-0 flex-1 truncate font-medium">
+                    <span className="wrap-anywhere min-w-0 flex-1 font-medium">
                       {product.name || 'Untitled product'}
                       {withCodes && (
                         <span className="flex flex-col font-normal text-ink-faint text-xs">
-                          <span className="truncate">{`SKU: ${product.sku ?? 'N/A'}`}</span>
-                          <span className="truncate">{`ID: ${product.id}`}</span>
+                          <span>{`SKU: ${product.sku ?? 'N/A'}`}</span>
+                          <span>{`ID: ${product.id}`}</span>
                         </span>
                       )}
                     </span>

@@ -132,11 +132,13 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
             <Field label="Email Address" hint="Email address cannot be changed for security reasons">
               <Input readOnly title="Email cannot be changed" value={user?.email ?? ''} />
             </Field>
-            <div className="flex flex-col items-start gap-1.5">
-              <p className="font-medium text-ink">Current Role</p>
-              {role && <RoleBadge role={role} />}
-              <p className="text-ink-faint text-xs">Role permissions are managed by administrators</p>
-            </div>
+            {role && (
+              <div className="flex flex-col items-start gap-1.5">
+                <p className="font-medium text-ink">Current Role</p>
+                <RoleBadge role={role} />
+                <p className="text-ink-faint text-xs">Role permissions are managed by administrators</p>
+              </div>
+            )}
             {store && (
               <div>
                 <p className="mb-1 font-medium text-ink">Current Store</p>

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 import { CompactPagination } from '@/shared/lists/compact-pagination'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Card } from '@/ui/card'
-import { pageCount } from '@/ui/pagination'
 import { Skeleton } from '@/ui/skeleton'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 
@@ -33,7 +32,7 @@ export function PaginatedList<Item>({
   if (failure || !items) {
     return <Card title={title}>{failure || <ListSkeleton />}</Card>
   }
-  if (list.page > pageCount(items.length, pageSize)) list.setPage(1)
+  if (list.page > list.rangeOf(items.length).pages) list.setPage(1)
   return (
     <Card flush title={title} description={description}>
       <Table aria-label={title}>

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { chainUpwards, type Subcategory } from '@/services/taxonomy/subcategory-tree'
+import { type Subcategory, withAncestors } from '@/services/taxonomy/subcategory-tree'
 import { SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -70,7 +70,7 @@ export function SubcategoryFormModal({
   const parents = subcategories.filter(
     (one) => one.category_id === category_id && one.id !== editedId && !excludeParentIds?.has(one.id),
   )
-  const ancestors = chainUpwards(parent_id, subcategories).filter(({ id }) => id !== editedId)
+  const ancestors = withAncestors(parent_id, subcategories).filter(({ id }) => id !== editedId)
   const path = [...categories.filter(({ id }) => id === category_id), ...ancestors.reverse()]
 
   return (

@@ -1,5 +1,6 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { updateSubcategory } from '@/services/taxonomy/subcategory-service'
 
@@ -27,10 +28,7 @@ export function useSubcategoryImage(
         ? 'Image uploaded successfully'
         : 'Image ready — it will be saved with the subcategory',
     },
-    errorToast: (error) => ({
-      title: 'Upload failed',
-      description: getErrorMessage(error, 'Unable to upload image'),
-    }),
+    errorToast: uploadErrorToast,
   })
 
   const remove = useStoreMutation({

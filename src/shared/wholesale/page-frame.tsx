@@ -21,7 +21,7 @@ export function PageFrame<Data>({
   ...state
 }: PageFrameProps<Data>) {
   return (
-    <QueryState {...state} loading={<PageSkeleton statCards={statCards} />}>
+    <QueryState {...state} pageTitle={title} loading={<PageSkeleton statCards={statCards} />}>
       {(data) => (
         <div className="flex flex-col gap-4">
           <PageHeader title={title} description={description} actions={action} />

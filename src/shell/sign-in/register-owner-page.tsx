@@ -57,6 +57,7 @@ function OwnerRegistration() {
           <StoreStep
             form={storeForm}
             isCodeTyped={isCodeTyped}
+            triedCode={registration.triedCode}
             onCodeTyped={() => setCodeTyped(true)}
             isExisting={isOwnAccount(account.email)}
             isCreating={isCreating}

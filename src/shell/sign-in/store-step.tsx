@@ -45,6 +45,8 @@ export interface StoreStepProps {
   /** The merchant typed a code, which no longer follows the name. */
   isCodeTyped: boolean
   onCodeTyped: () => void
+  /** A code that was submitted before, and is in use if that created the store. */
+  triedCode: string
   /** The account is there already, so no code is mailed. */
   isExisting: boolean
   isCreating: boolean
@@ -56,12 +58,13 @@ export function StoreStep({
   form,
   isCodeTyped,
   onCodeTyped,
+  triedCode,
   isExisting,
   isCreating,
   onBack,
 }: StoreStepProps) {
   const values = form.watch()
-  const status = useStoreCodeStatus(values.store_code)
+  const status = useStoreCodeStatus(values.store_code === triedCode ? '' : values.store_code)
   const isReady = isStoreCode(values.store_code) && status !== 'unavailable' && status !== 'checking'
   const field = { form, size: 'lg' } as const
   return (

@@ -37,6 +37,8 @@ export function useRegistration() {
   const [isTaken, setIsTaken] = useState(false)
   /** An account whose code was right, should its store have to be created again. */
   const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
+  /** The code of a store that may have been created although its response was lost. */
+  const [triedCode, setTriedCode] = useState('')
   const isOwnAccount = (email: string) => user?.email === email.trim().toLowerCase()
 
   const create = useAppMutation({
@@ -54,7 +56,10 @@ export function useRegistration() {
       }),
     // The session shows its own toast, and keeps the reason for the notice.
     errorToast: false,
-    onError: () => setStep('store'),
+    onError: (_, { store }) => {
+      setTriedCode(store.store_code)
+      setStep('store')
+    },
   })
   const createStore = (input: NewStore) =>
     create.mutateAsync(input, { onSuccess: () => navigate('/dashboard-redirect') })
@@ -79,7 +84,7 @@ export function useRegistration() {
     clearError()
     send.reset()
     setIsTaken(false)
-    if (!(await isFree(values.store_code))) {
+    if (values.store_code !== triedCode && !(await isFree(values.store_code))) {
       const message = 'This store code is already in use. Please choose another.'
       return storeForm.setError('store_code', { message })
     }
@@ -102,6 +107,7 @@ export function useRegistration() {
     storeForm,
     account,
     isOwnAccount,
+    triedCode,
     isTaken,
     /** Why no code was sent. */
     sendError: isTaken ? null : send.error,

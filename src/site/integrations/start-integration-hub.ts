@@ -1,3 +1,4 @@
+import { capitalize } from '@/foundation/text/words'
 import type { DemoClock } from '../kit/use-demo'
 import { HUB_NODES, HUB_SIZE, type HubNode } from './hub-nodes'
 
@@ -30,7 +31,7 @@ function feedRow({ key, colour }: HubNode, message = '') {
   const row = document.createElement('li')
   row.style.setProperty('--node', colour)
   row.append(
-    part('b', key.charAt(0).toUpperCase() + key.slice(1)),
+    part('b', capitalize(key)),
     part('time', new Date().toTimeString().slice(0, 8)),
     part('span', message),
   )

@@ -49,6 +49,8 @@ const assistantChartTooltipProps = (
     boxShadow: '0 2px 8px rgba(0,0,0,0.08)',
     fontSize: expanded ? 13 : 12,
   },
+  // The series' own colours can't be read as text.
+  itemStyle: { color: '#374151' },
   labelFormatter: (label: unknown) => (xKey === 'day' ? formatChartDay(label) : String(label ?? '')),
   formatter: (value: unknown) => formatChartValue(value, valueFormat, currency, false),
 })

@@ -34,7 +34,7 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
       customFieldProps={customFields.panelProps(customer?.id)}
       onClose={onClose}
       onSubmit={async (values) => {
-        if (!customer && Object.keys(customFields.validate()).length > 0) return false
+        if (!customer && Object.keys(await customFields.validate()).length > 0) return false
         return save.mutateAsync(values).catch((cause: unknown) => {
           throw new Error(`Failed to ${customer ? 'update' : 'add'} customer. Please try again.`, { cause })
         })

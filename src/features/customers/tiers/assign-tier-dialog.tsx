@@ -95,6 +95,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
                   <Checkbox
                     label={customer.name}
                     hint={customer.email}
+                    className="wrap-anywhere min-w-0"
                     checked={selected.has(customer.id)}
                     onCheckedChange={(isOn) => select([customer], isOn)}
                   />

@@ -51,7 +51,6 @@ export function ExpenseCategoryForm({
         name="name"
         label="Category Name"
         required
-        autoFocus
         placeholder="e.g., Marketing & Advertising"
       />
       <MoneyField

@@ -48,10 +48,10 @@ function ChoiceRow({ name, image, symbol, details, aside, ...box }: Choice) {
           symbol
         )}
       </span>
-      <div className="min-w-0 flex-1">
-        <p className="truncate font-medium text-ink">{name}</p>
+      <div className="wrap-anywhere min-w-0 flex-1">
+        <p className="font-medium text-ink">{name}</p>
         {details.map((detail) => (
-          <p key={detail} className="truncate text-ink-faint text-xs">
+          <p key={detail} className="text-ink-faint text-xs">
             {detail}
           </p>
         ))}

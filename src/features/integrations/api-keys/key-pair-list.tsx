@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { capitalize } from '@/foundation/text/words'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -11,7 +12,7 @@ const COLUMNS = 'grid items-center gap-x-4 gap-y-1 px-3 py-2 md:grid-cols-[9rem_
 
 function sourceOf({ secret, publishable }: ApiKeyPair): string {
   const source = secret?.oauth_source ?? publishable?.oauth_source
-  return source ? `via ${source.charAt(0).toUpperCase()}${source.slice(1)}` : 'Manual'
+  return source ? `via ${capitalize(source)}` : 'Manual'
 }
 
 const isExpired = ({ secret }: ApiKeyPair) => Date.parse(secret?.expires_at ?? '') < Date.now()

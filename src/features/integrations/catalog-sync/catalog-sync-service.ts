@@ -1,7 +1,8 @@
-import { keepPreviousData, queryOptions } from '@tanstack/react-query'
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
-import { unwrap } from '@/foundation/backend/unwrap'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import { callConnector } from '../call-connector'
 
 type Tables = Database['public']['Tables']
@@ -33,7 +34,6 @@ export const SOURCES_KEY = ['catalog-sync', 'sources']
 export const FEED_SETTINGS_KEY = ['catalog-sync', 'feed-settings']
 /** What a run outdates. */
 export const IMPORT_KEYS = [SOURCES_KEY, ['catalog-sync', 'history'], ['products']]
-export const HISTORY_PAGE_SIZE = 10
 export const INVENTORY_LOG_PAGE_SIZE = 50
 const INVENTORY_SYNC_LOG_CAP = 500
 
@@ -128,20 +128,21 @@ export const sourcePreviewQuery = (storeId: string, sourceId: string) =>
     retry: false,
   })
 
-export const historyQuery = (storeId: string, page: number) =>
+export const historyQuery = (storeId: string, { from, to }: PageRequest<object>) =>
   queryOptions({
-    queryKey: [storeId, 'catalog-sync', 'history', page],
+    queryKey: [storeId, 'catalog-sync', 'history', from],
     async queryFn() {
       await setStoreContext(storeId)
-      const response = await backendClient
-        .from('merchant_ingestion_logs')
-        .select('*', { count: 'exact' })
-        .match({ store_id: storeId, environment: 'production' })
-        .order('created_at', { ascending: false })
-        .range((page - 1) * HISTORY_PAGE_SIZE, page * HISTORY_PAGE_SIZE - 1)
-      return { rows: unwrap(response, 'Error listing ingestion logs:'), total: response.count ?? 0 }
+      return unwrapPage(
+        await backendClient
+          .from('merchant_ingestion_logs')
+          .select('*', { count: 'exact' })
+          .match({ store_id: storeId, environment: 'production' })
+          .order('created_at', { ascending: false })
+          .range(from, to),
+        'Error listing ingestion logs:',
+      )
     },
-    placeholderData: keepPreviousData,
     staleTime: 0,
   })
 

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleX, History, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
@@ -6,11 +5,12 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { Pager } from '../pager'
-import { HISTORY_PAGE_SIZE, historyQuery, type IngestionLog } from './catalog-sync-service'
+import { historyQuery, type IngestionLog } from './catalog-sync-service'
 
 const SHOWN_ERRORS = 25
 const ICONS: Record<string, ReactNode> = {
@@ -60,8 +60,8 @@ function Run({ run }: { run: IngestionLog }) {
 }
 
 export function HistoryTab({ storeId }: { storeId: string }) {
-  const { page, pageSize, setPage } = useListState({ filters: {}, pageSize: HISTORY_PAGE_SIZE })
-  const history = useQuery(historyQuery(storeId, page))
+  const list = useListState({ filters: {}, pageSize: 10 })
+  const history = usePagedQuery(list, (request) => historyQuery(storeId, request))
   return (
     <QueryState
       query={history}
@@ -83,7 +83,7 @@ export function HistoryTab({ storeId }: { storeId: string }) {
               ))}
             </ul>
           </Card>
-          <Pager page={page} total={total} pageSize={pageSize} onPageChange={setPage} />
+          <Pager {...list.pagination(total)} />
         </>
       )}
     </QueryState>

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
+import type { PageRequest } from '@/foundation/backend/page-request'
 import { inStore } from '@/foundation/backend/production'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import { getCustomFieldsForEntity } from '@/services/custom-fields'
@@ -34,7 +35,6 @@ export const CHANNELS_KEY = ['sales-channels', 'list']
 export const HISTORY_KEY = ['sales-channels', 'history']
 export const REJECTIONS_KEY = ['sales-channels', 'rejections']
 export const PREVIEWS_KEY = ['sales-channels', 'previews']
-export const SYNC_HISTORY_PAGE_SIZE = 10
 const PREVIEW_LIMIT = 100
 
 async function listChannels(storeId: string): Promise<SalesChannel[]> {
@@ -85,9 +85,9 @@ export async function upsertConfig(storeId: string, config: ChannelConfig & { pr
   )
 }
 
-export const historyQuery = (storeId: string, page: number) =>
+export const historyQuery = (storeId: string, { from, to }: PageRequest<object>) =>
   queryOptions({
-    queryKey: [storeId, ...HISTORY_KEY, page],
+    queryKey: [storeId, ...HISTORY_KEY, from],
     queryFn: async () => {
       await setStoreContext(storeId)
       return unwrapPage(
@@ -96,7 +96,7 @@ export const historyQuery = (storeId: string, page: number) =>
           .select('*', { count: 'exact' })
           .match(inStore(storeId))
           .order('created_at', { ascending: false })
-          .range((page - 1) * SYNC_HISTORY_PAGE_SIZE, page * SYNC_HISTORY_PAGE_SIZE - 1),
+          .range(from, to),
         'Error listing channel sync logs:',
       )
     },

@@ -1,10 +1,12 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { History } from 'lucide-react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 import { channelLabel } from '@/services/integrations/sales-channels'
 import { QueryState } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
@@ -22,7 +24,7 @@ function Run({ run }: { run: ChannelSyncLog }) {
       <div className="flex min-w-0 flex-col gap-1">
         <p className="flex flex-wrap items-center gap-2">
           <StatusBadge tone={syncStatusTone(run.status) ?? 'brand'}>
-            {run.status.charAt(0).toUpperCase() + run.status.slice(1).replace('_', ' ')}
+            {capitalize(humanizeSnakeCase(run.status))}
           </StatusBadge>
           <span className="text-xs uppercase">
             {channelLabel(run.provider)} · {run.trigger}
@@ -37,7 +39,7 @@ function Run({ run }: { run: ChannelSyncLog }) {
         {errors.length > 0 && (
           <details>
             <summary className="cursor-pointer text-brand-700">
-              View {errors.length} {errors.length > 1 ? 'errors' : 'error'}
+              View {formatCount(errors.length, 'error')}
             </summary>
             {errors.slice(0, ERRORS_LISTED).map(({ sku, reasons, error }) => (
               <p key={sku ?? error} className="mt-1 break-words">
@@ -61,7 +63,7 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ storeId, filter, list }: HistoryTabProps) {
-  const query = useQuery({ ...historyQuery(storeId, list.page), placeholderData: keepPreviousData })
+  const query = usePagedQuery(list, (request) => historyQuery(storeId, request))
   const runs = query.data?.rows.filter(({ provider }) => filter === 'all' || provider === filter) ?? []
   return (
     <>
@@ -87,12 +89,7 @@ export function HistoryTab({ storeId, filter, list }: HistoryTabProps) {
           )}
         </QueryState>
       </Card>
-      <Pager
-        page={list.page}
-        total={query.data?.total ?? 0}
-        pageSize={list.pageSize}
-        onPageChange={list.setPage}
-      />
+      <Pager {...list.pagination(query.data?.total ?? 0)} />
     </>
   )
 }

@@ -1,3 +1,4 @@
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Notice } from '@/ui/notice'
 import { configFieldLabel } from './channel-settings'
@@ -39,7 +40,7 @@ export function ReadinessBlock({ readiness, connected, onSeePreview }: Readiness
       )}
       {configIssues.length === 0 && rejected > 0 && (
         <p>
-          {rejected} {rejected > 1 ? 'products' : 'product'} won't be pushed —{' '}
+          {formatCount(rejected, 'product')} won't be pushed —{' '}
           <button type="button" className="font-medium text-brand-700 underline" onClick={onSeePreview}>
             see Preview
           </button>

@@ -10,7 +10,7 @@ import { SubTabBar } from '../sub-tab-bar'
 import { ZeroPricedProductsNotice } from '../zero-priced-products-notice'
 import { ChannelButtons } from './channel-buttons'
 import { ChannelCard } from './channel-card'
-import { channelsQuery, previewsQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
+import { channelsQuery, previewsQuery } from './channels-service'
 import { useChannelReturn } from './connection/use-channel-return'
 import { FixMissingFieldsDialog, type FixTarget } from './fixes/fix-missing-fields-dialog'
 import { HistoryTab } from './history-tab'
@@ -39,7 +39,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
   const [previewChannel = first, setPreviewChannel] = useState<string>()
   const [referenceChannel = first, setReferenceChannel] = useState<string>()
   const [historyFilter, setHistoryFilter] = useState('all')
-  const history = useListState({ filters: {}, pageSize: SYNC_HISTORY_PAGE_SIZE })
+  const history = useListState({ filters: {}, pageSize: 10 })
   const [expanded, setExpanded] = useState<Record<string, boolean>>({})
   const [fixTarget, setFixTarget] = useState<FixTarget | null>(null)
   const refreshPreviews = () => void previews.refetch()

@@ -19,6 +19,7 @@ import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { invalidateCatalogue } from '../use-catalogue'
 import { BulkGrid } from './bulk-grid'
@@ -104,6 +105,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   )
   const changed = state.stored.size
   useUnsavedChangesGuard(changed > 0)
+  useLeaveGuard(changed > 0 && progress === null)
 
   const leave = async () => {
     const isSure =

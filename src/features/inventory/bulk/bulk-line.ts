@@ -22,7 +22,7 @@ export interface LineProps {
   group: BulkProductGroup
   isChanged: boolean
   choices: BulkChoices
-  uploadingKey: string | null
+  uploadingKey: string | undefined
   dispatch: Dispatch<BulkAction>
   onPickImage: (target: ImageTarget) => void
   rowRef: Ref<HTMLTableRowElement>

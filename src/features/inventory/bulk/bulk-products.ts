@@ -92,19 +92,19 @@ export const isSingle = ({ has_variants, variants }: BulkProductGroup) => !has_v
 /** Parses a numeric input: 0 if empty, null if invalid. */
 const readNumber = (typed: string) => (typed.trim() === '' ? 0 : parseMoney(typed, 6))
 
+/** "1.250" is ambiguous: 1.25 or 1250. */
+function amountError(what: string, typed: string): string | null {
+  const amount = readNumber(typed)
+  if (amount === null) return `The ${what} is no number`
+  if (amount < 0) return `The ${what} is below 0`
+  return typed.trim() && parseMoney(typed, 2) === null ? `The ${what} can have at most 2 decimals` : null
+}
+
 /** A variant's required fields, each with its validation error. */
 const RULES = {
   sku: (sku: string) => (sku.trim() ? null : 'The SKU is missing'),
-  price: (price: string) => {
-    const amount = price.trim() ? readNumber(price) : null
-    if (amount === null) return 'The price is no number'
-    return amount < 0 ? 'The price is below 0' : null
-  },
-  cost_price: (cost: string) => {
-    const amount = readNumber(cost)
-    if (amount === null) return 'The cost is no number'
-    return amount < 0 ? 'The cost is below 0' : null
-  },
+  price: (price: string) => (price.trim() ? amountError('price', price) : 'The price is no number'),
+  cost_price: (cost: string) => amountError('cost', cost),
   stock: (stock: string) => (readNumber(stock) === null ? 'The stock is no number' : null),
   threshold: (threshold: string) =>
     readNumber(threshold) === null ? 'The low-stock level is no number' : null,

@@ -43,6 +43,7 @@ test.each<[BulkProductGroup, string]>([
   [withVariant({ price: 'ten' }), 'The price is no number'],
   [withVariant({ price: '' }), 'The price is no number'],
   [withVariant({ price: '-1' }), 'The price is below 0'],
+  [withVariant({ price: '1.250' }), 'The price can have at most 2 decimals'],
   [withVariant({ cost_price: '-1' }), 'The cost is below 0'],
   [withVariant({ sku: ' ' }), 'The SKU is missing'],
   [withVariant({ stock: 'many' }), 'The stock is no number'],

@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { type Dispatch, useState } from 'react'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import type { Dispatch } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { useNotify } from '@/ui/use-notify'
 import type { BulkAction, Change } from './bulk-state'
 
 export interface ImageTarget {
@@ -15,15 +15,11 @@ export interface ImageTarget {
 /** Uploads images from the grid. They are saved immediately, unlike its other changes. */
 export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
   const queryClient = useQueryClient()
-  const { notifyError, notifySuccess } = useNotify()
   const { upload } = useProductMediaUpload()
-  const [uploadingKey, setUploadingKey] = useState<string | null>(null)
-
-  const uploadRowImage = async (file: File, { productId, variantId }: ImageTarget) => {
-    setUploadingKey(variantId ? `v:${variantId}` : `p:${productId}`)
-    try {
-      const target = variantId ? { variantId } : { productId }
-      const { publicUrl } = await upload({ file, storeId, ...target, isPrimary: true })
+  const { mutate, pendingInput } = useAppMutation({
+    mutationFn: ({ file, productId, variantId }: ImageTarget & { file: File }) =>
+      upload({ file, storeId, ...(variantId ? { variantId } : { productId }), isPrimary: true }),
+    onSuccess: ({ publicUrl }, { productId, variantId }) => {
       const change: Change = variantId
         ? (now) => ({
             ...now,
@@ -35,12 +31,18 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
       dispatch({ type: 'store', productId, change })
       // Refetched by the next list; this grid has its own copy.
       void queryClient.invalidateQueries({ queryKey: [storeId, 'products'], refetchType: 'none' })
-      notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
-    } catch (error) {
-      notifyError('Upload failed', getErrorMessage(error, 'Unable to upload image'))
-    }
-    setUploadingKey(null)
-  }
-  const { choose, chooser } = useFileChooser<ImageTarget>('image/*', uploadRowImage)
+    },
+    successToast: {
+      title: 'Image uploaded',
+      description: 'Saved to the product gallery and set as the primary image.',
+      variant: 'success',
+    },
+    errorToast: uploadErrorToast,
+  })
+  const { choose, chooser } = useFileChooser<ImageTarget>('image/*', (file, target) =>
+    mutate({ file, ...target }),
+  )
+  const uploadingKey =
+    pendingInput && (pendingInput.variantId ? `v:${pendingInput.variantId}` : `p:${pendingInput.productId}`)
   return { uploadingKey, onPickImage: choose, chooser }
 }

@@ -49,7 +49,7 @@ export function EditorDialog<Input extends FieldValues, Output>({
       footer={
         <>
           <FormAlert count={countErrors(errors)} onShow={onShowErrors} />
-          <Button variant="ghost" disabled={submitting} onClick={onClose}>
+          <Button disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
           {extraButton}

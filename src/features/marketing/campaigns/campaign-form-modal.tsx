@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { FormProvider } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -7,13 +6,13 @@ import type { Campaign } from '@/services/marketing/campaigns-service'
 import { CAMPAIGN_CHANNEL_OPTIONS } from '@/services/marketing/marketing-options'
 import { ControlField, MoneyField, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { deliveryStatusQuery } from '../marketing-service'
 import { BannerField, DateRangeFields, TimeRestrictionFields } from '../offer-fields'
-import { STATUS_OPTIONS } from '../offer-form'
+import { type OfferValues, STATUS_OPTIONS } from '../offer-form'
 import { CAMPAIGN_TYPES, type CampaignFormValues, campaignSchema, campaignValues } from './campaign-form'
 
 const BUDGET_TYPES = [
@@ -76,6 +75,7 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
     defaultValues: campaignValues(campaign, useStoreTimezone()),
     onSubmit,
   })
+  const offerForm = formPart<OfferValues>(form)
   const values = form.watch()
   const isPercentage = values.discountType === 'percentage'
   const money = (text: string) => formatPrice(parseMoney(text, 2) ?? 0)
@@ -90,79 +90,78 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
   }
 
   return (
-    <FormProvider {...form}>
-      <FormDialog
-        form={form}
-        title={campaign ? 'Edit Campaign' : 'New Campaign'}
-        submitLabel={campaign ? 'Update Campaign' : 'Create Campaign'}
-        onClose={onClose}
-      >
-        <TextField form={form} name="name" label="Campaign Name" placeholder="Enter campaign name" />
-        <SelectField form={form} name="type" label="Campaign Type" options={CAMPAIGN_TYPES} />
-        <DateRangeFields savedStartDate={campaign?.start_date} />
-        <TimeRestrictionFields noun="Campaign" onEnable={suggestFlashHours} />
-        <div className="grid gap-4 sm:grid-cols-2">
-          <MoneyField form={form} name="budget" label="Budget" placeholder="Enter campaign budget" />
-          <SelectField
-            form={form}
-            name="budgetType"
-            label="Budget Type"
-            {...explained(BUDGET_TYPES, values.budgetType)}
-          />
-        </div>
+    <FormDialog
+      form={form}
+      title={campaign ? 'Edit Campaign' : 'New Campaign'}
+      submitLabel={campaign ? 'Update Campaign' : 'Create Campaign'}
+      onClose={onClose}
+    >
+      <TextField form={form} name="name" label="Campaign Name" placeholder="Enter campaign name" />
+      <SelectField form={form} name="type" label="Campaign Type" options={CAMPAIGN_TYPES} />
+      <DateRangeFields form={offerForm} savedStartDate={campaign?.start_date} />
+      <TimeRestrictionFields form={offerForm} noun="Campaign" onEnable={suggestFlashHours} />
+      <div className="grid gap-4 sm:grid-cols-2">
+        <MoneyField form={form} name="budget" label="Budget" placeholder="Enter campaign budget" />
         <SelectField
           form={form}
-          name="appliesTo"
-          label="Where It Applies"
-          {...explained(SALES_CHANNELS, values.appliesTo)}
+          name="budgetType"
+          label="Budget Type"
+          {...explained(BUDGET_TYPES, values.budgetType)}
         />
-        <div className="grid gap-4 sm:grid-cols-2">
-          <SelectField
-            form={form}
-            name="discountType"
-            label="Discount Type"
-            {...explained(DISCOUNT_TYPES, values.discountType)}
-          />
-          <MoneyField
-            form={form}
-            name="discountValue"
-            label={`Discount Value (${isPercentage ? '%' : currencySymbol})`}
-            currency=""
-            placeholder={isPercentage ? 'e.g., 5 (for 5%)' : `e.g., 50 (for ${currencySymbol}50)`}
-            hint={`Each customer will get ${discount} (max budget: ${money(values.budget)})`}
-          />
-        </div>
-        <TextField
+      </div>
+      <SelectField
+        form={form}
+        name="appliesTo"
+        label="Where It Applies"
+        {...explained(SALES_CHANNELS, values.appliesTo)}
+      />
+      <div className="grid gap-4 sm:grid-cols-2">
+        <SelectField
           form={form}
-          name="targetAudience"
-          label="Target Audience"
-          placeholder="Enter target audience"
+          name="discountType"
+          label="Discount Type"
+          {...explained(DISCOUNT_TYPES, values.discountType)}
         />
-        <ControlField
+        <MoneyField
           form={form}
-          name="channels"
-          label="Reaching people (optional)"
-          hint="Send this campaign to your audience through your marketing provider. Only customers who agreed to marketing are included. Leave both unticked to run the campaign without announcing it."
-        >
-          {(control) => <CheckboxList options={CAMPAIGN_CHANNEL_OPTIONS} {...control} />}
-        </ControlField>
-        {delivery.isSuccess && !delivery.data.can_deliver && values.channels.length > 0 && (
-          <Notice tone="warning">
-            No marketing provider is connected, so nothing will be sent. Connect one in Integrations and this
-            campaign will use it — you can save the campaign either way.
-          </Notice>
-        )}
-        <BannerField
-          noun="Campaign"
-          slot="image"
-          discountLabel={
-            values.discountValue &&
-            `${values.discountType === 'percentage' ? `${values.discountValue}%` : money(values.discountValue)} off`
-          }
+          name="discountValue"
+          label={`Discount Value (${isPercentage ? '%' : currencySymbol})`}
+          currency=""
+          placeholder={isPercentage ? 'e.g., 5 (for 5%)' : `e.g., 50 (for ${currencySymbol}50)`}
+          hint={`Each customer will get ${discount} (max budget: ${money(values.budget)})`}
         />
-        <BannerField noun="Campaign" slot="imageMobile" />
-        <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
-      </FormDialog>
-    </FormProvider>
+      </div>
+      <TextField
+        form={form}
+        name="targetAudience"
+        label="Target Audience"
+        placeholder="Enter target audience"
+      />
+      <ControlField
+        form={form}
+        name="channels"
+        label="Reaching people (optional)"
+        hint="Send this campaign to your audience through your marketing provider. Only customers who agreed to marketing are included. Leave both unticked to run the campaign without announcing it."
+      >
+        {(control) => <CheckboxList options={CAMPAIGN_CHANNEL_OPTIONS} {...control} />}
+      </ControlField>
+      {delivery.isSuccess && !delivery.data.can_deliver && values.channels.length > 0 && (
+        <Notice tone="warning">
+          No marketing provider is connected, so nothing will be sent. Connect one in Integrations and this
+          campaign will use it — you can save the campaign either way.
+        </Notice>
+      )}
+      <BannerField
+        form={offerForm}
+        noun="Campaign"
+        slot="image"
+        discountLabel={
+          values.discountValue &&
+          `${values.discountType === 'percentage' ? `${values.discountValue}%` : money(values.discountValue)} off`
+        }
+      />
+      <BannerField form={offerForm} noun="Campaign" slot="imageMobile" />
+      <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
+    </FormDialog>
   )
 }

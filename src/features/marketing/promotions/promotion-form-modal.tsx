@@ -1,6 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { FormProvider } from 'react-hook-form'
 import { COUNTRY_CODE_OPTIONS, formatCountryCodes } from '@/foundation/locale/countries'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -8,12 +7,12 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { Promotion } from '@/services/marketing/promotions-service'
 import { MoneyField, MultiSelectField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { listedProductsQuery } from '../marketing-service'
 import { BannerField, DateRangeFields, TimeRestrictionFields } from '../offer-fields'
-import { STATUS_OPTIONS } from '../offer-form'
+import { type OfferValues, STATUS_OPTIONS } from '../offer-form'
 import { ProductEntries } from './product-entries'
 import {
   derivedFigures,
@@ -54,6 +53,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
     defaultValues: promotionValues(promotion, useStoreTimezone()),
     onSubmit,
   })
+  const offerForm = formPart<OfferValues>(form)
   const values = form.watch()
   const productIds = listedEntries(values).map(({ productId }) => productId)
   const listed = useQuery({
@@ -77,75 +77,74 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
   const suffix = calculated ? ' (Auto-calculated)' : ''
 
   return (
-    <FormProvider {...form}>
-      <FormDialog
-        form={form}
-        title={promotion ? 'Edit Promotion' : 'New Promotion'}
-        submitLabel={promotion ? 'Update Promotion' : 'Create Promotion'}
-        submitDisabled={isPricing}
-        onClose={onClose}
-      >
-        <TextField form={form} name="name" label="Promotion Name" placeholder="Enter promotion name" />
-        <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
-        {calculated?.lists.map((name) => (
-          <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />
-        ))}
-        {listed.isError && (
-          <Notice
-            tone="danger"
-            action={
-              <Button size="sm" busy={listed.isFetching} onClick={() => listed.refetch()}>
-                Try again
-              </Button>
-            }
-          >
-            The products could not be loaded, so the value and minimum purchase stay as they are.
-          </Notice>
-        )}
-        {calculated && <p className="text-ink-faint text-xs">{calculated.note}</p>}
-        <TextField
-          form={form}
-          name="value"
-          label={`Value${suffix}`}
-          readOnly={calculated !== null}
-          placeholder={calculated?.value ?? 'e.g., 15% or 500'}
-        />
-        <MoneyField
-          form={form}
-          name="minPurchase"
-          label={`Minimum Purchase${suffix}`}
-          readOnly={calculated !== null}
-          placeholder={calculated?.minimum ?? 'Enter minimum purchase amount'}
-        />
-        <DateRangeFields savedStartDate={promotion?.start_date} />
-        <MultiSelectField
-          form={form}
-          name="targetCountries"
-          label="Where this offer applies"
-          placeholder="Everywhere"
-          options={COUNTRY_CODE_OPTIONS}
-          hint={
-            values.targetCountries.length > 0
-              ? `Only shoppers in ${formatCountryCodes(values.targetCountries)} will get this offer. Where a shopper's country cannot be determined, it is not applied.`
-              : 'Everywhere. Choose countries to limit the offer to shoppers in those markets.'
+    <FormDialog
+      form={form}
+      title={promotion ? 'Edit Promotion' : 'New Promotion'}
+      submitLabel={promotion ? 'Update Promotion' : 'Create Promotion'}
+      submitDisabled={isPricing}
+      onClose={onClose}
+    >
+      <TextField form={form} name="name" label="Promotion Name" placeholder="Enter promotion name" />
+      <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
+      {calculated?.lists.map((name) => (
+        <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />
+      ))}
+      {listed.isError && (
+        <Notice
+          tone="danger"
+          action={
+            <Button size="sm" busy={listed.isFetching} onClick={() => listed.refetch()}>
+              Try again
+            </Button>
           }
-        />
-        <TimeRestrictionFields noun="Promotion" />
-        <TextareaField
-          form={form}
-          name="conditions"
-          label="Conditions"
-          rows={3}
-          placeholder="Enter terms and conditions"
-        />
-        <BannerField
-          noun="Promotion"
-          slot="image"
-          discountLabel={values.value && `${values.value}${values.type === 'discount' ? '%' : ''} off`}
-        />
-        <BannerField noun="Promotion" slot="imageMobile" />
-        <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
-      </FormDialog>
-    </FormProvider>
+        >
+          The products could not be loaded, so the value and minimum purchase stay as they are.
+        </Notice>
+      )}
+      {calculated && <p className="text-ink-faint text-xs">{calculated.note}</p>}
+      <TextField
+        form={form}
+        name="value"
+        label={`Value${suffix}`}
+        readOnly={calculated !== null}
+        placeholder={calculated?.value ?? 'e.g., 15% or 500'}
+      />
+      <MoneyField
+        form={form}
+        name="minPurchase"
+        label={`Minimum Purchase${suffix}`}
+        readOnly={calculated !== null}
+        placeholder={calculated?.minimum ?? 'Enter minimum purchase amount'}
+      />
+      <DateRangeFields form={offerForm} savedStartDate={promotion?.start_date} />
+      <MultiSelectField
+        form={form}
+        name="targetCountries"
+        label="Where this offer applies"
+        placeholder="Everywhere"
+        options={COUNTRY_CODE_OPTIONS}
+        hint={
+          values.targetCountries.length > 0
+            ? `Only shoppers in ${formatCountryCodes(values.targetCountries)} will get this offer. Where a shopper's country cannot be determined, it is not applied.`
+            : 'Everywhere. Choose countries to limit the offer to shoppers in those markets.'
+        }
+      />
+      <TimeRestrictionFields form={offerForm} noun="Promotion" />
+      <TextareaField
+        form={form}
+        name="conditions"
+        label="Conditions"
+        rows={3}
+        placeholder="Enter terms and conditions"
+      />
+      <BannerField
+        form={offerForm}
+        noun="Promotion"
+        slot="image"
+        discountLabel={values.value && `${values.value}${values.type === 'discount' ? '%' : ''} off`}
+      />
+      <BannerField form={offerForm} noun="Promotion" slot="imageMobile" />
+      <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
+    </FormDialog>
   )
 }

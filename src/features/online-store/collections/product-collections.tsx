@@ -12,7 +12,6 @@ import type { DataListColumn } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
@@ -104,7 +103,7 @@ export function ProductCollections() {
       (homepage === 'all' || row.show_on_homepage === (homepage === 'on')) &&
       [row.name, row.collection_type, row.description].some((text) => text?.toLowerCase().includes(wanted)),
   )
-  const { first, last } = pageRange(list.page, matches.length, list.pageSize)
+  const { first, last } = list.rangeOf(matches.length)
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">

@@ -44,6 +44,9 @@ function addDrawingTools(map: L.Map): void {
     cutPolygon: false,
     rotateMode: false,
   })
+  // The tools are links without a text, and their titles are on the boxes around them.
+  for (const tool of map.getContainer().querySelectorAll<HTMLElement>('.button-container[title]'))
+    tool.querySelector('a')?.setAttribute('aria-label', tool.title)
 }
 
 /** Reports the area of the outline being drawn, with the pointer as its next corner; null while there is none. */

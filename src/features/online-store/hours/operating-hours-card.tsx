@@ -78,7 +78,7 @@ function DayRow({ form, day, name }: { form: ZodForm<Week, Week>; day: number; n
   const { fields, append, remove } = useFieldArray({ control: form.control, name: `days.${day}.slots` })
   const isOpen = fields.length > 0
   const addSlot = () => append(NEW_SLOT, { shouldFocus: false })
-  const time = { form, type: 'time', hideLabel: true, className: 'min-w-0 flex-1' }
+  const time = { form, type: 'time', hideLabel: true, className: 'min-w-0 flex-1 [&_input]:max-sm:px-1.5' }
   return (
     <li className="flex flex-wrap items-start gap-x-3 gap-y-2 py-2 text-sm">
       <div className="flex h-9 w-32 items-center justify-between font-medium">
@@ -93,7 +93,7 @@ function DayRow({ form, day, name }: { form: ZodForm<Week, Week>; day: number; n
       {isOpen ? (
         <div className="flex min-w-0 grow basis-64 flex-col gap-2">
           {fields.map((slot, at) => (
-            <div key={slot.id} className="flex items-center gap-1.5 text-ink-soft">
+            <div key={slot.id} className="flex items-center gap-1 text-ink-soft sm:gap-1.5">
               <TextField {...time} name={`days.${day}.slots.${at}.open_time`} label={`${name} opens`} />
               to
               <TextField {...time} name={`days.${day}.slots.${at}.close_time`} label={`${name} closes`} />

@@ -86,7 +86,7 @@ function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
 interface CheckoutOffersPanelProps {
   offers: Offers
   totals: CheckoutTotals
-  /** A payment is under way: what it was asked for stays. */
+  /** A payment is in progress, so the offers can't be changed. */
   disabled: boolean
 }
 

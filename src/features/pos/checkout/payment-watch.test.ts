@@ -34,8 +34,11 @@ test.each([
   expect(ends).toEqual(expected)
 })
 
-test('a failed question changes nothing, and a payment ends once', async () => {
-  check.mockRejectedValueOnce(new Error('offline')).mockResolvedValue(PAID)
+test('a question that fails or is never answered changes nothing, and a payment ends once', async () => {
+  check
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockReturnValueOnce(new Promise(() => undefined))
+    .mockResolvedValue(PAID)
   const { ends } = watch('paystack')
   await vi.advanceTimersByTimeAsync(30_000)
   expect(ends).toEqual(['paid'])

@@ -4,6 +4,8 @@ import { type AskedPayment, checkPaymentLink, type PaymentOutcome } from '@/serv
 const POLL_MS = 3000
 const PUSH_TIMEOUT_MS = 180_000
 const LINK_POLLS = 200
+/** On a connection that hangs, the next poll may get through. */
+const ANSWER_TIMEOUT_MS = 15_000
 
 /** The number of polls before a pending payment is abandoned. A Stripe session expires by itself. */
 function maxPollsFor(method: string): number {
@@ -11,7 +13,7 @@ function maxPollsFor(method: string): number {
   return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
-/** The status of a push or a link; null if the request fails, which says nothing about the payment. */
+/** The status of a push or a link; null if the request fails or hangs, which says nothing about the payment. */
 export function askAfter(
   storeId: string,
   asked: AskedPayment,
@@ -19,7 +21,8 @@ export function askAfter(
 ): Promise<PaymentOutcome | null> {
   const answer =
     asked.method === 'mpesa' ? checkMpesaPush(storeId, asked.id) : checkPaymentLink(storeId, asked, isWanted)
-  return answer.catch(() => null)
+  const silence = new Promise<null>((resolve) => setTimeout(resolve, ANSWER_TIMEOUT_MS, null))
+  return Promise.race([answer.catch(() => null), silence])
 }
 
 export type PaymentEnd = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out' }

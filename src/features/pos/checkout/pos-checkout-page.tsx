@@ -2,7 +2,6 @@ import { ArrowLeft } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Navigate, useLocation, useNavigate } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
-import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { toStoreDetails } from '@/services/checkout/cart'
 import { cn } from '@/ui/cn'
@@ -149,19 +148,24 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
 }
 
 export default function PosCheckoutPage() {
-  const { state }: { state: Partial<CheckoutHandOff> | null } = useLocation()
+  const { state }: { state: CheckoutHandOff | null } = useLocation()
   const { store, storeId } = useCurrentStore()
   const memory = useSaleMemory()
-  const [held] = useState(() => heldSale(memory.recall()))
-  const [ownKey] = useState(newId)
-  const cartItems = held?.cart ?? state?.cartItems ?? []
+  const [kept] = useState(memory.recall)
+  const held = heldSale(kept)
+  // Back and Forward also lead to checkouts whose cart was changed or sold since.
+  const handOff = state?.checkoutKey === kept.checkoutKey ? state : null
+  const cartItems = held?.cart ?? handOff?.cartItems ?? []
+  const checkoutKey = held?.details.checkoutKey ?? handOff?.checkoutKey
   // Another store was opened since, or there is no cart at all.
-  if (!cartItems.some(({ store_id }) => store_id === storeId)) return <Navigate replace to={NEW_SALE} />
+  if (!checkoutKey || !cartItems.some(({ store_id }) => store_id === storeId)) {
+    return <Navigate replace to={NEW_SALE} />
+  }
   return (
     <CheckoutScreen
       cartItems={cartItems}
       storeDetails={state?.storeDetails ?? (store && toStoreDetails(store))}
-      checkoutKey={held?.details.checkoutKey ?? state?.checkoutKey ?? ownKey}
+      checkoutKey={checkoutKey}
     />
   )
 }

@@ -48,7 +48,7 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
         {likelyCash(totals.total).map((sum) => (
           <Button
             key={sum}
-            className="flex-1 px-1.5 tabular-nums"
+            className="flex-auto px-1.5 tabular-nums"
             onClick={() => {
               setCashAmount(moneyText(sum, 2))
               if (!isTouch()) field.current?.focus()

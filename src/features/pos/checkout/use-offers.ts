@@ -65,7 +65,8 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
         console.error('Error detecting eligible offers:', error)
         throw error
       }),
-    { placeholderData: keepPreviousData, gcTime: 0 },
+    // The client repeats failed reads itself; twice that would leave a cashier without connection in the dark.
+    { placeholderData: keepPreviousData, gcTime: 0, retry: false },
   )
   const [last, setLast] = useState({ checkoutKey, offers: EMPTY_ELIGIBLE_OFFERS })
   if (found.data && found.data !== last.offers) setLast({ checkoutKey, offers: found.data })

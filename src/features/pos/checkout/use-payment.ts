@@ -133,8 +133,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }
 
   /**
-   * Advances the payment unless it is complete; `ask` returns the stage that it leads to. The offers
-   * of `awaiting`, a sale whose money takes a while to come, are held first.
+   * Advances the payment unless it is complete; `ask` returns the next stage. The offers of `awaiting`, a sale
+   * whose payment takes a while to arrive, are reserved first.
    */
   async function begin(
     awaiting: TenderedSale | null,

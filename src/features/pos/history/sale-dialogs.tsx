@@ -92,7 +92,9 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
             <tbody>
               {lines.map((line) => (
                 <tr key={line.id}>
-                  <TableCell className="text-ink">{readSnapshot(line.items).name ?? '-'}</TableCell>
+                  <TableCell className="wrap-anywhere min-w-28 text-ink">
+                    {readSnapshot(line.items).name ?? '-'}
+                  </TableCell>
                   <TableCell numeric>{line.quantity}</TableCell>
                   <TableCell numeric className="whitespace-nowrap">
                     {formatPrice(line.price)}

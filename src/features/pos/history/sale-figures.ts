@@ -40,7 +40,7 @@ const HALF_CENT = 0.005_001
 
 type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'discount_breakdown'>
 
-/** Whether the tax was part of the prices, and at what rate. A sale keeps neither, so its figures have to tell. */
+/** Whether prices included tax, and the rate. A sale stores neither, so both are derived from its amounts. */
 export function taxTerms(
   sale: Taxed,
   { storeRate = 0, lines = 1 } = {},

@@ -1,16 +1,17 @@
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { ListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import type { HistoryFilter } from './history-filter'
 import { Outdated } from './outdated'
-import { type ListedSale, PAGE_SIZE } from './sales-history-service'
+import type { ListedSale } from './sales-history-service'
 import type { useSalesHistory } from './use-sales-history'
 
 export interface SaleListProps {
   history: ReturnType<typeof useSalesHistory>
-  page: number
-  onPageChange: (page: number) => void
+  pagination: ListState<HistoryFilter>['pagination']
   columns: readonly DataListColumn<ListedSale>[]
   primary: (sale: ListedSale) => ReactNode
   secondary: (sale: ListedSale) => ReactNode
@@ -21,7 +22,7 @@ export interface SaleListProps {
 }
 
 /** One page of the history, with its pagination. */
-export function SaleList({ history, page, onPageChange, emptyText, ...list }: SaleListProps) {
+export function SaleList({ history, pagination, emptyText, ...list }: SaleListProps) {
   const { sales, count } = history
   return (
     <Outdated when={sales.isPlaceholderData}>
@@ -46,13 +47,7 @@ export function SaleList({ history, page, onPageChange, emptyText, ...list }: Sa
           />
         }
       />
-      <PaginationFooter
-        label="transactions"
-        currentPage={page}
-        totalItems={count.data ?? 0}
-        itemsPerPage={PAGE_SIZE}
-        onPageChange={onPageChange}
-      />
+      <PaginationFooter label="transactions" {...pagination(count.data ?? 0)} />
     </Outdated>
   )
 }

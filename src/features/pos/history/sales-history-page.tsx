@@ -162,7 +162,7 @@ export default function SalesHistoryPage() {
       </>
     )
   }
-  const paging = { history, page, onPageChange: list.setPage }
+  const paging = { history, pagination: list.pagination }
   const views: Record<HistoryView, ReactNode> = {
     all: (
       <SaleList
@@ -195,7 +195,6 @@ export default function SalesHistoryPage() {
     ),
     marketing: (
       <>
-        {' '}
         <Outdated when={history.marketing.isPlaceholderData}>
           <MarketingSummaryPanel summary={history.marketing.data} />
         </Outdated>

@@ -1,9 +1,8 @@
 import { Fragment } from 'react'
 import { getCurrencySymbol } from '@/foundation/money/currencies'
 import { formatMoney } from '@/foundation/money/money'
-import { capitalizeWords } from '@/foundation/text/words'
 import type { PublicSale } from '@/services/sales/sales-service'
-import { formatReceiptTime } from '@/shared/receipts/receipt-rules'
+import { formatReceiptTime, paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -122,7 +121,7 @@ export function SaleSummary({ sale }: { sale: PublicSale }) {
         <dl className="grid grid-cols-2 gap-4 text-sm sm:flex sm:justify-between">
           <Fact label="Date & Time" value={sale.created_at ? formatReceiptTime(sale.created_at) : 'N/A'} />
           <Fact label="Customer" value={sale.is_walk_in ? 'Walk-in Customer' : 'Customer'} />
-          <Fact label="Payment Method" value={capitalizeWords(sale.payment_method) || 'Unknown'} />
+          <Fact label="Payment Method" value={paymentMethodLabel(sale.payment_method) || 'Unknown'} />
           <Fact label="Total Amount" value={money(sale.total)} />
         </dl>
       </Card>

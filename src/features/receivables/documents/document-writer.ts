@@ -8,7 +8,7 @@ export const LEFT = 50
 export const RIGHT = WIDTH - 50
 export const CENTRE = WIDTH / 2
 const TOP = HEIGHT - 50
-/** Below this only the closing lines stand. */
+/** Only the closing lines may be printed below this. */
 const BOTTOM = 100
 
 export interface Placed extends TextStyle {

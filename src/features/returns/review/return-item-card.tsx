@@ -64,6 +64,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
       message: 'Optional. Leave blank to reject without a reason.',
       multiline: true,
       required: false,
+      defaultValue: reject.isError ? reject.variables : '',
       confirmLabel: 'Reject item',
     })
     if (reason !== null) reject.mutate(reason)

@@ -30,7 +30,7 @@ function WebhookEventPicker({
   const groups = useWebhookEventGroups()
   const isAll = selected.includes('*')
   return (
-    <div className="relative max-h-72 overflow-y-auto rounded-md border border-line p-3">
+    <div className="relative rounded-md sm:max-h-72 sm:overflow-y-auto border border-line p-3">
       <Checkbox label="All events" checked={isAll} onCheckedChange={(isOn) => onChange(isOn ? ['*'] : [])} />
       {!isAll && (
         <div className="mt-3 grid gap-4 sm:grid-cols-2">

@@ -29,6 +29,7 @@ export default function ShoppingManagementPage() {
     <QueryState
       query={query}
       loading={<PageSkeleton statCards={4} body="table" />}
+      pageTitle="Shopping Management"
       errorTitle="Failed to load shopping data"
     >
       {(summary) => (

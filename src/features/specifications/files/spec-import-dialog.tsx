@@ -90,9 +90,7 @@ export function SpecImportDialog({ onClose }: { onClose: () => void }) {
 
   const buttons = (back: Step | null, next: ButtonProps) => (
     <>
-      <Button variant="ghost" onClick={onClose}>
-        Cancel
-      </Button>
+      <Button onClick={onClose}>Cancel</Button>
       {back && <Button onClick={() => setStep(back)}>Back</Button>}
       <Button variant="primary" {...next} />
     </>

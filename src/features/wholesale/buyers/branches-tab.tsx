@@ -3,6 +3,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type B2BBusinessUnit,
   type B2BBuyerAccount,
@@ -77,7 +78,7 @@ export function BranchesTab({
   async function remove(unit: B2BBusinessUnit) {
     const count = headcount(unit)
     const message = count
-      ? `${count} ${count === 1 ? 'person is' : 'people are'} in this branch. They stay on the buyer, but no longer sit under a branch.`
+      ? `${formatCount(count, 'person is', 'people are')} in this branch. They stay on the buyer, but no longer sit under a branch.`
       : 'This branch has nobody in it.'
     if (await confirm({ title: `Remove ${unit.name}?`, message, confirmLabel: 'Remove', tone: 'danger' })) {
       removing.mutate(unit.id, { onSuccess: () => editing?.id === unit.id && edit(null) })

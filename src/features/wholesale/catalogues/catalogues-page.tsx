@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { BookOpen, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import { namesOf } from '@/services/wholesale/buyers-service'
 import {
   type B2BCatalog,
@@ -64,7 +65,7 @@ export default function B2BCataloguesPage() {
   async function remove(catalog: B2BCatalog) {
     const count = assigneesOf(catalog).length
     const message = count
-      ? `${count} ${count === 1 ? 'buyer or branch is' : 'buyers or branches are'} on this catalogue. They will go back to seeing your whole range.`
+      ? `${formatCount(count, 'buyer or branch is', 'buyers or branches are')} on this catalogue. They will go back to seeing your whole range.`
       : 'Nothing is assigned to this catalogue.'
     if (await confirm({ title: `Delete ${catalog.name}?`, message, confirmLabel: 'Delete', tone: 'danger' }))
       deleting.mutate(catalog.id)

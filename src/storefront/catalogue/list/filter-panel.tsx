@@ -25,7 +25,7 @@ interface ChoicesProps {
 }
 
 function Choices({ title, offered = [], chosen, onChange }: ChoicesProps) {
-  // A chosen name stays listed though nothing bears it, so that it can be unticked.
+  // A selected name stays listed even without matching products, so that it can be unticked.
   const names = [...new Set([...offered, ...chosen])]
   if (names.length === 0) return null
   return (

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Button } from '@/ui/button'
-import { pageCount, pageRange } from '@/ui/pagination'
+import { pageRange } from '@/ui/pagination'
 import { pageButtons } from './page-buttons'
 
 interface ShopPaginationProps {
@@ -11,9 +11,8 @@ interface ShopPaginationProps {
 }
 
 export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageChange }: ShopPaginationProps) {
-  const totalPages = pageCount(totalItems, itemsPerPage)
-  if (totalPages <= 1 || currentPage > totalPages) return null
-  const { first, last } = pageRange(currentPage, totalItems, itemsPerPage)
+  const { pages, first, last } = pageRange(currentPage, totalItems, itemsPerPage)
+  if (pages <= 1 || currentPage > pages) return null
   function turnTo(page: number) {
     onPageChange(page)
     window.scrollTo(0, 0)
@@ -36,7 +35,7 @@ export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageCh
         >
           <span className="max-sm:sr-only">Previous</span>
         </Button>
-        {pageButtons(currentPage, totalPages).map((page) =>
+        {pageButtons(currentPage, pages).map((page) =>
           typeof page === 'string' ? (
             <span key={page} className="text-ink-faint">
               ...
@@ -56,7 +55,7 @@ export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageCh
         <Button
           variant="ghost"
           className="px-2"
-          disabled={currentPage === totalPages}
+          disabled={currentPage === pages}
           onClick={() => turnTo(currentPage + 1)}
         >
           <span className="max-sm:sr-only">Next</span>

@@ -19,8 +19,8 @@ function Change({ delta }: { delta: number }) {
 export function InventorySyncTab({ storeId }: { storeId: string }) {
   const platform = usePlatformDisplayName()
   const timeZone = useStoreTimezone()
-  const { page, pageSize, setPage } = useListState({ filters: {}, pageSize: INVENTORY_LOG_PAGE_SIZE })
-  const log = useQuery(inventorySyncLogQuery(storeId, page))
+  const list = useListState({ filters: {}, pageSize: INVENTORY_LOG_PAGE_SIZE })
+  const log = useQuery(inventorySyncLogQuery(storeId, list.page))
   const origins: Record<string, string> = {
     mv_sale: `${platform} sale`,
     mv_manual: `${platform} change`,
@@ -121,13 +121,7 @@ export function InventorySyncTab({ storeId }: { storeId: string }) {
               ]}
             />
 
-            <Pager
-              page={page}
-              total={total}
-              pageSize={pageSize}
-              suffix={` · ${total} events`}
-              onPageChange={setPage}
-            />
+            <Pager {...list.pagination(total)} suffix={` · ${total} events`} />
           </>
         )}
       </QueryState>

@@ -126,9 +126,7 @@ interface UnitTableProps {
 
 function UnitTable({ units, onRemove }: UnitTableProps) {
   const list = useListState({ filters: {}, pageSize: BARCODES_PER_PAGE })
-  const pages = Math.ceil(units.length / BARCODES_PER_PAGE)
-  const page = Math.min(list.page, pages)
-  const start = (page - 1) * BARCODES_PER_PAGE
+  const { page, pages, first, last } = list.rangeOf(units.length)
   return (
     <>
       <div className="max-h-104 overflow-y-auto rounded-lg border border-line bg-surface">
@@ -144,7 +142,7 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
           <tbody>
             {list.pageOf(units).map((unit, at) => (
               <tr key={unit.id}>
-                <TableCell className="text-ink-faint tabular-nums">{start + at + 1}</TableCell>
+                <TableCell className="text-ink-faint tabular-nums">{first + at}</TableCell>
                 <TableCell className="break-all font-mono">{unit.barcode}</TableCell>
                 <TableCell>
                   <Badge tone={TONES.get(unit.status) ?? 'warning'}>{unit.status}</Badge>
@@ -167,7 +165,7 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
       {pages > 1 && (
         <div className="flex flex-wrap items-center justify-end gap-2">
           <p className="mr-auto text-ink-soft text-sm tabular-nums">
-            {`Showing ${start + 1} to ${Math.min(start + BARCODES_PER_PAGE, units.length)} of ${units.length}`}
+            {`Showing ${first} to ${last} of ${units.length}`}
           </p>
           <Button size="sm" disabled={page === 1} onClick={() => list.setPage(page - 1)}>
             Previous

@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+test('a demo that strangers could sign in to is refused before it is made', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
+    env: { PATH: process.env.PATH, DATA_DIR: folder, PORT: '0', PUBLIC_URL: 'https://shop.example' },
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  let said = ''
+  program.stderr.on('data', (text) => {
+    said += text
+  })
+  expect(await once(program, 'close')).toEqual([1, null])
+  expect(said).toMatch(/^PUBLIC_URL .*DEMO_PASSWORD/)
+  expect(existsSync(join(folder, 'database'))).toBe(false)
+  await rm(folder, { recursive: true })
+})
+
+test.skipIf(process.platform === 'win32')('a program that npm started ends with it', async () => {
+  const program = `
+    import { endWithNpm } from './scripts/end-with-npm.ts'
+    process.on('SIGTERM', () => { console.log('closed'); process.exit() })
+    endWithNpm()
+    console.log('runs')
+    setInterval(() => {}, 1000)`
+  // The second command keeps the shell from handing its process over to the first.
+  const shell = spawn(
+    'sh',
+    ['-c', '"$0" --import tsx --input-type=module -e "$1"; exit', process.execPath, program],
+    {
+      env: { ...process.env, npm_lifecycle_event: 'start' },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  )
+  let said = ''
+  shell.stdout.on('data', (text) => {
+    said += text
+    if (said === 'runs\n') shell.kill('SIGTERM')
+  })
+  await once(shell.stdout, 'end')
+  expect(said).toBe('runs\nclosed\n')
+})

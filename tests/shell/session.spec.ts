@@ -1,0 +1,48 @@
+import { changeAccessToken } from '../support/access-token.ts'
+import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
+import { hireCashier } from '../support/shop.ts'
+
+const HOURS = 3_600_000
+
+test('a device whose clock is hours off neither renews its session all the time nor gets stuck', async ({
+  page,
+}) => {
+  const store = await openStore()
+  let renewals = 0
+  page.on('request', (request) => {
+    if (request.url().includes('grant_type=refresh_token')) renewals++
+  })
+  await page.clock.install({ time: Date.now() + 3 * HOURS })
+  await signInWithForm(page, store, '/customers')
+  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeVisible()
+  expect(renewals).toBe(0)
+
+  // Set back since, it holds a token to be valid that has expired.
+  await changeAccessToken(page, { exp: Math.floor(Date.now() / 1000) - 1 })
+  await page.goto('/categories')
+  await expect(page.getByText('Active Categories')).toBeVisible()
+  expect(renewals).toBe(1)
+})
+
+test('a new role opens the page that was refused, without signing in again', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, await hireCashier(store), '/reports')
+  await expect(page.getByRole('dialog')).toContainText('Access denied')
+  await store.client
+    .from('user_stores')
+    .update({ role: 'manager' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Reports', level: 1 })).toBeVisible()
+})
+
+test('signing out clears the screen before the server answers', async ({ page }) => {
+  await signIn(page, await openStore(), '/customers')
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.route('**/rpc/close_operator_sessions', () => undefined)
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeHidden({ timeout: 2000 })
+  await page.goto('/customers')
+  await expect(page).toHaveURL(/\/login/)
+})
