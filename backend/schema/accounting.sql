@@ -279,8 +279,8 @@ begin
     raise exception 'Journal entry uses an account that is not in the chart of this store' using errcode = '23503';
   end if;
 
-  insert into journal_entries (store_id, entry_number, entry_date, description, reference_type, reference_id, created_by, total_debit, total_credit)
-  values (store, header ->> 'entry_number', (header ->> 'entry_date')::date, header ->> 'description',
+  insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id, created_by, total_debit, total_credit)
+  values (coalesce((header ->> 'id')::uuid, gen_random_uuid()), store, header ->> 'entry_number', (header ->> 'entry_date')::date, header ->> 'description',
     header ->> 'reference_type', header ->> 'reference_id', header ->> 'created_by', debits, credits)
   returning id into entry;
 
@@ -363,16 +363,21 @@ begin
   return lines;
 end $$;
 
+/** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
   kind text := p_header ->> 'reference_type';
+  entry uuid := p_header ->> 'id';
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
   if not app.may(p_store_id, 'view_accounting') then
     p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
-    p_header := p_header - 'created_by' || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
+    p_header := p_header - '{id,created_by}'::text[] || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
+  elsif entry is not null then
+    perform pg_advisory_xact_lock(hashtextextended(entry::text, 0));
+    if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
   end if;
   return app.post_entry(p_store_id, p_header, p_lines);
 end $$;

@@ -124,6 +124,24 @@ describe('a journal entry', () => {
     expect(sum('credit_balance')).toBeCloseTo(157.2)
   })
 
+  test('sent again under its id is posted once', async () => {
+    const enter = () =>
+      post(
+        'MANUAL',
+        null,
+        [
+          ['6001', 5, 0],
+          ['1001', 0, 5],
+        ],
+        owner,
+        { id: '7d0c2a52-5a0e-4a53-9d61-0f8f3b1c9e11' },
+      )
+    const first = await enter()
+    const before = await written()
+    expect((await enter()).data).toBe(first.data)
+    expect(await written()).toEqual(before)
+  })
+
   test('is refused whole', async () => {
     const before = await written()
     const elsewhere = (await codesOf(rival)).get('4001') ?? ''

@@ -1,14 +1,19 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
 
 test('an expense is entered, paid, edited, deleted and restored', async ({ page }) => {
-  await signIn(page, await openStore(), '/expenses')
+  const store = await openStore()
+  // Somewhere it is always another day than in UTC.
+  const [timezone, hours] = new Date().getUTCHours() < 11 ? ['Etc/GMT+12', -12] : ['Pacific/Kiritimati', 14]
+  await connect(keys().service).from('stores').update({ timezone }).eq('id', store.id).throwOnError()
+  await signIn(page, store, '/expenses')
   await expect(page.getByText('No expenses found')).toBeVisible()
   await button(page, 'Add Expense').click()
   const form = page.getByRole('dialog')
+  await expect(form.getByLabel('Date', { exact: true })).toHaveValue(daysAgo(-hours / 24))
   await form.getByRole('button', { name: 'Add Expense' }).click()
   await expect(form.getByText('Category is required')).toBeVisible()
   await expect(form.getByText('Amount is required')).toBeVisible()

@@ -30,6 +30,7 @@ export async function openExpenses(month: Month): Promise<Business> {
     categoryIds.push((await createExpenseCategory(storeId, { name, budget: 0 })).id)
 
   const wages = await createRecurringExpenseTemplate(storeId, {
+    id: crypto.randomUUID(),
     name: 'Wages',
     amount: 85.25,
     frequency: 'weekly',

@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react'
 import * as z from 'zod'
-import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { createExpense, type Expense, updateExpense } from '@/services/expenses/expense-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
@@ -13,6 +15,7 @@ import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
+import { AMOUNT_LIMIT, INVALID_AMOUNT } from './amount-limit'
 import { CategoryField } from './categories/category-field'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
@@ -23,7 +26,10 @@ const schema = z.object({
   category_id: requiredText('Category is required'),
   description: z.string().min(1, 'Description is required'),
   amount: requiredText('Amount is required').pipe(
-    moneyAmount('Please enter a valid amount', z.number().positive('Amount must be greater than 0')),
+    moneyAmount(
+      INVALID_AMOUNT,
+      z.number().positive('Amount must be greater than 0').lt(AMOUNT_LIMIT, INVALID_AMOUNT),
+    ),
   ),
   payment_method: z.string(),
   status: z.string().pipe(z.enum(['pending', 'approved', 'paid'])),
@@ -41,6 +47,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const [id] = useState(() => expense?.id ?? newId())
   const [newCategory, setNewCategory] = useState<string | null>(null)
   const { scope } = useExpenseScope()
+  const timeZone = useStoreTimezone()
   const { notifyWarning } = useNotify()
   const customFields = useCustomFieldsForm('expenses', useStoreId())
   const customPanel = useRef<CustomFieldsPanelHandle>(null)
@@ -62,7 +69,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const form = useZodForm({
     schema,
     defaultValues: {
-      date: expense?.date ?? utcToday(),
+      date: expense?.date ?? getStoreDay(timeZone),
       category_id: expense?.category_id ?? '',
       description: expense?.description ?? '',
       amount: moneyText(expense?.amount, 2),

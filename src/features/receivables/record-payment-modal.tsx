@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import * as z from 'zod'
-import { utcToday } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type Collection, recordCollectionPayment } from '@/services/receivables/receivables-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -44,6 +45,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
   const { formatPrice } = useCurrency()
   const { balance, has_items: isSale } = collection
   const [id] = useState(newId)
+  const timeZone = useStoreTimezone()
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
@@ -54,7 +56,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     schema: paymentSchema(balance, formatPrice(balance)),
     defaultValues: {
       amount: moneyText(balance, 2),
-      payment_date: utcToday(),
+      payment_date: getStoreDay(timeZone),
       payment_method: 'Bank Transfer',
       transaction_reference: '',
       notes: '',

@@ -29,6 +29,8 @@ test('an account is listed in the chart of its own store while it is active', as
 
   await records.updateAccount(id, { is_active: false }, shop.id)
   expect(await firstCodes(shop.id)).toEqual(['1001', '1002'])
+  expect(await records.createAccount({ ...safe, is_active: true }, shop.id)).toMatchObject({ id })
+  expect(await firstCodes(shop.id)).toEqual(['1000', '1001'])
   await records.deleteAccount(id, shop.id)
   await expect(records.updateAccount(id, { is_active: true }, shop.id)).rejects.toMatchObject({
     code: 'PGRST116',

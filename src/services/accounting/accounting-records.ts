@@ -1,6 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 
 export type AccountType = Row<'account_types'>
 export type ChartAccount = Row<'chart_of_accounts'>
@@ -24,16 +24,24 @@ export async function getChartOfAccounts(storeId?: string) {
   )
 }
 
+/** The chart doesn't list inactive accounts, so adding one of their codes again is what brings it back. */
 export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
   await setStoreContext(storeId)
-  return unwrap(
-    await backendClient
+  const added = await backendClient
+    .from('chart_of_accounts')
+    .insert({ ...account, store_id: storeId })
+    .select('*, account_types(*)')
+    .single()
+  if (added.error && isUniqueViolation(added.error)) {
+    const { data } = await backendClient
       .from('chart_of_accounts')
-      .insert({ ...account, store_id: storeId })
+      .update({ ...account, updated_at: new Date().toISOString() })
+      .match({ store_id: storeId, account_code: account.account_code, is_active: false })
       .select('*, account_types(*)')
-      .single(),
-    'Error creating account:',
-  )
+      .maybeSingle()
+    if (data) return data
+  }
+  return unwrap(added, 'Error creating account:')
 }
 
 export async function updateAccount(

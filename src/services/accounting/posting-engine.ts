@@ -26,6 +26,8 @@ export type JournalReferenceType =
   | 'CORRECTION'
 
 export type JournalHeader = {
+  /** The idempotency key of an entry made by hand: sent again after a lost response, it posts nothing. */
+  id?: string
   entry_number: string
   entry_date: string
   description: string

@@ -171,8 +171,9 @@ describe('a category', () => {
 
 describe('a recurring expense', () => {
   const daysAgo = (days: number) => shiftDate(utcToday(), { days: -days })
-  const schedule = (fields: Partial<RecurringTemplateInput> = {}) =>
+  const schedule = (fields: Partial<RecurringTemplateInput & { id: string }> = {}) =>
     recurring.createRecurringExpenseTemplate(shop.id, {
+      id: crypto.randomUUID(),
       name: 'Rent',
       amount: 500,
       frequency: 'weekly',
@@ -180,6 +181,11 @@ describe('a recurring expense', () => {
       ...fields,
     })
   const run = () => recurring.processRecurringExpenses(shop.id)
+
+  test('is one template, though it is saved again after a lost response', async () => {
+    const { id } = await schedule({ is_active: false })
+    expect(await schedule({ id, is_active: false, amount: 600 })).toMatchObject({ id, amount: 600 })
+  })
 
   test.each([
     ['2025-01-31', 'monthly', '2025-02-28'],

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 import { projectDueDates } from '@/services/expenses/recurrence'
 
@@ -66,19 +66,20 @@ export async function getRecurringExpenseTemplate(
   )
 }
 
+/** `id` is the idempotency key, as in `createExpense`: a second template would pay everything twice. */
 export async function createRecurringExpenseTemplate(
   storeId: string,
-  template: RecurringTemplateInput,
+  template: RecurringTemplateInput & { id: string },
 ): Promise<RecurringExpenseTemplate> {
   await setStoreContext(storeId)
-  return unwrap(
-    await backendClient
-      .from('recurring_expense_templates')
-      .insert({ ...template, store_id: storeId })
-      .select(WITH_CATEGORY)
-      .single(),
-    'Error creating recurring expense template:',
-  )
+  const response = await backendClient
+    .from('recurring_expense_templates')
+    .insert({ ...template, store_id: storeId })
+    .select(WITH_CATEGORY)
+    .single()
+  if (response.error && isUniqueViolation(response.error))
+    return updateRecurringExpenseTemplate(storeId, template)
+  return unwrap(response, 'Error creating recurring expense template:')
 }
 
 /** A new frequency or start date anchors the schedule on the start date again. */

@@ -61,7 +61,7 @@ test('posts only the lines that count, numbered in their order', () => {
     ['c', '0.2', ''],
     ['d', '', '0.3'],
   ])
-  const [header, lines] = data ? toPosting(data) : []
+  const [header, lines] = data ? toPosting(data, 'e') : []
   expect(header).toMatchObject({
     entry_number: expect.stringMatching(/^JE-\d{8}-\d{4}$/),
     reference_id: null,

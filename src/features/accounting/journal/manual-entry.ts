@@ -52,10 +52,10 @@ export const blankEntry = (): ManualEntryDraft => ({
   lines: [BLANK_LINE, BLANK_LINE],
 })
 
-export function toPosting({ lines, ...header }: ManualEntry): [JournalHeader, JournalLine[]] {
+export function toPosting({ lines, ...header }: ManualEntry, id: string): [JournalHeader, JournalLine[]] {
   const entry_number = `JE-${utcToday().replaceAll('-', '')}-${String(Date.now()).slice(-4)}`
   return [
-    { ...header, entry_number, status: 'POSTED', created_by: '' },
+    { ...header, id, entry_number, status: 'POSTED', created_by: '' },
     lines.map((one, at) => ({
       ...one,
       description: one.description ?? header.description,

@@ -11,10 +11,14 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
+import { AMOUNT_LIMIT, INVALID_AMOUNT } from '../amount-limit'
 
 const schema = z.object({
   name: requiredText('Category name is required'),
-  budget: optionalMoneyAmount('Please enter a valid amount').transform((budget) => budget ?? 0),
+  budget: optionalMoneyAmount(
+    INVALID_AMOUNT,
+    z.number().min(0, INVALID_AMOUNT).lt(AMOUNT_LIMIT, INVALID_AMOUNT),
+  ).transform((budget) => budget ?? 0),
 })
 
 export function ExpenseCategoryForm({

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
 import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import {
@@ -10,6 +12,7 @@ import {
   type RecurringTemplateInput,
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import {
   CheckboxField,
   DateField,
@@ -47,11 +50,14 @@ interface Props {
 
 export function RecurringExpenseForm({ template, onClose }: Props) {
   const categories = useQuery(expenseCategoriesQuery(useStoreId()))
+  const [id] = useState(() => template?.id ?? newId())
+  const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: (storeId, values: RecurringTemplateInput) =>
-      template
-        ? updateRecurringExpenseTemplate(storeId, { ...values, id: template.id })
-        : createRecurringExpenseTemplate(storeId, values),
+      (template ? updateRecurringExpenseTemplate : createRecurringExpenseTemplate)(storeId, {
+        ...values,
+        id,
+      }),
     invalidates: [['expenses', 'recurring']],
     successToast: `Recurring expense template ${template ? 'updated' : 'created'} successfully`,
     errorToast: 'Failed to save recurring expense template',
@@ -59,7 +65,7 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
   })
   const form = useZodForm({
     schema: templateSchema,
-    defaultValues: templateValues(template),
+    defaultValues: templateValues(getStoreDay(timeZone), template),
     onSubmit: save.mutateAsync,
   })
   const { frequency, start_date, hasEndDate, hasApproval } = form.watch()

@@ -1,17 +1,15 @@
 import * as z from 'zod'
-import { utcToday } from '@/foundation/locale/dates'
 import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import type { RecurringExpenseTemplate } from '@/services/expenses/recurring-expense-service'
 import { moneyAmount, optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { moneyText } from '@/ui/money-text'
-
-const INVALID_AMOUNT = 'Please enter a valid amount'
+import { AMOUNT_LIMIT, INVALID_AMOUNT } from '../amount-limit'
 
 /** Fields behind a switch that is off are not saved. */
 export const templateSchema = z
   .object({
     name: requiredText('Please enter a name for the recurring expense'),
-    amount: moneyAmount(INVALID_AMOUNT, z.number().positive(INVALID_AMOUNT)),
+    amount: moneyAmount(INVALID_AMOUNT, z.number().positive(INVALID_AMOUNT).lt(AMOUNT_LIMIT, INVALID_AMOUNT)),
     description: z.string(),
     category_id: optionalText(),
     payment_method: z.string(),
@@ -35,14 +33,17 @@ export const templateSchema = z
     auto_approve_threshold: (hasApproval && template.auto_approve_threshold) || 0,
   }))
 
-export const templateValues = (template?: RecurringExpenseTemplate): z.input<typeof templateSchema> => ({
+export const templateValues = (
+  today: string,
+  template?: RecurringExpenseTemplate,
+): z.input<typeof templateSchema> => ({
   name: template?.name ?? '',
   amount: moneyText(template?.amount, 2),
   description: template?.description ?? '',
   category_id: template?.category_id ?? '',
   payment_method: template?.payment_method ?? 'Cash',
   frequency: template?.frequency ?? 'monthly',
-  start_date: template?.start_date ?? utcToday(),
+  start_date: template?.start_date ?? today,
   hasEndDate: Boolean(template?.end_date),
   end_date: template?.end_date ?? '',
   hasApproval: Boolean(template?.approval_required || template?.auto_approve_threshold),

@@ -4,8 +4,10 @@ import { useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { collectionTypesQuery } from '@/services/receivables/collection-types'
 import { type CollectionWithItems, saveCollection } from '@/services/receivables/receivables-service'
+import { getStoreDay } from '@/services/reports/report-periods'
 import { DateField, MoneyField, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -25,6 +27,7 @@ interface Props {
 
 export function CollectionFormModal({ collection, onClose }: Props) {
   const [id] = useState(() => collection?.id ?? newId())
+  const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: saveCollection,
     invalidates: [['collections'], ['invoice-settings']],
@@ -33,7 +36,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
   })
   const form = useZodForm({
     schema: collectionSchema,
-    defaultValues: toFormValues(collection),
+    defaultValues: toFormValues(getStoreDay(timeZone), collection),
     onSubmit: (draft) => save.mutateAsync({ ...draft, id }),
   })
   const isInvoice = form.watch('lines').length > 0

@@ -15,7 +15,12 @@ const line = (quantity: number, unit_price: string) => ({
   unit_price,
 })
 const parse = (changes: Partial<CollectionFormValues>) =>
-  collectionSchema.safeParse({ ...toFormValues(), customer_id: 'c', due_date: '2030-01-01', ...changes })
+  collectionSchema.safeParse({
+    ...toFormValues('2029-12-01'),
+    customer_id: 'c',
+    due_date: '2030-01-01',
+    ...changes,
+  })
 
 test('an invoice is its lines plus the tax, and is named after them', () => {
   const lines = [line(2, '25'), line(1, '10')]

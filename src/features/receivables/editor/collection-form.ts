@@ -1,5 +1,4 @@
 import * as z from 'zod'
-import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import type { CollectionDraft, CollectionWithItems } from '@/services/receivables/receivables-service'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
@@ -102,13 +101,13 @@ export function taxRateOf({ amount, tax_rate, line_items }: Taxed): number | nul
   return rounded.find((rate) => roundToCents((subtotal * rate) / 100) === tax) ?? exact
 }
 
-export const toFormValues = (collection?: CollectionWithItems): CollectionFormValues => ({
+export const toFormValues = (today: string, collection?: CollectionWithItems): CollectionFormValues => ({
   customer_id: collection?.customer_id ?? '',
   amount: collection ? moneyText(collection.amount, 2) : '',
   description: collection?.description ?? '',
   collection_type_id: collection?.collection_type_id ?? '',
   reference_number: collection?.reference_number ?? '',
-  issue_date: collection?.issue_date ?? utcToday(),
+  issue_date: collection?.issue_date ?? today,
   due_date: collection?.due_date ?? '',
   notes: collection?.notes ?? '',
   tax_rate: collection ? taxRateOf(collection) : null,
