@@ -631,7 +631,8 @@ begin
   into share from returns where original_sale_id = sale.id and gift_card_refund > 0;
   update gift_cards set balance = balance + share
   where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
-    and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true);
+    and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)
+    and coalesce(redemption_count < max_redemptions, true);
   if not found then return 0; end if;
   update returns set gift_card_refund = share where id = request.id;
   return share;

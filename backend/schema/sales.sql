@@ -294,9 +294,11 @@ begin
   end;
   if refusal is not null then return; end if;
 
+  -- A share of the value, not of what is left: a card of two uses at 50% would otherwise end with a quarter unspent.
   -- Rounding never takes more than the card holds.
   usable := round(least(amount, trunc(card.balance, 2), case when subtotal > 0 then amount * payable / subtotal else amount end,
-    card.balance * case when card.maximum_usage_percentage between 0.01 and 100 then card.maximum_usage_percentage else 100 end / 100), 2);
+    case when card.maximum_usage_percentage between 0.01 and 100
+      then greatest(card.value, card.balance) * card.maximum_usage_percentage / 100 end), 2);
 end $$;
 
 /**

@@ -213,6 +213,16 @@ test('a code sent for goods that are counted keeps nothing in stock', async () =
   expect(await stockOf(item)).toBe(4)
 })
 
+test('a gift card of two uses at half its value each is spent by the second', async () => {
+  const item = await goods(10, 5)
+  const limits = { maximum_usage_percentage: 50, max_redemptions: 2 }
+  const gift_card_id = await add('gift_cards', { code: 'halves', value: 10, balance: 10, ...limits })
+  for (const use of ['first', 'second']) {
+    expect(await commit(saleOf(item, { gift_card_id, total: 5 })), use).toMatch(SOLD)
+  }
+  expect(await read('select balance from gift_cards where id = $1', gift_card_id)).toBe(0)
+})
+
 test('the hours of a gift card are those of New York where the store names no zone', async () => {
   await backend.database.query('update stores set timezone = null where id = $1', [shop.id])
   const inHours = (hours: number) =>

@@ -25,6 +25,7 @@ export async function openQuickBooks() {
   const tokens = tokenIssuer()
   const entries = new Map<string, JournalEntry>()
   const faults = { losesNextAnswer: false }
+  const company = { currency: 'KES' }
   const guarded =
     (handler: (request: HeardRequest) => unknown) =>
     (request: HeardRequest, path: Record<string, string>) => {
@@ -35,6 +36,9 @@ export async function openQuickBooks() {
     'POST /oauth2/v1/tokens/bearer': tokens.grant,
     'POST /v2/oauth2/tokens/revoke': () => ({}),
     'GET /v3/company/:realm/companyinfo/:id': guarded(() => ({ CompanyInfo: { Id: '1' } })),
+    'GET /v3/company/:realm/preferences': guarded(() => ({
+      Preferences: { CurrencyPrefs: { HomeCurrency: { value: company.currency } } },
+    })),
     'GET /v3/company/:realm/query': guarded(({ query }) => ({
       QueryResponse: query.query?.includes('from Account') ? { Account: ACCOUNTS } : {},
     })),
@@ -53,5 +57,5 @@ export async function openQuickBooks() {
       return new Promise(() => undefined)
     }),
   })
-  return { ...standIn, tokens, entries, faults }
+  return { ...standIn, tokens, entries, faults, company }
 }

@@ -31,6 +31,7 @@ export async function openShopify() {
     scopes: ['read_products', 'read_locations', 'write_inventory'],
     /** The next write is applied, and its answer lost. */
     losesAnswer: false,
+    currency: 'KES',
     /** Further untracked products, each on a page of its own. */
     more: [] as { sku: string; handle: string }[],
     /** Seconds that a token lasts. */
@@ -81,7 +82,7 @@ export async function openShopify() {
         Object.assign(variant.product, { id: other.sku, title: other.sku, handle: other.handle })
       }
       const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
-      return { productVariants: { pageInfo, nodes: [variant] } }
+      return { shop: { currencyCode: shop.currency }, productVariants: { pageInfo, nodes: [variant] } }
     },
     Levels: ({ location }) => ({ nodes: [itemAt(location)] }),
     SetQuantity({ key, input }) {

@@ -287,6 +287,11 @@ test('a merchant switches payment methods on and tries the keys, which nobody se
   await card('Stripe').getByLabel('Secret Key').fill('sk_test_e2e')
   await expect(card('Stripe').getByRole('button', { name: 'Generate test QR code' })).toBeDisabled()
   await page.getByRole('switch', { name: 'M-Pesa in-store' }).click()
+  // The till would call every payment to the store's number a test if this could not be changed.
+  const toNumber = card('M-Pesa').getByRole('switch', { name: 'C2B — Till / Paybill' })
+  await toNumber.click()
+  await expect(card('M-Pesa').getByRole('radio', { name: 'Production' })).toBeVisible()
+  await toNumber.click()
   await card('M-Pesa').getByRole('switch', { name: 'STK Push (automated prompt)' }).click()
   await card('M-Pesa').getByLabel('Business Shortcode').fill('174379')
   for (const key of ['Consumer Key', 'Consumer Secret', 'Passkey']) {

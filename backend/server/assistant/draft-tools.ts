@@ -86,14 +86,14 @@ const draftGiftCard = defineTool({
 const draftPricingRule = defineTool({
   name: 'draft_pricing_rule',
   description:
-    'Drafts a rule that changes online prices: a percentage off, an amount off, a fixed price, or a markup in percent.',
+    'Drafts a rule that lowers online prices, and never raises them: a percentage off, an amount off or a fixed price.',
   permissions: ['view_pricing_rules'],
   writes: true,
   input: z.object({
     name,
-    rule_type: z.enum(['percentage', 'fixed_amount', 'fixed_price', 'markup']),
+    rule_type: z.enum(['percentage', 'fixed_amount', 'fixed_price']),
     discount_value: amount,
-    applies_to: z.enum(['all', 'product', 'category', 'collection']),
+    applies_to: z.enum(['all', 'product', 'category']),
     target_ids: z.array(z.guid()).max(50).default([]).describe('Empty for `all`'),
     start_date: day,
     end_date: day,

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 
@@ -142,9 +143,34 @@ const KNOWN = new Set([
   ...AVAILABILITY_NAMES,
   'variants',
   'variant_attributes',
+  // Added by ourselves where a source states it once for all prices.
+  'feed_currency',
 ])
 
 type Columns = Map<string, unknown>
+
+const PRICES = [
+  ...['price', ...VARIANT_FIELDS.price.slice(1)],
+  ...['cost_price', ...VARIANT_FIELDS.cost_price.slice(1)],
+  ...['online_price', 'online_sale_price', ...PRODUCT_FIELDS.online_sale_price.slice(1)],
+].map(String)
+const codeIn = (given: unknown) =>
+  line(given)
+    .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
+    ?.find((code) => Object.hasOwn(CURRENCIES, code))
+
+/** Takes out the prices that name another currency than the store's, and returns that currency. */
+function dropForeignPrices(columns: Columns, currency: string | null): string | undefined {
+  let foreign: string | undefined
+  const general = codeIn(pick(columns, ['currency', 'feed_currency']) ?? '')
+  for (const name of currency ? PRICES : []) {
+    const stated = columns.has(name) && (codeIn(columns.get(name)) ?? general)
+    if (!stated || stated === currency) continue
+    columns.delete(name)
+    foreign = stated
+  }
+  return foreign
+}
 
 /** "Cost Price", "costPrice" and "g:cost_price" are one column. */
 function columnsOf(record: Fields): Columns {
@@ -224,11 +250,15 @@ function rowsOf(record: unknown, position: number): Columns[] {
   })
 }
 
-/** Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. */
-export async function readRecords(records: unknown[]): Promise<Feed> {
+/**
+ * Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. Prices in another
+ * currency than the store's are left out, which is said once.
+ */
+export async function readRecords(records: unknown[], currency: string | null): Promise<Feed> {
   const products = new Map<string | number, FeedItem[]>()
   const errors: RowError[] = []
   const skus = new Set<string>()
+  let hasForeignPrices = false
   let row = 0
   for (const [position, record] of records.entries()) {
     if (position % 1000 === 999) await setImmediate()
@@ -238,10 +268,15 @@ export async function readRecords(records: unknown[]): Promise<Feed> {
       try {
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
+        const foreign = dropForeignPrices(columns, currency)
         const item = itemOf(columns, row, sku)
         const group = line(pick(columns, GROUP_NAMES)) || row
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
+        if (!foreign || hasForeignPrices) continue
+        hasForeignPrices = true
+        const reason = `The prices are in ${foreign}, so they were left out: this store sells in ${currency}.`
+        errors.push({ row, sku, reason })
       } catch (error) {
         if (!(error instanceof Unreadable)) throw error
         errors.push({ row, ...(sku && { sku }), reason: error.message })

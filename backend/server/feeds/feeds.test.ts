@@ -131,6 +131,25 @@ test.each([
   })
 })
 
+test("prices in another currency than the store's are left out, and the run says so", async () => {
+  const { rows, sync, catalogue } = await openStore()
+  await rows(`update stores set currency = 'KES' where id = $1`)
+  expect(await sync('sku,name,price\nA,Tea,"KES 1,200"\nB,Mug,KSH 300')).toMatchObject({ status: 'success' })
+  expect(await sync('sku,name,price,currency\nA,Tea,9.90 USD,\nB,Mug,2.50,USD\nC,Pot,800,KES')).toMatchObject(
+    {
+      status: 'partial',
+      errors: [{ sku: 'A', reason: expect.stringContaining('USD') }],
+    },
+  )
+  expect((await catalogue()).map(({ price }) => price)).toEqual([1200, 300, 800])
+
+  // As another store publishes it.
+  await rows(`update merchant_ingestion_sources set format = 'json' where store_id = $1`)
+  const product = { name: 'Tea', variants: [{ sku: 'A', price: 9.9 }] }
+  await sync(JSON.stringify({ store: { name: 'Abroad', currency: 'USD' }, products: [product] }))
+  expect((await catalogue())[0]).toMatchObject({ price: 1200 })
+})
+
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {
   const { shop, sync, call, rows, catalogue } = await openStore({ format: 'xml' })
   await sync('<products><product sku="A" name="Tea" price="1"/></products>')

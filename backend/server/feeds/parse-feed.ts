@@ -77,9 +77,20 @@ function findRecords(document: unknown): unknown[] {
   return []
 }
 
+/** The feed that a store publishes names its currency at the top, and not with each price. */
+function currencyIn(document: unknown): unknown {
+  const { catalog, store } = isRecord(document) ? document : {}
+  return catalog ? currencyIn(catalog) : isRecord(store) ? store.currency : undefined
+}
+
 export async function parseFeed(text: string, format: string): Promise<unknown[]> {
   const content = text.trim()
   if (!content) return []
   if (format === 'csv') return parseCsv(content)
-  return findRecords(format.endsWith('xml') ? await parseXml(content) : parseJson(content))
+  const document = format.endsWith('xml') ? await parseXml(content) : parseJson(content)
+  const currency = currencyIn(document)
+  const records = findRecords(document)
+  return currency
+    ? records.map((one) => (isRecord(one) ? { ...one, feed_currency: currency } : one))
+    : records
 }

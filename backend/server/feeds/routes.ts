@@ -6,6 +6,7 @@ import { HttpError } from '../edge-function.ts'
 import { parseJsonObject, readBodyText } from '../json.ts'
 import { requestCounterOf } from '../limits/request-counter.ts'
 import { isSame } from '../payments/signature.ts'
+import { currencyOf } from '../store-currency.ts'
 import { isUuid } from '../uuid.ts'
 import { readRecords } from './feed-items.ts'
 import { publishedProducts, xmlElement } from './published-feed.ts'
@@ -87,7 +88,7 @@ async function ingest(backend: Backend, c: Context) {
     )
   // There is no sandbox catalogue: the rows are checked and nothing is kept.
   if (environment === 'sandbox') {
-    const { errors } = await readRecords(products)
+    const { errors } = await readRecords(products, await currencyOf(backend, storeId))
     return c.json({ status: 'checked', errors }, errors.length ? 422 : 200)
   }
   const result = await runImport(

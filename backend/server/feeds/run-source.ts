@@ -2,6 +2,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
+import { currencyOf } from '../store-currency.ts'
 import { readRecords } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, placesOf, type Tally } from './import-feed.ts'
@@ -70,7 +71,7 @@ export async function runImport(
   let total = 0
   let failure: string | undefined
   try {
-    const feed = await readRecords(await load())
+    const feed = await readRecords(await load(), await currencyOf(backend, source.store_id))
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
     tally.errors = feed.errors
@@ -114,6 +115,7 @@ export async function previewSource(backend: Backend, source: Source | Previewed
     'source_type' in source && kind === 'shopify_pull'
       ? (await fetchShopifyCatalogue(backend, source)).records
       : await fetchFeed(backend, source.feed_url, source.format),
+    await currencyOf(backend, source.store_id),
   )
   const place = await placesOf(backend, source.store_id, source.field_mapping?.default_category)
   return {

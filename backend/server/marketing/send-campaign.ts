@@ -27,12 +27,13 @@ export async function sendCampaign(
   const { database } = backend
   const [campaign] = await database.query<Campaign>(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
-       status = 'active' and end_date >= (now() at time zone 'UTC')::date as is_current
+       status in ('active', 'scheduled') and end_date >= (now() at time zone 'UTC')::date as is_current
      from campaigns where id::text = $1 and store_id = $2 and environment = 'production'`,
     [campaignId, storeId],
   )
   if (!campaign) throw new HttpError('not_found', 'This campaign was not found.', 404)
-  if (!campaign.is_current) return notSent('Only a campaign that is active and has not ended can be sent.')
+  if (!campaign.is_current)
+    return notSent('Only a campaign that is active or scheduled, and has not ended, can be sent.')
   if (!campaign.channels.length) return notSent('This campaign has no channel to be sent by.')
   const extension = await selectedExtension(backend, storeId, 'MarketingProvider')
   if (!extension) {

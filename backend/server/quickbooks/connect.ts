@@ -1,11 +1,12 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
-import { type EdgeCall, parseBody } from '../edge-function.ts'
+import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
 import { saveConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { callbackSchema, redeemState, startAuthorization } from '../oauth/state.ts'
 import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
-import { callQuickBooks } from './client.ts'
+import { currencyOf } from '../store-currency.ts'
+import { type Company, callQuickBooks } from './client.ts'
 import { requeueJournal } from './quickbooks.jobs.ts'
 
 const connectionOf = (backend: Backend, storeId: string): Connection => ({
@@ -19,6 +20,21 @@ export async function start(call: EdgeCall, storeId: string) {
   return { consent_url: await startAuthorization(call, connectionOf(call.backend, storeId), redirect_uri) }
 }
 
+/** Entries are copied as bare amounts, which would mean other money in a company that counts in another currency. */
+async function requireSameCurrency(company: Company, bearer: string) {
+  const ours = await currencyOf(company.backend, company.storeId)
+  const { Preferences } = await callQuickBooks<{
+    Preferences?: { CurrencyPrefs?: { HomeCurrency?: { value?: string } } }
+  }>(company, 'preferences', { bearer })
+  const theirs = Preferences?.CurrencyPrefs?.HomeCurrency?.value
+  if (!ours || !theirs || ours === theirs) return
+  throw new HttpError(
+    'wrong_currency',
+    `This QuickBooks company keeps its books in ${theirs}, and your store in ${ours}. Connect a company in ${ours}.`,
+    409,
+  )
+}
+
 export async function callback(call: EdgeCall, storeId: string) {
   const body = parseBody(call, callbackSchema.extend({ realm_id: z.string().regex(/^\d{1,32}$/) }))
   const connection = connectionOf(call.backend, storeId)
@@ -26,7 +42,9 @@ export async function callback(call: EdgeCall, storeId: string) {
   const tokens = await exchangeCode(connection, { code: body.code, redirect_uri: body.redirect_uri })
   // The company's id came through the browser: it counts once the token has opened it.
   const realmId = body.realm_id
-  await callQuickBooks({ ...connection, realmId }, `companyinfo/${realmId}`, { bearer: tokens.access })
+  const company = { ...connection, realmId }
+  await callQuickBooks(company, `companyinfo/${realmId}`, { bearer: tokens.access })
+  await requireSameCurrency(company, tokens.access)
   await keepTokens(connection, tokens)
   await call.backend.database.transaction(async (inside) => {
     await saveConnectorSettings(inside, storeId, {

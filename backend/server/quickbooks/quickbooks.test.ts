@@ -56,7 +56,7 @@ async function openStore() {
     return call('save_map', { mappings })
   }
   const connect = async () => finish(await start(), { realm_id: REALM_ID })
-  return { intuit, call, connect, sell, mapAccounts, queue: async () => (await call('status')).queue }
+  return { shop, intuit, call, connect, sell, mapAccounts, queue: async () => (await call('status')).queue }
 }
 
 test('a sale arrives as one entry, also when the first answer never comes', async () => {
@@ -101,6 +101,15 @@ test('earlier entries are skipped until their accounts are mapped, and reconnect
   await connect()
   await nextMinute()
   expect(intuit.requests.filter(({ path }) => path.endsWith('/journalentry'))).toHaveLength(2)
+})
+
+test('a company that counts in another currency is refused', async () => {
+  const { shop, intuit, connect } = await openStore()
+  await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
+  intuit.company.currency = 'USD'
+  expect(await connect()).toMatchObject({ error: { code: 'wrong_currency' } })
+  intuit.company.currency = 'KES'
+  expect(await connect()).toMatchObject({ connected: true })
 })
 
 test('a new sale is posted ahead of the backlog', async () => {

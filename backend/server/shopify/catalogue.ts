@@ -33,6 +33,7 @@ export interface ShopifyVariant {
 
 /** A page's cost stays under Shopify's limit of 1,000 points. */
 const VARIANTS = `query Variants($after: String, $location: ID!) {
+  shop { currencyCode }
   productVariants(first: 70, after: $after) {
     pageInfo { hasNextPage endCursor }
     nodes {
@@ -44,6 +45,7 @@ const VARIANTS = `query Variants($after: String, $location: ID!) {
 }`
 
 interface Page {
+  shop: { currencyCode: string }
   productVariants: { pageInfo: { hasNextPage: boolean; endCursor: string | null }; nodes: ShopifyVariant[] }
 }
 
@@ -53,7 +55,7 @@ interface Level {
   available: number
 }
 
-function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant) {
+function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant, currency: string) {
   const { weight } = inventoryItem.measurement
   return {
     sku: variant.sku?.trim() || `SHOPIFY-${variant.id.split('/').at(-1)}`,
@@ -67,6 +69,7 @@ function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant) {
     is_online_enabled: product.status === 'ACTIVE',
     // The price of what the sales channel made there is our own, after discounts and conversion.
     price: product.handle === handleOf(variant.sku ?? '') ? undefined : variant.price,
+    feed_currency: currency,
     cost_price: inventoryItem.unitCost?.amount,
     barcode: variant.barcode,
     stock: availableOf(inventoryItem),
@@ -84,12 +87,12 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
   const levels = new Map<string, Level>()
   let after: string | null = null
   do {
-    const { productVariants }: Page = await callSourceShop(backend, source, VARIANTS, {
+    const { productVariants, shop }: Page = await callSourceShop(backend, source, VARIANTS, {
       after,
       location: source.synced_location_id,
     })
     for (const variant of productVariants.nodes) {
-      const record = recordOf(variant)
+      const record = recordOf(variant, shop.currencyCode)
       const { sku, stock } = record
       records.push(record)
       if (stock !== undefined && !levels.has(sku))

@@ -55,13 +55,13 @@ async function openStore() {
       ),
     }
   }
-  async function connect() {
+  async function connect(status = 'success') {
     const { source_id } = await call('callback', { params: await consent() })
     const { results } = await connectorOf(backend, shop, 'product-feed-ingest').call('', {
       action: undefined,
       source_id,
     })
-    expect(results).toMatchObject([{ status: 'success' }])
+    expect(results).toMatchObject([{ status }])
     await runJobs(backend)
     return source_id
   }
@@ -194,6 +194,19 @@ test('every page is imported, and a price that the sales channel pushed does not
     { sku: 'POT', price: 8 },
     { sku: 'TEA-1', price: 5 },
   ])
+})
+
+test('a shop in another currency shares its stock, not its prices', async () => {
+  const { shopify, connect, counts, rows } = await openStore()
+  await rows(`update stores set currency = 'KES' where id = $1`)
+  await connect()
+  shopify.currency = 'USD'
+  await rows('update product_variants set price = 640 where store_id = $1')
+  await connect('partial')
+  expect(await rows('select price from product_variants where store_id = $1')).toEqual([{ price: 640 }])
+  shopify.levels[FLOOR] = 7
+  await levelChanged()
+  expect(await counts()).toEqual([7, 7])
 })
 
 test('a lapsed token is refreshed; a refused refresh asks for a new sign-in, which catches up', async () => {

@@ -62,7 +62,7 @@ test('only a move into "published" stamps the time and emits', async () => {
   const [first] = await listed()
   await write({ title: 'Now, edited', status: 'published' }, id)
   expect(await listed()).toMatchObject([{ published_at: first?.published_at, author_name: 'Corner' }])
-  const lookbook = await saveCmsLookbook(shop.id, { title: 'Look' })
+  const lookbook = await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' })
   expect(lookbook.published_at).toBeNull()
   await saveCmsLookbook(shop.id, { id: lookbook.id, title: 'Look', status: 'published' })
   expect(await published()).toEqual(['post.published', 'lookbook.published'])
@@ -75,8 +75,8 @@ test('only a move into "published" stamps the time and emits', async () => {
 
 test('a save retried after its links failed leaves one post with its links, which a refused change keeps', async () => {
   const lookbooks = [
-    await saveCmsLookbook(shop.id, { title: 'Look' }),
-    await saveCmsLookbook(shop.id, { title: 'Look' }),
+    await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' }),
+    await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' }),
   ].reverse()
   const id = randomUUID()
   dropNextResponse('set_post_links', { arrives: false })
@@ -95,6 +95,12 @@ test('a save retried after its links failed leaves one post with its links, whic
   await expect(write({ title: 'Story' }, id, { products: [], lookbooks: [foreign.data] })).rejects.toThrow()
   await write({ title: 'Story' }, id)
   expect((await getPostLinks(shop.id, id)).lookbooks.map(({ slug }) => slug)).toEqual(['look-1', 'look'])
+})
+
+test('a lookbook whose answer was lost is created once', async () => {
+  const look = { id: randomUUID(), title: 'Look' }
+  await saveCmsLookbook(shop.id, look)
+  expect(await saveCmsLookbook(shop.id, { ...look, status: 'published' })).toMatchObject({ slug: 'look' })
 })
 
 test('visitors read what is published and not deleted; cashiers write nothing', async () => {
@@ -116,7 +122,7 @@ test('visitors read what is published and not deleted; cashiers write nothing', 
 
 test('visitors, cashiers and other stores reach neither drafts nor the procedures', async () => {
   const id = await write({ title: 'Draft' })
-  await saveCmsLookbook(shop.id, { title: 'Draft' })
+  await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Draft' })
   const p_store_id = shop.id
   const rival = await openShop(backend, 'Rival')
   const links = { p_post_id: id, p_products: [], p_lookbook_ids: [] }

@@ -65,6 +65,18 @@ test.each<[Partial<PromotionFormData>, string[]]>([
     ['Both required and free products are needed for BOGO deals'],
   ],
   [{ minPurchase: 'lots' }, ['Enter an amount of 0 or more']],
+  [{ hasTimeRestrictions: true, applyToDays: ['friday'] }, []],
+  [
+    { hasTimeRestrictions: true, startTime: '17:00' },
+    ['End time is required when time restrictions are enabled'],
+  ],
+  [
+    { hasTimeRestrictions: true, startTime: '22:00', endTime: '02:00' },
+    ['End time must be after start time'],
+  ],
+  [{ value: '500' }, ['Percentage discount cannot exceed 100%']],
+  [{ value: 'a tenth' }, ['Enter one number, such as 15% or 500']],
+  [{ type: 'fixed', value: '2 for 500' }, ['Enter one number, such as 15% or 500']],
 ])('a promotion with %o', (changes, expected) => {
   expect(messages(promotionSchema(SAVED_START), promotion(changes))).toEqual(expected)
 })
@@ -89,6 +101,18 @@ test.each<[Partial<PromotionFormData>, object | null]>([
 ])('the figures of %j', (changes, expected) => {
   const products = new Map(Object.entries({ a: { price: 10 }, b: { price: 5 } }))
   expect(derivedFigures(promotion(changes), products, (amount) => `$${amount}`)).toEqual(expected)
+})
+
+test.each([
+  ['discount', '7,5%', '7.5%'],
+  ['discount', '33.333', '33.333'],
+  ['fixed', '1,500', '1,500'],
+  ['fixed', '1.500,50', '1500.5'],
+  ['fixed', 'Rs. 500', '500'],
+  ['fixed', 'Save KSh 12.50', 'Save KSh 12.50'],
+  ['bogo', 'Get Rs. 8 free', 'Get Rs. 8 free'],
+])('a %s of "%s" is stored as "%s", which the till reads as it was meant', (type, value, stored) => {
+  expect(promotionColumns(promotion({ type, value })).value).toBe(stored)
 })
 
 test('a bundle price is stored as the plain decimal that the backend reads', () => {

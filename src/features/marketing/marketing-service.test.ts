@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type CampaignFormValues, campaignValues } from './campaigns/campaign-form'
+import { promotionValues } from './promotions/promotion-form'
 
 let backend: TestBackend
 let shop: Shop
@@ -32,7 +34,7 @@ async function save(changes: Partial<CampaignFormValues>) {
     endDate: '2999-01-01',
     ...changes,
   }
-  return service.saveCampaign(shop.id, { values, campaign })
+  return service.saveCampaign(shop.id, { id: campaign?.id ?? randomUUID(), values, campaign })
 }
 
 const prepaid = async () =>
@@ -63,10 +65,33 @@ test('an edit from an older list posts the change from the stored budget', async
   const [campaign = null] = await campaigns.getCampaigns(shop.id)
   await save({ budget: '800' })
   await service.saveCampaign(shop.id, {
+    id: campaign?.id ?? '',
     campaign,
     values: { ...campaignValues(campaign, 'UTC'), budget: '600' },
   })
   expect(await prepaid()).toBe(600)
+})
+
+test('a new campaign or promotion whose answer was lost is saved once, and its budget posted once', async () => {
+  const id = randomUUID()
+  const dates = { startDate: '2020-01-01', endDate: '2999-01-01' }
+  const values = {
+    ...campaignValues(null, 'UTC'),
+    ...dates,
+    name: 'Week',
+    budgetType: 'prepaid',
+    budget: '500',
+  }
+  const tenth = { ...promotionValues(null, 'UTC'), ...dates, name: 'Tenth', value: '10%' }
+  for (const _ of ['lost', 'again']) {
+    expect(await service.saveCampaign(shop.id, { id, values, campaign: null })).toEqual({
+      isBudgetPosted: true,
+    })
+    await service.savePromotion(shop.id, { id, values: tenth })
+  }
+  expect(await campaigns.getCampaigns(shop.id)).toHaveLength(1)
+  expect(await service.getListedPromotions(shop.id)).toHaveLength(1)
+  expect(await prepaid()).toBe(500)
 })
 
 test('a merchant’s draft is listed, and one that waits for approval is not', async () => {
@@ -104,8 +129,8 @@ test('a posting that fails is reported and leaves the campaign saved', async () 
   expect(await prepaid()).toBe(0)
 })
 
-test('the delivery status agrees with what sending finds', async () => {
-  await save({ budget: '100', channels: ['email'] })
+test('the delivery status agrees with what sending a scheduled campaign finds', async () => {
+  await save({ budget: '100', channels: ['email'], status: 'scheduled' })
   const [campaign] = await campaigns.getCampaigns(shop.id)
   const status = (token = shop.token) =>
     backend.client(token).rpc('store_marketing_delivery_status', { p_store_id: shop.id })

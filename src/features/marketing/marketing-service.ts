@@ -82,6 +82,8 @@ export const listedProductsQuery = (storeId: string, productIds: string[]) =>
   })
 
 interface CampaignSave {
+  /** Made when the form opens, so that a retry updates what an earlier attempt created. */
+  id: string
   values: CampaignFormValues
   /** The campaign as it was before an edit. */
   campaign: Campaign | null
@@ -96,14 +98,12 @@ async function storedBudget(storeId: string, id: string) {
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
 export async function saveCampaign(
   storeId: string,
-  { values, campaign }: CampaignSave,
+  { id, values, campaign }: CampaignSave,
 ): Promise<{ isBudgetPosted: boolean }> {
   const columns = campaignColumns(values)
   // Not the list's copy: the budget may have been changed, and posted, from another window.
-  const before = campaign ? await storedBudget(storeId, campaign.id) : 0
-  const { id } = campaign
-    ? await updateCampaign(campaign.id, columns, storeId)
-    : await createCampaign(columns, storeId)
+  const before = campaign ? await storedBudget(storeId, id) : 0
+  await (campaign ? updateCampaign(id, columns, storeId) : createCampaign({ ...columns, id }, storeId))
 
   const change = roundToCents(columns.budget - before)
   if (columns.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
@@ -116,9 +116,10 @@ export async function saveCampaign(
   }
 }
 
-export function savePromotion(storeId: string, values: PromotionFormData) {
+/** `id` is made when the form opens; the values have one only for a saved promotion. */
+export function savePromotion(storeId: string, { id, values }: { id: string; values: PromotionFormData }) {
   const columns = promotionColumns(values)
-  return values.id ? updatePromotion(values.id, columns, storeId) : createPromotion(columns, storeId)
+  return values.id ? updatePromotion(id, columns, storeId) : createPromotion({ ...columns, id }, storeId)
 }
 
 export async function uploadPromotionImage(storeId: string, { id, file }: { id: string; file: File }) {

@@ -74,3 +74,11 @@ export const offerMessages = (
   name: !name && `${noun} name is required`,
   ...validateDateRange({ startDate, endDate, originalStartDate }),
 })
+
+/** A window that lacks an end would hold all day at the till, and one that crosses midnight never. */
+export const timeMessages = ({ startTime, endTime }: OfferValues): FieldMessages => ({
+  startTime: !startTime && 'Start time is required when time restrictions are enabled',
+  endTime: endTime
+    ? startTime >= endTime && 'End time must be after start time'
+    : 'End time is required when time restrictions are enabled',
+})

@@ -6,6 +6,7 @@ import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import { byPriority } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
 import { NO_CONTEXT, previewRule, priceUnder } from './products/price-preview.ts'
+import { ruleFields, ruleSchema } from './rules/rule-form.ts'
 
 let backend: TestBackend
 let service: typeof import('../../services/pricing/pricing-service.ts').PricingService
@@ -141,6 +142,17 @@ test("a segment's rule prices that segment's customers only", async () => {
   await add({ priority: 1, discount_value: 50, conditions: segment('Another') })
   await add({ priority: 2, conditions: segment(own?.rfm_segment) })
   expect([await priceFor(gold), await priceFor()]).toEqual([90, 100])
+})
+
+test.each([
+  [{ startDate: '2026-03-02', endDate: '2026-03-01' }, ['endDate']],
+  [{ hasTimes: true, startTime: '17:00' }, ['endTime']],
+  [{ hasTimes: true, startTime: '22:00', endTime: '02:00' }, ['endTime']],
+  [{ hasTimes: true, days: ['friday'] }, []],
+  [{ startTime: '22:00', endDate: '2026-03-01' }, []],
+])('the window of a rule with %j', (changes, refused) => {
+  const { error } = ruleSchema.safeParse({ ...ruleFields({}), value: 10, ...changes })
+  expect(error?.issues.flatMap(({ path }) => path) ?? []).toEqual(refused)
 })
 
 test('a typed rate is stored only above 0', async () => {

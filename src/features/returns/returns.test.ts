@@ -219,6 +219,21 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   ).toEqual([{ barcode: 'M-2' }])
 })
 
+test('a gift card that has no use left gets nothing back, since nobody could spend it', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const cup = await stock('Cup', 100)
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status, max_redemptions) values ($1, 'ONE', 30, 30, 'active', 1)`,
+    id,
+  )
+  const sale = await sell([{ variant_id: cup, quantity: 1 }], 80, { gift_card_id: card })
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
+    refund_amount: 110,
+    gift_card_refund: 0,
+  })
+  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 0 }])
+})
+
 test('rejected, undecided and deleted items are returnable again, and only approved ones are refunded and untaxed', async () => {
   const { id, kettle, stock, sell, bringBack } = await setUp()
   const goods = [kettle, await stock('Cup', 10), await stock('Tray', 20)]

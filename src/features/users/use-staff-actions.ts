@@ -4,7 +4,7 @@ import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import type { Role, RowChanges } from '@/foundation/backend/records'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { resendUserInvitation, revokeUserInvitation } from '@/foundation/users/invitation-service'
-import { createRole, deleteRole, updateRole } from '@/foundation/users/role-service'
+import { changeRolePermissions, createRole, deleteRole, updateRole } from '@/foundation/users/role-service'
 import { deleteUser, type StoreUser, updateUser } from '@/foundation/users/user-service'
 import { addUser, type Invitation, type RoleValues, type UserValues } from './staff-service'
 
@@ -121,6 +121,15 @@ export const useCreateRole = () =>
 export const useUpdateRole = (id: string) =>
   useStoreMutation({
     mutationFn: inStore((changes: Partial<RoleValues>) => updateRole(id, changes)),
+    invalidates,
+    errorToast: explained('Failed to update role'),
+  })
+
+export const useChangePermissions = (role: Role) =>
+  useStoreMutation({
+    mutationFn: inStore((permissions: string[]) =>
+      changeRolePermissions(role.id, role.permissions ?? [], permissions),
+    ),
     invalidates,
     errorToast: explained('Failed to update role'),
   })

@@ -18,6 +18,17 @@ export async function updateRole(id: string, changes: RowChanges<'roles'>): Prom
   return unwrap(await backendClient.from('roles').update(changes).eq('id', id).select().single())
 }
 
+/** Adds and takes away what differs between the lists, so that a change made in another window since stays. */
+export async function changeRolePermissions(id: string, before: string[], after: string[]): Promise<Role> {
+  const { permissions } = unwrap(
+    await backendClient.from('roles').select('permissions').eq('id', id).single(),
+  )
+  const kept = (permissions ?? []).filter((one) => after.includes(one) || !before.includes(one))
+  return updateRole(id, {
+    permissions: [...new Set([...kept, ...after.filter((one) => !before.includes(one))])],
+  })
+}
+
 export async function deleteRole(id: string): Promise<true> {
   const data = unwrap(await backendClient.from('roles').delete().eq('id', id).select('id'))
   if (data.length === 0) throw new Error('Failed to delete role')

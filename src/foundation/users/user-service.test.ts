@@ -142,6 +142,12 @@ test('roles are the store’s own, and what nobody holds can go', async () => {
     permissions: ['view_sales'],
     hierarchy_level: 1,
   })
+  // Two windows that both loaded an empty role.
+  await roleService.changeRolePermissions(role.id, [], ['view_sales', 'view_reports'])
+  await roleService.changeRolePermissions(role.id, [], ['view_returns'])
+  expect(await roleService.changeRolePermissions(role.id, ['view_reports'], [])).toMatchObject({
+    permissions: ['view_sales', 'view_returns'],
+  })
   expect(await roleService.updateRole(role.id, { label: 'Baker' })).toMatchObject({
     name: 'baker',
     label: 'Baker',

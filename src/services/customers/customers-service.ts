@@ -18,10 +18,11 @@ export async function getDirectCustomers(storeId?: string): Promise<Customer[]> 
   )
 }
 
+/** Pass the same `id` when retrying, and the customer is created once. */
 export async function createCustomer(row: NewRow<'customers'>): Promise<Customer> {
   await setStoreContext(row.store_id)
   return unwrap(
-    await backendClient.from('customers').insert(row).select('*').single(),
+    await backendClient.from('customers').upsert(row).select('*').single(),
     'Error creating customer:',
   )
 }

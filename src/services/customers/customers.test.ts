@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
@@ -149,6 +150,16 @@ test('today’s figures and those of a period', async () => {
   })
   const period = await sales.getSalesByDateRange(yesterday.toISOString(), yesterday.toISOString(), shop.id)
   expect(period).toMatchObject([{ total_amount: 40, source: 'pos', items: [] }])
+})
+
+test('a new customer whose answer was lost is saved once, with what was typed last', async () => {
+  const id = randomUUID()
+  for (const name of ['Amy', 'Amina']) await customers.createCustomer({ id, store_id: shop.id, name })
+  const named = await customers.getDirectCustomers(shop.id)
+  expect(named.filter(({ name }) => name.startsWith('Am')).map(({ name }) => name)).toEqual(['Amina'])
+  actAs(backend, neighbour.token)
+  await expect(customers.createCustomer({ id, store_id: neighbour.id, name: 'Taken' })).rejects.toThrow()
+  actAs(backend, shop.token)
 })
 
 test('staff who see no sales neither set nor zero what a customer bought', async () => {

@@ -42,6 +42,7 @@ export async function getCampaigns(storeId: string): Promise<Campaign[]> {
   return unwrap(await campaignsOf(storeId).order('start_date', { ascending: false }).limit(DEFAULT_QUERY_CAP))
 }
 
+/** Pass the same `id` when retrying, and the campaign is created once. */
 export async function createCampaign(
   fields: Omit<NewRow<'campaigns'>, 'store_id'>,
   storeId: string,
@@ -50,7 +51,7 @@ export async function createCampaign(
   return unwrap(
     await backendClient
       .from('campaigns')
-      .insert({ ...fields, store_id: storeId })
+      .upsert({ ...fields, store_id: storeId })
       .select('*')
       .single(),
   )

@@ -20,20 +20,19 @@ test.each<[Partial<MailedCard>, string]>([
   [{ balance: 10, expiry_date: '2026-04-05' }, 'expiring_soon'],
   [{ balance: 20, last_used: '2026-03-31' }, 'partially_used'],
   [{ balance: 50 }, 'new_gift_card'],
-  [{ expiry_date: '2026-03-31' }, 'expired'],
+  [{ expiry_date: '2026-03-31' }, 'expiring_soon'],
+  [{ expiry_date: '2026-03-30' }, 'expired'],
   [{ status: 'expired', expiry_date: '2027-01-01' }, 'expired'],
 ])('%j is mailed as %s', (fields, type) => {
   expect(giftCardEmailType({ ...CARD, ...fields }, NOW)).toBe(type)
 })
 
-test('a reminder counts whole days and names the calendar day', () => {
-  const message = giftCardMessage(
-    'expiring_soon',
-    { ...CARD, expiry_date: '2026-04-02' },
-    'Corner',
-    String,
-    NOW,
-  )
-  expect(message.subject).toMatch(/Expires in 1 Day!$/)
-  expect(message.greeting.join('')).toContain('expires on April 2, 2026. You still have 100')
+test.each([
+  ['2026-03-31', 'Expires Today!', 'March 31, 2026'],
+  ['2026-04-01', 'Expires in 1 Day!', 'April 1, 2026'],
+  ['2026-04-02', 'Expires in 2 Days!', 'April 2, 2026'],
+])('a reminder of a card that is valid until %s says "%s"', (expiry_date, ending, day) => {
+  const message = giftCardMessage('expiring_soon', { ...CARD, expiry_date }, 'Corner', String, NOW)
+  expect(message.subject.endsWith(ending)).toBe(true)
+  expect(message.greeting.join('')).toContain(`expires on ${day}. You still have 100`)
 })

@@ -33,8 +33,9 @@ interface GiftCardMessage {
 
 const DAY_MS = 86_400_000
 
+/** By the calendar, in UTC as at the till: 0 on the last day, on which the card is still taken. */
 const daysToExpiry = ({ expiry_date: expiry }: MailedCard, now: number) =>
-  expiry ? Math.floor((Date.parse(expiry) - now) / DAY_MS) : Infinity
+  expiry ? Date.parse(expiry) / DAY_MS - Math.floor(now / DAY_MS) : Infinity
 
 export const expiryText = (date: string, month: 'short' | 'long') =>
   new Date(date).toLocaleDateString('en-US', { timeZone: 'UTC', month, day: 'numeric', year: 'numeric' })
@@ -79,7 +80,7 @@ export function giftCardMessage(
       closing,
     },
     expiring_soon: {
-      subject: `⏰ Reminder: Your ${store} Gift Card Expires in ${formatCount(days, 'Day')}!`,
+      subject: `⏰ Reminder: Your ${store} Gift Card Expires ${days === 0 ? 'Today' : `in ${formatCount(days, 'Day')}`}!`,
       icon: '⏰',
       title: 'Your Gift Card is Expiring Soon!',
       greeting: [

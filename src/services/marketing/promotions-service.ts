@@ -62,6 +62,7 @@ export async function getActivePromotionsForSubtotal(
   )
 }
 
+/** Pass the same `id` when retrying, and the promotion is created once. */
 export async function createPromotion(
   fields: Omit<NewRow<'promotions'>, 'store_id'>,
   storeId: string,
@@ -70,7 +71,7 @@ export async function createPromotion(
   const data = unwrap(
     await backendClient
       .from('promotions')
-      .insert({ ...fields, store_id: storeId })
+      .upsert({ ...fields, store_id: storeId })
       .select('*')
       .single(),
   )

@@ -3,7 +3,7 @@ import type { StoreCurrency } from '@/foundation/money/store-currencies'
 const rateOf = (currency?: StoreCurrency) =>
   (currency?.is_auto_conversion && currency.auto_conversion_rate) || currency?.exchange_rate
 
-/** Converts an amount of the base currency. An unknown target leaves it as it is. */
+/** Converts an amount of the base currency. A target that is unknown or has no rate leaves it as it is. */
 export function convertPrice(
   amount: number,
   fromCurrency: string,
@@ -23,7 +23,8 @@ export function convertPrice(
     console.warn(`Currency ${toCurrency} not found in store currencies`)
     return unchanged
   }
-  const rate = rateOf(target) ?? 1
+  const rate = rateOf(target)
+  if (!rate) return unchanged
   return {
     convertedPrice: amount * rate,
     rate,

@@ -1,7 +1,9 @@
 import { Plus, Upload } from 'lucide-react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
 import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
@@ -40,6 +42,7 @@ export function LookbookFormModal({
   lookbook: CmsLookbook | null
   onClose: () => void
 }) {
+  const [id] = useState(() => lookbook?.id ?? newId())
   const save = useStoreMutation({
     mutationFn: saveCmsLookbook,
     invalidates: [['cms']],
@@ -61,7 +64,7 @@ export function LookbookFormModal({
     onSubmit: ({ imageUrl, ...fields }): Promise<unknown> =>
       save.mutateAsync({
         ...fields,
-        id: lookbook?.id,
+        id,
         slug: (!slug.follows && fields.slug) || undefined,
         featured_image: fields.featured_image ?? fields.images[0]?.url ?? null,
       }),

@@ -47,18 +47,25 @@ export const publishedLookbooksQuery = (storeId: string) =>
 
 type LookbookFields = Omit<NewRow<'cms_lookbooks'>, 'store_id' | 'slug'> & { slug?: string }
 
-/** Creates the lookbook, or updates the one with that id. Without a slug a new one gets a free slug of its title. */
+/**
+ * Updates the lookbook with that id, or creates it: a retry updates what an earlier attempt created. Without a slug a
+ * new one gets a free slug of its title.
+ */
 export async function saveCmsLookbook(
   storeId: string,
-  { id, ...fields }: LookbookFields,
+  { id, ...fields }: LookbookFields & { id: string },
 ): Promise<CmsLookbook> {
   await setStoreContext(storeId)
   const table = backendClient.from('cms_lookbooks')
-  const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
-  const write = id
-    ? table.update(fields).match({ id, store_id: storeId }).is('deleted_at', null)
-    : table.insert({ ...fields, store_id: storeId, slug: fields.slug ?? (await freeSlug()) })
-  const lookbook = unwrap(await write.select().single(), 'Error submitting lookbook:')
+  const key = { id, store_id: storeId }
+  const update = table.update(fields).match(key).is('deleted_at', null)
+  const [updated] = unwrap(await update.select(), 'Error submitting lookbook:')
+  const create = async () => {
+    const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
+    const insert = table.insert({ ...fields, ...key, slug: fields.slug ?? (await freeSlug()) })
+    return unwrap(await insert.select().single(), 'Error submitting lookbook:')
+  }
+  const lookbook = updated ?? (await create())
   void refreshStoreInfoCache(storeId)
   return lookbook
 }

@@ -1,3 +1,5 @@
+import { useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
@@ -6,6 +8,7 @@ import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-fo
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
 
 export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
+  const [createdId] = useState(newId)
   const customFields = useCustomFieldsForm('customers', useStoreId())
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
@@ -13,6 +16,7 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
       if (id) return updateCustomer(id, values, storeId).then(() => [])
       const created = await createCustomer({
         ...values,
+        id: createdId,
         store_id: storeId,
         join_date: new Date().toISOString(),
       })

@@ -1,8 +1,8 @@
 import * as z from 'zod'
 import type { Campaign } from '@/services/marketing/campaigns-service'
-import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
+import { addIssues } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
-import { offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
+import { offerColumns, offerMessages, offerSchema, offerValues, timeMessages } from '../offer-form'
 
 export const CAMPAIGN_TYPES = [
   { value: 'seasonal', label: 'Seasonal' },
@@ -30,13 +30,6 @@ function discountMessage({ discountType, discountValue }: CampaignFormValues) {
   if (discount <= 0) return 'Discount value must be greater than 0'
   return discountType === 'percentage' && discount > 100 && 'Percentage discount cannot exceed 100%'
 }
-
-const timeMessages = ({ startTime, endTime }: CampaignFormValues): FieldMessages => ({
-  startTime: !startTime && 'Start time is required when time restrictions are enabled',
-  endTime: endTime
-    ? startTime >= endTime && 'End time must be after start time'
-    : 'End time is required when time restrictions are enabled',
-})
 
 export const campaignSchema = (savedStartDate?: string) =>
   fields.superRefine((values, context) =>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type Campaign, deleteCampaign, sendCampaign } from '@/services/marketing/campaigns-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -7,7 +8,7 @@ import { CampaignFormModal } from './campaign-form-modal'
 
 /** Creating, editing, sending and deleting campaigns. Render `dialogs` once. */
 export function useCampaignActions() {
-  const [editor, setEditor] = useState<{ campaign: Campaign | null } | null>(null)
+  const [editor, setEditor] = useState<{ id: string; campaign: Campaign | null } | null>(null)
   const { confirm, dialog } = useConfirmDialog()
 
   const save = useStoreMutation({
@@ -57,9 +58,9 @@ export function useCampaignActions() {
   }
 
   return {
-    create: () => setEditor({ campaign: null }),
+    create: () => setEditor({ id: newId(), campaign: null }),
     rowActions: {
-      onEdit: (campaign: Campaign) => setEditor({ campaign }),
+      onEdit: (campaign: Campaign) => setEditor({ id: campaign.id, campaign }),
       onSend: askToSend,
       onDelete: remove.mutate,
       sendingId: send.pendingInput,
@@ -70,7 +71,7 @@ export function useCampaignActions() {
         {editor && (
           <CampaignFormModal
             campaign={editor.campaign}
-            onSubmit={(values) => save.mutateAsync({ values, campaign: editor.campaign })}
+            onSubmit={(values) => save.mutateAsync({ ...editor, values })}
             onClose={() => setEditor(null)}
           />
         )}

@@ -3,7 +3,7 @@ import { roundToCents } from '@/foundation/money/money'
 import type { BogoProductEntry, Promotion } from '@/services/marketing/promotions-service'
 import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
-import { offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
+import { offerColumns, offerMessages, offerSchema, offerValues, timeMessages } from '../offer-form'
 
 export const PROMOTION_TYPES = [
   { value: 'discount', label: 'Percentage Discount' },
@@ -36,6 +36,30 @@ export type PromotionFormData = z.infer<typeof fields>
 
 const isAmount = (text: string) => (parseMoney(text, 2) ?? -1) >= 0
 
+const isTyped = (type: string) => type === 'discount' || type === 'fixed'
+
+/** The one number in a typed value, such as "15%" or "KSh 500". */
+function figureOf({ type, value }: Pick<PromotionFormData, 'type' | 'value'>): number | null {
+  const [figure, ...others] = value.match(/[.,]?\d[\d.,]*/g) ?? []
+  return figure && others.length === 0 ? parseMoney(figure, type === 'fixed' ? 2 : 4) : null
+}
+
+function valueMessage(values: PromotionFormData) {
+  if (!values.value) return 'Promotion value is required'
+  if (!isTyped(values.type)) return
+  const figure = figureOf(values)
+  if (figure === null) return 'Enter one number, such as 15% or 500'
+  return values.type === 'discount' && figure > 100 && 'Percentage discount cannot exceed 100%'
+}
+
+/** The till drops all but digits and points, so "7,5%" would take 75 percent off. */
+function storedValue(values: PromotionFormData): string {
+  const figure = figureOf(values)
+  const isRead = figure === Number.parseFloat(values.value.replace(/[^\d.]/g, ''))
+  if (!isTyped(values.type) || figure === null || isRead) return values.value
+  return `${figure}${values.value.includes('%') ? '%' : ''}`
+}
+
 function productMessages(values: PromotionFormData): FieldMessages {
   if (values.type === 'bogo' && !(values.bogoRequiredProducts.length && values.bogoFreeProducts.length)) {
     return { bogoFreeProducts: 'Both required and free products are needed for BOGO deals' }
@@ -56,9 +80,11 @@ export const promotionSchema = (savedStartDate?: string | null) =>
   fields.superRefine((values, context) =>
     addIssues(context, {
       ...offerMessages(values, 'Promotion', savedStartDate),
-      value: !values.value && 'Promotion value is required',
+      value: valueMessage(values),
       minPurchase: !isAmount(values.minPurchase || '0') && 'Enter an amount of 0 or more',
       ...productMessages(values),
+      // Days alone will do.
+      ...(values.hasTimeRestrictions && (values.startTime || values.endTime) && timeMessages(values)),
     }),
   )
 
@@ -77,7 +103,7 @@ export const promotionValues = (promotion: Promotion | null, storeTimeZone: stri
 export const promotionColumns = (values: PromotionFormData) => ({
   ...offerColumns(values),
   type: values.type,
-  value: values.value,
+  value: storedValue(values),
   min_purchase: parseMoney(values.minPurchase, 2) ?? 0,
   conditions: values.conditions,
   target_countries: values.targetCountries,

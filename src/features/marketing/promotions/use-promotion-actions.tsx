@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { deletePromotion, type Promotion } from '@/services/marketing/promotions-service'
 import { MARKETING_KEYS, savePromotion } from '../marketing-service'
@@ -6,7 +7,7 @@ import { PromotionFormModal } from './promotion-form-modal'
 
 /** Creating, editing and deleting promotions. Render `dialogs` once. */
 export function usePromotionActions() {
-  const [editor, setEditor] = useState<{ promotion: Promotion | null } | null>(null)
+  const [editor, setEditor] = useState<{ id: string; promotion: Promotion | null } | null>(null)
 
   const save = useStoreMutation({
     mutationFn: savePromotion,
@@ -22,12 +23,15 @@ export function usePromotionActions() {
   })
 
   return {
-    create: () => setEditor({ promotion: null }),
-    rowActions: { onEdit: (promotion: Promotion) => setEditor({ promotion }), onDelete: remove.mutate },
+    create: () => setEditor({ id: newId(), promotion: null }),
+    rowActions: {
+      onEdit: (promotion: Promotion) => setEditor({ id: promotion.id, promotion }),
+      onDelete: remove.mutate,
+    },
     dialogs: editor && (
       <PromotionFormModal
         promotion={editor.promotion}
-        onSubmit={save.mutateAsync}
+        onSubmit={(values) => save.mutateAsync({ id: editor.id, values })}
         onClose={() => setEditor(null)}
       />
     ),

@@ -28,7 +28,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
             variant: 'warning',
             title: `Added ${code}`,
             description:
-              'No exchange rate was found, so its rate stands at 1. Switch off Auto-Conversion to enter your own.',
+              'No exchange rate was found, so it has none yet. Switch off Auto-Conversion to enter your own.',
           },
     errorToast: { title: 'Failed to add currency' },
     onSuccess: onClose,

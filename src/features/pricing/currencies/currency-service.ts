@@ -10,7 +10,7 @@ export const CURRENCY_KEYS = [
   ['pricing', 'choices'],
 ]
 
-const currencyRow = ({ code, name, symbol }: ListedCurrency, rate: number, base: string) => ({
+const currencyRow = ({ code, name, symbol }: ListedCurrency, rate: number | null, base: string) => ({
   currency_code: code,
   currency_name: name,
   currency_symbol: symbol,
@@ -61,11 +61,14 @@ export async function refreshRates(storeId: string) {
   return { automatic: automatic.length, updated: writes.length }
 }
 
-/** Returns whether a market rate was found; without one the rate is 1. */
+/**
+ * Returns whether a market rate was found. Without one the currency has none, so that nothing is charged in it: at a
+ * rate of 1, a till that takes payments in dollars would ask 1,000 of them for 1,000 shillings.
+ */
 export async function addCurrency(storeId: string, { entry, base }: { entry: ListedCurrency; base: string }) {
-  const rate = (await service.getLatestExchangeRates(base))[entry.code]
-  await service.createStoreCurrency(storeId, currencyRow(entry, rate || 1, base))
-  return Boolean(rate) || entry.code === base
+  const rate = entry.code === base ? 1 : (await service.getLatestExchangeRates(base))[entry.code] || null
+  await service.createStoreCurrency(storeId, currencyRow(entry, rate, base))
+  return rate !== null
 }
 
 /** Fails rather than answer an empty list, which the next change would store over the real one. */

@@ -37,7 +37,7 @@ export function ProductPreview({
     product.price,
     calculateAdjustedPrice(product.price, { name, rule_type: type, discount_value }).adjusted_price,
   )
-  const others = currencies.filter((one) => one.currency_code !== baseCurrency)
+  const others = currencies.filter((one) => one.currency_code !== baseCurrency && one.exchange_rate)
   const converted = (amount: number, code: string) =>
     convertPrice(amount, baseCurrency, code, currencies).convertedPrice.toFixed(2)
   return (
@@ -112,13 +112,14 @@ export function ConditionsSection({ form, choices }: SectionProps) {
 
 export function AdvancedOptions({ form }: Pick<SectionProps, 'form'>) {
   const { hasTimes, days } = form.watch()
+  const { endDate, endTime } = form.formState.errors
   const toggleDay = (day: string) =>
     form.setValue('days', days.includes(day) ? days.filter((one) => one !== day) : [...days, day], {
       shouldDirty: true,
     })
   return (
     <Accordion className="shrink-0">
-      <AccordionItem>
+      <AccordionItem defaultOpen={Boolean(endDate || endTime)}>
         <AccordionTrigger>Advanced Options</AccordionTrigger>
         <AccordionContent>
           <div className="grid gap-3 sm:grid-cols-2">

@@ -36,6 +36,16 @@ export const ruleSchema = z
     path: ['value'],
     error: INVALID_VALUE,
   })
+  .refine(({ startDate, endDate }) => !startDate || !endDate || startDate <= endDate, {
+    path: ['endDate'],
+    error: 'End date must be on or after the start date',
+  })
+  // A window that lacks an end would hold all day, and one that crosses midnight never.
+  .refine(
+    ({ hasTimes, startTime, endTime }) =>
+      !hasTimes || startTime + endTime === '' || (startTime !== '' && startTime < endTime),
+    { path: ['endTime'], error: 'Enter a start time and a later end time, or neither' },
+  )
 
 export type RuleFields = z.input<typeof ruleSchema>
 export type RuleValues = z.output<typeof ruleSchema>

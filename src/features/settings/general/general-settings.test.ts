@@ -37,19 +37,20 @@ async function openDollarShop() {
 }
 
 const saveWith = (storeId: string, currency: string) =>
-  details.saveStoreDetails(storeId, {
-    store_name: 'Renamed',
-    phone: '',
-    website: '',
-    full_address: '',
-    city: '',
-    timezone: 'Europe/Paris',
-    currency,
-    previousCurrency: 'USD',
-  })
+  details.saveStoreDetails(storeId, { store_name: 'Renamed', timezone: 'Europe/Paris', currency })
 
 const storeRow = async (id: string) =>
   (await backend.database.query('select store_name, currency, settings from stores where id = $1', [id]))[0]
+
+test('what another window has saved since is kept', async () => {
+  const shop = await openDollarShop()
+  await details.saveStoreDetails(shop.id, { timezone: 'Africa/Nairobi', currency: 'EUR' })
+  expect(await details.saveStoreDetails(shop.id, { phone: '0700' })).toEqual({ currencyChanged: false })
+  const [row] = await backend.database.query('select phone, timezone, currency from stores where id = $1', [
+    shop.id,
+  ])
+  expect(row).toEqual({ phone: '0700', timezone: 'Africa/Nairobi', currency: 'EUR' })
+})
 
 test.each([
   ['USD', ['CHF 0', 'EUR 0.8 0.9', 'USD 1 default']],

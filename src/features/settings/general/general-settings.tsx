@@ -9,6 +9,7 @@ import { useStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SearchableSelectField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -71,9 +72,10 @@ function StoreDetailsForm({ store }: { store: Store }) {
   const form = useZodForm({
     schema: storeDetailsSchema,
     values: stored,
-    onSubmit: (details) => save.mutateAsync({ ...details, previousCurrency: stored.currency }),
+    onSubmit: (details): ReturnType<typeof saveStoreDetails> =>
+      save.mutateAsync(onlyEdited(details, dirtyFields)),
   })
-  const { isDirty } = form.formState
+  const { isDirty, dirtyFields } = form.formState
   useUnsavedChangesGuard(isDirty)
 
   const confirmAndSubmit = async (event?: { preventDefault(): void }) => {

@@ -6,7 +6,7 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { CURRENCIES } from '@/foundation/money/currencies'
 import { refreshCurrencyCache, storeCurrencyService } from '@/foundation/money/store-currency-service'
 import { deleteStoreLogo, storageObjectPathFromUrl, uploadStoreLogo } from '@/services/media/stored-images'
-import type { StoreDetails } from './store-details-schema'
+import { type StoreDetails, toStoreDetails } from './store-details-schema'
 
 async function getStore(storeId: string): Promise<Store> {
   await setStoreContext(storeId)
@@ -33,12 +33,14 @@ async function getMarketRate(storeId: string, from: string, to: string): Promise
   return (await storeCurrencyService.getLatestExchangeRates(base))[to]
 }
 
-/** `previousCurrency` is the one that the form was loaded with: only a change of it re-bases the rates. */
+/** Saves what was edited and keeps the rest as it is stored by now. Only a change of currency re-bases the rates. */
 export async function saveStoreDetails(
   storeId: string,
-  { previousCurrency, currency, ...details }: StoreDetails & { previousCurrency: string },
+  edited: Partial<StoreDetails>,
 ): Promise<{ currencyChanged: boolean }> {
-  await setStoreContext(storeId)
+  const stored = toStoreDetails(await getStore(storeId))
+  const previousCurrency = stored.currency
+  const { currency, ...details } = { ...stored, ...edited }
   const currencyChanged = currency !== previousCurrency
   unwrap(
     await backendClient.rpc('save_store_details', {

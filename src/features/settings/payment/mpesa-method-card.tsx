@@ -67,6 +67,13 @@ export function MpesaMethodCard({
   ...switches
 }: MpesaMethodCardProps) {
   const addresses = storeId ? getMpesaC2bCallbackUrls(storeId) : null
+  const environment = (
+    <EnvironmentToggle
+      value={value.environment}
+      onChange={(next) => onChange({ environment: next })}
+      environments={['sandbox', 'production']}
+    />
+  )
   return (
     <ProviderCard
       {...switches}
@@ -80,11 +87,7 @@ export function MpesaMethodCard({
         checked={value.stkEnabled}
         onChange={(stkEnabled) => onChange({ stkEnabled })}
       >
-        <EnvironmentToggle
-          value={value.environment}
-          onChange={(environment) => onChange({ environment })}
-          environments={['sandbox', 'production']}
-        />
+        {environment}
         <div className="grid gap-4 md:grid-cols-2">
           <Field label="Business Shortcode">
             <Input
@@ -154,6 +157,8 @@ export function MpesaMethodCard({
         checked={value.c2bEnabled}
         onChange={(c2bEnabled) => onChange({ c2bEnabled })}
       >
+        {/* The till warns of test payments by it, so a store without STK Push has to reach it, too. */}
+        {!value.stkEnabled && environment}
         <div className="grid gap-4 md:grid-cols-2">
           <Field label="Till / Paybill Number" hint="Shown to customers at checkout.">
             <Input

@@ -65,6 +65,18 @@ test('keys go into the vault and never come back, also for a method of the till 
   })
 })
 
+test('a form that was loaded earlier keeps what another window has switched on since', async () => {
+  await store(shop.id, FRESH, 'KES')
+  const loaded = await getPaymentSettings(shop.id)
+  await store(shop.id, STRIPE, 'KES', loaded)
+  await store(shop.id, { ...toPaymentForm(loaded), minimumAmount: '5' }, 'KES', loaded)
+  expect(await load()).toMatchObject({
+    minimumAmount: '5',
+    inStore: { stripe: true },
+    stripe: { secretKey: MASKED_SECRET },
+  })
+})
+
 test('a key that is refused leaves the settings as they were', async () => {
   await store(shop.id, { ...FRESH, minimumAmount: '5' }, 'KES')
   const refused = { ...STRIPE, minimumAmount: '9', stripe: { ...STRIPE.stripe, secretKey: '   ' } }

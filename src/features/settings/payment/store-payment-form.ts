@@ -1,17 +1,28 @@
+import type { RowChanges } from '@/foundation/backend/records'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { updatePaymentSettings } from '@/services/settings/store-settings-service'
+import { type PaymentSettings, updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { toPaymentRow, typedCredentials } from './payment-form'
 
-/** Stores the form, each typed credential in the vault first. */
+/**
+ * Stores the form, each typed credential in the vault first. What is still as in `known`, the row that the form was
+ * made from, is left alone: it may have been changed in another window since. Returns what was written.
+ */
 export async function storePaymentForm(
   storeId: string,
   form: PaymentSettingsForm,
   storeCurrency: string,
-): Promise<void> {
-  const row = toPaymentRow(form, storeCurrency)
+  known: PaymentSettings | null = null,
+): Promise<RowChanges<'payment_settings'>> {
+  const before = new Map<string, unknown>(Object.entries(known ?? {}))
+  const row: RowChanges<'payment_settings'> = Object.fromEntries(
+    Object.entries(toPaymentRow(form, storeCurrency)).filter(
+      ([column, value]) => value !== before.get(column),
+    ),
+  )
   // One after another, so that the first refusal leaves the settings as they were.
   for (const { name, provider, column, read } of typedCredentials(form)) {
     row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
   }
   await updatePaymentSettings(storeId, row)
+  return row
 }

@@ -5,7 +5,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { getPaymentSettings } from '@/services/settings/store-settings-service'
+import { getPaymentSettings, type PaymentSettings } from '@/services/settings/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
@@ -19,14 +19,19 @@ export function usePaymentSettingsForm() {
   const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
   /** What was edited, until it is saved. */
   const [draft, setDraft] = useState<PaymentSettingsForm | null>(null)
+  /** The row that the draft was made from, with what this window has saved since. */
+  const [known, setKnown] = useState<PaymentSettings | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const form = draft ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
 
   const write = useStoreMutation({
     mutationFn: async (id, edited: PaymentSettingsForm) => {
-      await storePaymentForm(id, edited, storeCurrency)
-      return stored.refetch()
+      const base = known ?? stored.data ?? null
+      const written = await storePaymentForm(id, edited, storeCurrency, base)
+      const read = await stored.refetch()
+      setKnown(base ? { ...base, ...written } : (read.data ?? null))
+      return read
     },
     onSuccess: ({ data, error }, edited) => {
       if (!error) setDraft((now) => withStoredCredentials(now ?? edited, data ?? null))
@@ -35,6 +40,11 @@ export function usePaymentSettingsForm() {
   })
   // A failed re-read is shown beside the success: the settings are stored all the same.
   const failure = write.error ?? write.data?.error
+
+  const setForm = (edited: PaymentSettingsForm) => {
+    setDraft(edited)
+    setKnown((row) => row ?? stored.data ?? null)
+  }
 
   const save = async () => {
     const isMeant = await confirm({
@@ -47,7 +57,7 @@ export function usePaymentSettingsForm() {
 
   return {
     form,
-    setForm: setDraft,
+    setForm,
     loading: stored.isLoading,
     loadError: stored.isError && !stored.data ? stored.error.message || 'Failed to load settings' : null,
     reload: stored.refetch,

@@ -9,6 +9,7 @@ import {
 } from '@/services/settings/tax-settings-service'
 import { NumberField, SearchableSelectField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -60,9 +61,9 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
   const form = useZodForm({
     schema: taxSettingsSchema,
     values: toTaxFormValues(stored),
-    onSubmit: save.mutateAsync,
+    onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(onlyEdited(values, dirtyFields)),
   })
-  const { isDirty } = form.formState
+  const { isDirty, dirtyFields } = form.formState
 
   const reset = () => {
     form.discard()

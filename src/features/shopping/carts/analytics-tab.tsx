@@ -124,7 +124,7 @@ export function AnalyticsTab({ summary }: { summary: ShoppingSummary }) {
           <StatCard
             label="New Carts"
             value={summary.newCarts}
-            detail={`${summary.totalCarts} active carts total`}
+            detail={`${summary.activeCarts} active carts total`}
           />
           <StatCard label="Abandoned Carts" value={summary.idleSinceYesterday} detail="Idle 24h+" />
           <StatCard label="New Wishlists" value={summary.newWishlists} detail="today" />

@@ -15,7 +15,7 @@ import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { describeChanges } from '../permission-modules'
 import { CORE_SYSTEM_ROLES } from '../staff-rights'
-import { useDeleteRole, useUpdateRole } from '../use-staff-actions'
+import { useChangePermissions, useDeleteRole, useUpdateRole } from '../use-staff-actions'
 import { ModuleCheckboxes } from './module-checkboxes'
 
 const SHIELD_COLOURS: Record<string, string> = { admin: 'text-danger', manager: 'text-brand-600' }
@@ -57,7 +57,7 @@ interface RoleCardProps {
 function RolePermissions({ role, canModify, isExpanded }: Omit<RoleCardProps, 'onToggle'>) {
   const [draft, setDraft] = useState<string[] | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
-  const update = useUpdateRole(role.id)
+  const update = useChangePermissions(role)
   if (!isExpanded) return null
 
   const permissions = draft ?? role.permissions ?? []
@@ -109,7 +109,7 @@ function RolePermissions({ role, canModify, isExpanded }: Omit<RoleCardProps, 'o
             <Button
               variant="primary"
               busy={update.isPending}
-              onClick={() => update.mutate({ permissions }, { onSuccess })}
+              onClick={() => update.mutate(permissions, { onSuccess })}
             >
               Confirm
             </Button>
