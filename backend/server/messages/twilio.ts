@@ -3,6 +3,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
+import { internationalNumber } from './phone-number.ts'
 
 /** Twilio's form fields are its SDK's options, capitalised. */
 type MessageForm = Record<
@@ -21,6 +22,10 @@ export async function sendSms(backend: Backend, storeId: string, to: string, tex
   const sid = await readCredential(backend, storeId, 'twilio_account_sid')
   const token = await readCredential(backend, storeId, 'twilio_auth_token')
   if (!from || !sid || !token) throw new HttpError('provider_not_configured', 'Twilio is not connected.')
-  const form: MessageForm = { To: to.replace(/[\s().-]/g, ''), From: from, Body: text }
+  const [store] = await backend.database.query<{ country: string | null }>(
+    'select country from stores where id = $1',
+    [storeId],
+  )
+  const form: MessageForm = { To: internationalNumber(to, store?.country), From: from, Body: text }
   await callProvider(backend, 'twilio', `${accountPath(sid)}/Messages.json`, { basic: [sid, token], form })
 }
