@@ -227,6 +227,19 @@ test('paying again makes no second order, a changed cart replaces the first, and
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
 })
 
+test('the confirmation says where to collect an order, and nothing of it for a delivery', async () => {
+  const seller = await openSeller()
+  await sql(
+    `update stores set full_address = '12 Moi Ave, Nairobi', city = 'Nairobi', phone = '0711 000' where id = $1`,
+    seller.id,
+  )
+  const [collected, delivered] = [openCheckout(), openCheckout()]
+  await collected.pay(await collected.place([seller.item]))
+  await delivered.pay(await delivered.place([seller.item], deliveredTo(-1.29)))
+  expect((await collected.mails())[0]?.text).toContain('Pickup at: 12 Moi Ave, Nairobi, 0711 000')
+  expect((await delivered.mails())[0]?.text).not.toContain('Pickup')
+})
+
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {
   const seller = await openSeller()
   const [late, silent, retrying] = [openCheckout(), openCheckout(), openCheckout()]
@@ -393,6 +406,20 @@ test('a changed cart is not charged before the shopper hears that their earlier 
   paid.set((await checkout.place([seller.item])).reference, { amount: 100000, currency: 'KES' })
   expect((await checkout.place([{ ...seller.item, quantity: 2 }])).code).toBe('already_paid')
   expect(await seller.orders()).toMatchObject([{ payment_status: 'paid' }])
+})
+
+test('what was paid behind the browser’s back is neither sold again unasked nor confirmed as a new order', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  const checkout = openCheckout()
+  paid.set((await checkout.place([seller.item])).reference, { amount: 100000, currency: 'KES' })
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect((await checkout.place([seller.item])).is_paid).toBe(true)
+  expect((await checkout.place([seller.item, other.item])).code).toBe('already_paid')
+  await moveClock(backend, '2 hours')
+  expect((await checkout.place([seller.item])).code).toBe('already_paid')
+  expect(await seller.orders()).toHaveLength(1)
+  expect((await checkout.place([other.item])).is_paid).toBe(false)
 })
 
 test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {

@@ -192,7 +192,7 @@ begin
   return new;
 end $$;
 create trigger keep_listing_gate before update of marketplace_status on stores for each row
-  when (new.marketplace_status = 'active' and old.marketplace_status in ('suspended', 'rejected'))
+  when (new.marketplace_status = 'active' and old.marketplace_status is distinct from 'active')
   execute function app.keep_listing_gate();
 
 /** One approved product is enough to go live; a store that was suspended meanwhile stays so. */

@@ -273,6 +273,16 @@ select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 
 
 -- == procedures ==
 
+/** The operator reads and searches the category's name. */
+create function app.name_selected_category() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.selected_category_name := (select name from categories where id = new.selected_category_id);
+  return new;
+end $$;
+create trigger name_selected_category before insert on merchant_applications for each row
+  when (new.selected_category_id is not null) execute function app.name_selected_category();
+
 /** The questions for someone who applies to sell: those they picked, else those for their category, else everybody's. */
 create function resolve_onboarding_template(p_template_id uuid default null, p_category_id uuid default null)
 returns setof merchant_onboarding_templates language sql stable set search_path = public as $$

@@ -49,6 +49,7 @@ declare
   from_store boolean := new.sender_type = 'store';
   unread boolean := new.message_status is distinct from 'read';
   thread ecommerce_message_threads;
+  about online_orders;
 begin
   update ecommerce_message_threads t set
     last_message_at = greatest(t.last_message_at, new.created_at),
@@ -60,8 +61,12 @@ begin
       where from_store and m.thread_id = t.id and m.sender_type = 'customer' and m.created_at <= new.created_at))
   where t.id = new.thread_id returning * into thread;
   if from_store and unread and new.environment = 'production' then
-    perform app.queue_customer_message(new.store_id, jsonb_build_object('to', thread.customer_email,
-      'subject', coalesce(nullif(thread.subject, ''), 'A message for you'), 'text', array[new.message_content]));
+    -- A note on an order may continue a conversation about an earlier one.
+    select * into about from online_orders where id = (new.metadata ->> 'order_id')::uuid and store_id = new.store_id;
+    perform app.queue_customer_message(new.store_id, jsonb_build_object(
+      'to', coalesce(nullif(trim(about.customer_email), ''), thread.customer_email),
+      'subject', coalesce('Order ' || about.order_number, nullif(thread.subject, ''), 'A message for you'),
+      'text', array[new.message_content]));
   end if;
   return null;
 end $$;

@@ -216,7 +216,9 @@ begin
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
   if to_payment is distinct from was.payment_status then
-    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded';
+    -- Nobody is told of money back who never paid.
+    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded'
+      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'));
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
       when to_payment in ('refunded', 'partially_refunded') then 'order.refunded'
       when to_payment = 'failed' then 'payment.failed' end);
@@ -230,20 +232,30 @@ select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id
 select app.emits('online_orders', 'order.created', 'insert',
   '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
 
-/** Changes an order's statuses and its details, never its amounts. No row when the store has no such order. */
-create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb) returns setof online_orders
-language plpgsql security definer set search_path = public as $$
+/**
+ * Changes an order's statuses and its details, never its amounts. No row when the store has no such order. `p_seen`
+ * holds the two statuses that the caller decided on: a page may show for hours what was cancelled or paid long ago.
+ */
+create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb, p_seen jsonb default null)
+returns setof online_orders language plpgsql security definer set search_path = public as $$
 declare
   details jsonb := p_changes - '{order_status,payment_status}'::text[];
+  current jsonb;
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
     billing_address}'::text[] <> '{}' then
     perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
   end if;
-  update online_orders set updated_at = now()
-  where id = p_order_id and store_id = p_store_id and environment = 'production';
+  update online_orders o set updated_at = now()
+  where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
   if not found then return; end if;
+  -- A repeated change has arrived already.
+  if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
+  then
+    raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
+      replace(current ->> 'payment_status', '_', ' ');
+  end if;
   perform app.write_given('online_orders', p_order_id, details);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
 end $$;
@@ -387,8 +399,9 @@ begin
     thread := ensure_order_thread(p_store_id, p_order_id);
   end if;
   if thread is not null then
-    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name)
-    select s.id, thread, note.body, 'store', s.id, s.store_name from stores s where s.id = p_store_id;
+    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name, metadata)
+    select s.id, thread, note.body, 'store', s.id, s.store_name, jsonb_build_object('order_id', p_order_id)
+    from stores s where s.id = p_store_id;
     update order_status_notes set thread_id = thread, messaged_at = now() where id = note.id;
   end if;
   return query select * from order_status_notes where id = p_note_id and order_id = p_order_id;

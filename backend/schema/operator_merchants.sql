@@ -239,9 +239,21 @@ comment on function operator_list_orders is
 create function operator_list_customers(
   p_match jsonb, p_from integer, p_to integer, p_search text default null
 ) returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  page jsonb;
 begin
   perform app.require_operator('catalog_admin');
-  return app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+  page := app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+  -- The stored figures are as old as the merchant's last recalculation. These count what `customer_purchases` does.
+  return page || jsonb_build_object('rows', (
+    select coalesce(jsonb_agg(customer || to_jsonb(bought) order by position), '[]')
+    from jsonb_array_elements(page -> 'rows') with ordinality listed (customer, position), lateral (
+      select count(*) as total_purchases, max(created_at) as last_purchase from (
+        select created_at from sales where customer_id = (customer ->> 'id')::uuid
+        union all
+        select created_at from online_orders where customer_id = (customer ->> 'id')::uuid
+          and environment = 'production' and payment_status = 'paid' and order_status is distinct from 'cancelled'
+      ) purchases) bought));
 end $$;
 select app.callable('operator_list_customers');
 comment on function operator_list_customers is
@@ -318,8 +330,9 @@ begin
   perform app.require_operator('catalog_admin');
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
-    (count(*) filter (where email <> ''))::integer, (count(*) filter (where total_purchases >= 2))::integer
-  from operator_customers where p_store_id is null or store_id = p_store_id;
+    (count(*) filter (where email <> ''))::integer, (count(*) filter (where b.purchases >= 2))::integer
+  from operator_customers c left join customer_purchases(p_store_id) b on b.customer_id = c.id
+  where p_store_id is null or c.store_id = p_store_id;
 end $$;
 select app.callable('operator_customer_stats');
 comment on function operator_customer_stats is '{{
@@ -401,6 +414,8 @@ begin
       '%s has been suspended. It is off the storefront and takes no online orders.']
     when 'merchant_reactivated' then array['%s is active again',
       '%s has been reactivated and can take online orders again.']
+    when 'merchant_reactivated_listing_required' then array['%s is active again',
+      '%s has been reactivated. It goes on the storefront once its products have passed the review.']
     when 'merchant_rejected' then array['%s has been declined',
       '%s has been declined and removed from the storefront.']
     when 'application_approved' then array['%s has been approved',
@@ -456,16 +471,21 @@ begin
   if not found then raise exception 'Merchant not found' using errcode = 'P0002'; end if;
   if p_action = 'ban' then
     perform app.confirm('merchant_ban', p_otp_code);
-  elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active') = standing then
+  elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active')
+    in (standing, case standing when 'active' then 'pending_approval' end) then
     return '{}';
   end if;
 
-  update stores set is_active = (standing = 'active'), marketplace_status = standing where id = p_store_id;
+  -- A seller whose listing has yet to pass becomes 'pending_approval' instead of 'active'.
+  update stores set is_active = (standing = 'active'), marketplace_status = standing where id = p_store_id
+  returning * into shop;
   perform app.audit_operator(upper(p_action) || '_STORE', 'stores', p_store_id::text,
     details || jsonb_strip_nulls(jsonb_build_object(
       'reviewer_id', case when p_action = 'reject' then app.user_id() end, 'finding_id', p_finding_id)));
   return jsonb_build_object('contact_email', app.notify_merchant(p_store_id, case p_action
-    when 'suspend' then 'merchant_suspended' when 'reactivate' then 'merchant_reactivated'
+    when 'suspend' then 'merchant_suspended'
+    when 'reactivate' then 'merchant_reactivated'
+      || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
     else 'merchant_rejected' end, details));
 end $$;
 select app.callable('merchant_enforcement_set');

@@ -101,7 +101,7 @@ select app.callable('broadcast_list');
 comment on function broadcast_list is
   '{(Database[''public''][''Tables''][''broadcasts''][''Row''] & { failed_recipients: string[] })[]}';
 
-/** Creates a draft, or with `p_id` changes one. */
+/** Creates a draft, or with `p_id` changes one. Saving again what was sent already does nothing. */
 create function broadcast_save(
   p_agency_id uuid, p_preset text, p_audience text, p_subject text, p_body text,
   p_type_label text default null, p_filter jsonb default '{}', p_id uuid default null
@@ -128,7 +128,14 @@ begin
       body = p_body, filter = coalesce(p_filter, '{}')
     where id = p_id and agency_id is not distinct from p_agency_id and status = 'draft'
     returning id into saved;
-    if not found then raise exception 'There is no such draft.' using errcode = 'P0002'; end if;
+    if found then return saved; end if;
+    select id into saved from broadcasts
+    where id = p_id and agency_id is not distinct from p_agency_id
+      and (preset, audience, subject, body) = (p_preset, p_audience, p_subject, p_body)
+      and type_label is not distinct from label;
+    if not found then
+      raise exception 'This message can no longer be changed.' using errcode = 'P0002';
+    end if;
   end if;
   return saved;
 end $$;

@@ -290,11 +290,13 @@ end $$;
 comment on function import_product_specifications is '{({ created: boolean } | { reason: string })[]}';
 select app.callable('import_product_specifications');
 
-/** Replaces a template's fields. A field that keeps its name keeps its values. */
+/** Replaces a template's fields. One that keeps its name keeps its values, and one known by its id takes them along. */
 create function app.replace_specification_fields(store uuid, template uuid, fields jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   offender text;
+  former text[];
+  renamed text[];
   underived uuid[];
 begin
   select f ->> 'field_label' into offender from jsonb_array_elements(fields) f
@@ -303,10 +305,19 @@ begin
   select f ->> 'field_name' into offender from jsonb_array_elements(fields) f group by 1 having count(*) > 1 limit 1;
   if found then raise exception 'Field name "%" is used more than once', offender using errcode = '22023'; end if;
 
-  -- A field whose type changes is made anew, so that its typed values are too.
+  select array_agg(stored.field_name), array_agg(f ->> 'field_name') into former, renamed
+  from jsonb_array_elements(fields) f join specification_fields stored on stored.id::text = f ->> 'id'
+  where stored.template_id = template and stored.field_name <> f ->> 'field_name';
+  update product_specifications set specification_data = (specification_data - former) || (
+    select jsonb_object_agg(new_name, specification_data -> old_name) from unnest(former, renamed) names (old_name, new_name)
+    where specification_data ? old_name)
+  where template_id = template and specification_data ?| former;
+
+  -- A field whose type changes or whose name another one takes is made anew, so that its derived values are too.
   delete from specification_fields stored where template_id = template and not exists (
     select from jsonb_array_elements(fields) f
-    where f ->> 'field_name' = stored.field_name and f ->> 'field_type' = stored.field_type);
+    where f ->> 'field_name' = stored.field_name and f ->> 'field_type' = stored.field_type
+      and coalesce(f ->> 'id', stored.id::text) = stored.id::text);
 
   with written as (
     insert into specification_fields (store_id, template_id, field_name, field_label, field_type, field_options,

@@ -489,6 +489,9 @@ begin
   if not app.is_service() then
     perform app.require(new.store_id, 'manage_b2b');
     perform app.require_own_customer(new.store_id, new.customer_id);
+    if exists (select from b2b_buyer_accounts where store_id = new.store_id and customer_id = new.customer_id) then
+      raise exception 'This customer is a buyer already.';
+    end if;
     if new.credit_limit > 0 and not app.may(new.store_id, 'manage_settings') then
       perform app.refuse('credit_approval_required: you do not have permission to grant a credit limit.');
     end if;

@@ -56,20 +56,33 @@ begin
   group by v.id, p.id order by min(l.position);
 end $$;
 
-/** Works out a new quote's totals from its lines, and marks its request as answered. */
+/** Works out a new quote's totals from its lines, and marks its request as answered. One sent again is kept once. */
 create function app.price_quote() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  earlier b2b_quotes;
 begin
   if app.is_service() then return new; end if;
   -- This runs before the table's policy, so it makes the same check.
   if new.store_id <> all (app.stores('{manage_b2b}', true)) then perform app.refuse('not authorized for store'); end if;
   if new.status <> 'sent' then raise exception 'A new quote is always sent.'; end if;
   if new.tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
+  if new.valid_until < app.wholesale_today(new.store_id) then
+    raise exception 'This quote would already have expired. Choose today or a later day.';
+  end if;
   select jsonb_agg(l), sum(l.line_total) into new.line_items, new.subtotal
   from app.wholesale_lines(new.store_id, new.line_items) l having count(*) = count(l.line_total);
   if not found then raise exception 'Add at least one priced line.'; end if;
   new.tax_amount := round(new.tax_amount, 2);
   new.total := new.subtotal + new.tax_amount;
   new.currency := app.wholesale_currency(new.store_id);
+  select * into earlier from b2b_quotes where id = new.id and store_id = new.store_id;
+  if found then
+    if (earlier.buyer_account_id, earlier.line_items, earlier.tax_amount, earlier.valid_until)
+      is distinct from (new.buyer_account_id, new.line_items, new.tax_amount, new.valid_until) then
+      raise exception 'This quote was already sent as it was before your last changes. It is listed under Quotes.';
+    end if;
+    return null;
+  end if;
   if new.rfq_id is not null then
     update b2b_rfqs set status = 'quoted'
     where id = new.rfq_id and store_id = new.store_id and buyer_account_id = new.buyer_account_id and status = 'open';
@@ -472,7 +485,12 @@ begin
   select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
   perform app.require(account.buyer_store_id, 'manage_sourcing');
   select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = p_idempotency_key;
-  if not found then
+  if found then
+    if (select jsonb_object_agg(variant_id, quantity) from app.wholesale_lines(po.store_id, p_items)) is distinct from
+      (select jsonb_object_agg(variant_id, quantity) from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric)) then
+      raise exception 'This order was already placed with other items, as %.', po.po_number;
+    end if;
+  else
     select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
     if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
     if p_tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;

@@ -110,6 +110,20 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await expect(page.getByText('No Conversations', { exact: true })).toBeVisible()
 })
 
+test('a reply begun in one conversation survives a look into another', async ({ page }) => {
+  const store = await openStore()
+  const threads = ['Bo', 'Cy'].map((customer_name) => ({ store_id: store.id, customer_name }))
+  await service().from('ecommerce_message_threads').insert(threads).throwOnError()
+  await signIn(page, store, '/ecommerce?section=messaging')
+  const composer = page.getByPlaceholder('Type your message...')
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
+  await composer.fill('We have your size')
+  await page.getByRole('button', { name: /\bCy\b/ }).click()
+  await expect(composer).toHaveValue('')
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
+  await expect(composer).toHaveValue('We have your size')
+})
+
 test('a review is rejected with a reason', async ({ page }) => {
   const store = await openStore()
   await service()

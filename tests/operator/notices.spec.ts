@@ -4,19 +4,35 @@ import { mailedCode, signInOperator } from '../support/operator.ts'
 // Away from the main server, where the notice would become the newest mail of other tests' merchants.
 test.use({ deploymentMode: 'supplier' })
 
-test('a notice is sent after a confirmation and a mailed code', async ({ page }) => {
+test('a notice is sent after a confirmation and a mailed code, once even if an answer is lost', async ({
+  page,
+}) => {
   const store = await openStore()
   const { email } = await signInOperator(page, '/super/broadcasts', ['broadcasts'])
   await page.getByRole('button', { name: 'New message' }).click()
   await page.getByLabel('Subject').fill('Closed on Sunday')
   await page.getByLabel('Message', { exact: true }).fill('From **02:00**.')
   await expect(page.getByText(/^This reaches \d+ recipients/)).toBeVisible()
-  await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click()
-  await page.getByRole('button', { name: 'Send code' }).click()
-  await expect.poll(async () => (await mailTo(email)).subject).toBe('Confirm a change')
-  await page.getByLabel('Enter the code from your email').fill(await mailedCode(email))
-  await page.getByRole('button', { name: 'Confirm' }).click()
+  const send = async () => {
+    const earlier = await mailedCode(email)
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click()
+    await page.getByRole('button', { name: 'Send code' }).click()
+    await expect.poll(() => mailedCode(email)).not.toBe(earlier)
+    await page.getByLabel('Enter the code from your email').fill(await mailedCode(email))
+    await page.getByRole('button', { name: 'Confirm' }).click()
+  }
+  await page.route(
+    '**/rpc/broadcast_begin_send*',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await send()
+  await expect(page.getByText('Could not send')).toBeVisible()
+  await send()
 
   await expect(page.getByRole('row').filter({ hasText: 'Closed on Sunday' })).toContainText('sent')
   expect((await mailTo(store.email, 'Closed on Sunday')).html).toContain('<strong>02:00</strong>')

@@ -14,14 +14,18 @@ const COMMON = ['customer_name', 'store_name']
 
 const orderNews = (label: string, news: string, more = ''): Defaults => ({
   label,
-  variables: [...COMMON, 'order_number', 'order_total', 'tracking_number'],
+  variables: [...COMMON, 'order_number', 'order_total', 'tracking_number', 'pickup_address'],
   subject: `Your order {{order_number}} ${news}`,
   email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${more && `\n\n${more}`}`,
   sms: `{{store_name}}: your order {{order_number}} ${news}.${more && `\n${more}`}`,
 })
 
 export const TRIGGERS = {
-  order_confirmation: orderNews('Order confirmation', 'has been received', 'Total: {{order_total}}'),
+  order_confirmation: orderNews(
+    'Order confirmation',
+    'has been received',
+    'Total: {{order_total}}\nPickup at: {{pickup_address}}',
+  ),
   order_confirmed: orderNews('Order confirmed', 'is confirmed'),
   order_processing: orderNews('Order being prepared', 'is being prepared'),
   order_shipped: orderNews('Order shipped', 'has been shipped', 'Tracking number: {{tracking_number}}'),

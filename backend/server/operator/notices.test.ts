@@ -40,7 +40,7 @@ async function draft(sender: { id: string; token: string }, p_agency_id: string 
   return {
     begin: (p_otp_code = code) => client.rpc('broadcast_begin_send', { p_id, p_agency_id, p_otp_code }),
     deliver: (by = client) => by.functions.invoke('send-broadcast', { body: { broadcast_id: p_id } }),
-    edit: () => client.rpc('broadcast_save', { ...notice, p_id }),
+    save: (p_body = 'Soon') => client.rpc('broadcast_save', { ...notice, p_body, p_id }),
     listed: async () =>
       (await client.rpc('broadcast_list', { p_agency_id })).data?.find(({ id }) => id === p_id),
   }
@@ -60,7 +60,8 @@ test('a confirmed notice reaches each merchant once, however often and by whom i
   expect((await notice.deliver()).data).toEqual({ sent: 3, failed: 0, pending: 0 })
   expect(reached()).toEqual(['ann', 'bob', 'cy'])
   expect(await notice.listed()).toMatchObject({ status: 'sent', sent_count: 3 })
-  expect((await notice.edit()).error?.code).toBe('P0002')
+  expect((await notice.save()).error).toBeNull()
+  expect((await notice.save('Later')).error?.code).toBe('P0002')
 })
 
 test('the job alone finishes a send: it retries an outage as the same message and lists a rejected address', async () => {

@@ -57,6 +57,29 @@ async function checkShares(
   for (const { store_id, share } of shares) await checkOrder(backend, store_id, { ...details, ...share })
 }
 
+const alreadyPaid = () =>
+  new HttpError(
+    'already_paid',
+    'Your earlier payment went through, and its confirmation comes by email. Remove those items from your cart unless you want them again.',
+    409,
+  )
+
+/**
+ * A payment that the browser never heard of, say one approved on the phone after the window had closed, leaves its
+ * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
+ */
+async function refuseBoughtItems(backend: Backend, key: string, { items }: MultiStoreOrderRequest) {
+  const bought = await backend.database.query(
+    `select from app.shop_checkouts c where request_key = $1 and status = 'paid'
+       and (request -> 'items' <> $2::text::jsonb or app.now() - interval '1 hour' >
+         (select max(created_at) from app.checkout_payments where checkout_id = c.id))
+       and exists (select from jsonb_array_elements(request -> 'items') was, jsonb_array_elements($2::text::jsonb) wanted
+         where was -> 'variant_id' = wanted -> 'variant_id')`,
+    [key, JSON.stringify(items)],
+  )
+  if (bought.length > 0) throw alreadyPaid()
+}
+
 /** Finds out whether orders that are about to be replaced have been paid after all. */
 async function settleEarlierAttempts(
   backend: Backend,
@@ -73,12 +96,7 @@ async function settleEarlierAttempts(
     const statuses = await settleOpenPayments(backend, id).catch(
       withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
     )
-    if (is_retry || !statuses.includes('applied')) continue
-    throw new HttpError(
-      'already_paid',
-      'Your earlier payment went through, and its confirmation is on its way by email. Remove those items from your cart unless you want them again.',
-      409,
-    )
+    if (!is_retry && statuses.includes('applied')) throw alreadyPaid()
   }
 }
 
@@ -90,6 +108,7 @@ export async function placeCheckout(
   sender: string,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
+  await refuseBoughtItems(backend, key, request)
   await settleEarlierAttempts(backend, key, request, userId)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
@@ -35,6 +35,7 @@ const WRITE_FAILED = 'Failed to update the order. Please try again.'
 export function useOrderActions() {
   const storeId = useStoreId()
   const { storeName } = useCurrentStore()
+  const queryClient = useQueryClient()
   const navigate = useNavigate()
   const { confirm, dialog } = useConfirmDialog()
   const [parameters, setParameters] = useSearchParams()
@@ -55,7 +56,8 @@ export function useOrderActions() {
 
   const write = useStoreMutation({
     mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
-      if (!(await OnlineOrdersService.update(order.id, changes, storeId))) throw new Error('Order not found')
+      const updated = await OnlineOrdersService.update(order.id, changes, storeId, order)
+      if (!updated) throw new Error('Order not found')
       await refreshProductCatalog(storeId)
     },
     invalidates: [['online-orders'], ['products'], ['variant-units'], ['returns']],
@@ -64,8 +66,11 @@ export function useOrderActions() {
       title: WRITE_FAILED,
       description: message.startsWith('insufficient_stock')
         ? `Not enough stock${message.slice(message.indexOf(':'))}.`
-        : undefined,
+        : message.startsWith('This order has changed')
+          ? message
+          : undefined,
     }),
+    onError: () => void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] }),
   })
 
   const addNote = useStoreMutation({
@@ -108,7 +113,7 @@ export function useOrderActions() {
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
     const confirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: 'The customer will see this order as cancelled.',
+      message: `The customer will see this order as cancelled.${order.payment_status === 'paid' ? ' Their payment is not refunded by this.' : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
     })
@@ -122,7 +127,8 @@ export function useOrderActions() {
       !payment_status.endsWith('refunded') ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
-        message: 'This changes the order’s payment record and its accounting position.',
+        message:
+          'This changes the order’s payment record and its accounting position. It sends no money: the refund itself is made with the payment provider.',
         confirmLabel: 'Confirm',
         tone: 'danger',
       }))

@@ -1,6 +1,8 @@
 import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type B2BSupplierAccount, createWholesaleDirectOrder } from '@/services/wholesale/procurement-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -40,6 +42,8 @@ export function QuickOrderDialog({
   onPlaced: () => void
   onClose: () => void
 }) {
+  // One key for the whole dialog, so that a retry doesn't order twice.
+  const [key] = useState(newId)
   const place = useStoreMutation({
     mutationFn: createWholesaleDirectOrder,
     invalidates: [WHOLESALE_KEY],
@@ -60,7 +64,7 @@ export function QuickOrderDialog({
   const form = useZodForm({
     schema,
     defaultValues: { accountId: suppliers[0]?.buyer_account_id ?? '', items: [BLANK_ITEM], note: '' },
-    onSubmit: place.mutateAsync,
+    onSubmit: (order) => place.mutateAsync({ ...order, key }),
   })
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'items' })
   const problem = form.formState.errors.items

@@ -75,6 +75,29 @@ describe('templates', () => {
     ).toMatchObject([{ value: 'Linen' }, { value: '2 m' }, { numeric_value: 40 }])
   })
 
+  test('relabelled fields take their values along, also when they trade names', async () => {
+    const { id, fields } = await template('Paints', field('colur'), field('wet'), field('dry'))
+    const sheet = await sheets.createProductSpecification(shop.id, {
+      variantId: await variant('PAINT'),
+      templateId: id,
+      specificationData: { colur: 'Red', wet: '1 h', dry: '1 day', colour: 'outdated', tin: '5 l' },
+    })
+    const names = new Map([
+      ['colur', 'colour'],
+      ['wet', 'dry'],
+      ['dry', 'wet'],
+    ])
+    const renamed = fields.map((one) => ({ ...one, field_name: names.get(one.field_name) ?? '' }))
+    // The second save is a retry, which still names the fields by their former ids.
+    for (const _ of [1, 2]) await templates.updateSpecificationTemplate(shop.id, { id, fields: renamed })
+    const stored = await sheets.getProductSpecification(shop.id, sheet.id)
+    const values = { colour: 'Red', dry: '1 h', wet: '1 day' }
+    expect(stored?.specification_data).toEqual({ ...values, tin: '5 l' })
+    expect(
+      Object.fromEntries(stored?.field_values.map(({ field_name, value }) => [field_name, value]) ?? []),
+    ).toEqual(values)
+  })
+
   test.each([
     [[field('a'), field('a')], 'Field name "a" is used more than once'],
     [[{ ...field(''), field_label: '?!' }], 'Field "?!" has no field name'],

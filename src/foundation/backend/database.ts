@@ -2084,7 +2084,7 @@ export interface Database {
       system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
       update_deployment_branding: { Args: { p_changes: Json | null }; Returns: undefined }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
-      update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
+      update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null; p_seen?: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       upsert_agency_onboarding_step: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_subject: string | null; p_body: string | null; p_step_id?: string | null; p_position?: number | null; p_delay_seconds?: number | null; p_enabled?: boolean | null; p_send_if?: string | null }; Returns: string }
       upsert_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_trigger_key: string | null; p_name: string | null; p_workflow_id?: string | null; p_enabled?: boolean | null }; Returns: string }

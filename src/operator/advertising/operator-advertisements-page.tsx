@@ -6,6 +6,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { Progress } from '@/ui/progress'
@@ -71,6 +72,10 @@ export default function OperatorAdvertisementsPage() {
           </Button>
         }
       />
+      <Notice tone="warning">
+        The built-in storefront shows no ads, yet merchants pay when they book. Open a slot only if a
+        storefront of your own shows it.
+      </Notice>
       <Counters slots={slots} summary={query.data?.summary} />
       <Card title="Ad slots" flush>
         <QueryState

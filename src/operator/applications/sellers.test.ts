@@ -155,6 +155,11 @@ test('only the approved products of a listing reach the storefront', async () =>
   const seller = await admit('Hill Kitchen')
   await service.suspendMerchant(seller.id, 'Checking')
   await service.reactivateMerchant(seller.id)
+  await service.reactivateMerchant(seller.id)
+  expect(await onSale(seller.id)).toEqual([])
+  expect(await mailsAbout('Hill Kitchen is active again')).toMatchObject([
+    { text: expect.stringContaining('once its products have passed the review') },
+  ])
   expect((await seller.submit()).data).toMatchObject({ item_count: 2, auto_approved: false })
   expect((await seller.submit()).error?.message).toContain('already under review')
   expect(await onSale(seller.id)).toEqual([])

@@ -33,10 +33,12 @@ beforeAll(async () => {
       ('${wholesale.id}', 'B', 'Bo', 40, 'pending', 'production', (select id from basket), now()),
       ('${wholesale.id}', 'C', 'Cy', 300, 'paid', 'production', null, now()),
       ('${retail.id}', 'D', 'Di', 999, 'paid', 'sandbox', null, now());
-    insert into customers (store_id, name, email, total_purchases, deleted_at)
-    values ('${retail.id}', 'Ann', 'ann@example.test', 2, null), ('${wholesale.id}', 'Bo', null, 1, null),
-      ('${retail.id}', 'Anna', null, 0, now());
+    insert into customers (store_id, name, email, deleted_at)
+    values ('${retail.id}', 'Ann', 'ann@example.test', null), ('${wholesale.id}', 'Bo', null, null),
+      ('${retail.id}', 'Anna', null, now());
     set session_replication_role = replica;
+    update online_orders o set customer_id = c.id from customers c where o.customer_name = c.name;
+    insert into sales (store_id, customer_id, total, payment_method) select store_id, id, 5, 'cash' from customers where name = 'Ann';
     with product as (insert into products (store_id, name) values ('${retail.id}', 'Tea') returning id, store_id),
       variant as (insert into product_variants (store_id, product_id, name, sku, price)
         select store_id, id, n, n, 2 from product, unnest(array[0, 5, 6]) n returning id, store_id, sku)
@@ -97,7 +99,7 @@ test('the lists and their counters follow the filters', async () => {
   })
 
   expect((await lists.listPlatformCustomers(page({ search: 'an' }))).rows).toMatchObject([
-    { name: 'Ann', store_name: 'Retail' },
+    { name: 'Ann', store_name: 'Retail', total_purchases: 2, last_purchase: expect.any(String) },
   ])
   expect(await stats.getPlatformCustomerStats('all')).toMatchObject({
     total_customers: 2,

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { CollectionDialog } from './collection-dialog'
@@ -29,6 +30,9 @@ export default function MarketplaceMerchandisingPage() {
           </Button>
         }
       />
+      <Notice tone="warning">
+        The built-in storefront shows no collections, and a marketplace promotion lowers no price there.
+      </Notice>
       <Tabs label="Merchandising" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="collections">
           <CollectionsTab />

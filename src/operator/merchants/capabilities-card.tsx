@@ -69,8 +69,7 @@ export function CapabilitiesCard({ store, disabled }: { store: Merchant; disable
               <strong>Merchant-fulfilled</strong> — the merchant ships each order themselves (the default).
               <br />
               <strong>Operator-fulfilled</strong> — the platform ships on the merchant's behalf: you drive
-              each order's status from the Fulfillment console, and a fulfillment fee is deducted from the
-              merchant's payout.
+              each order's status from the Fulfillment console.
             </p>
           </div>
           <Select

@@ -18,7 +18,12 @@ import { type Enforcement, EnforcementDialog } from './enforcement-dialog'
 import { MERCHANT_STATUS_BADGES, StoreSourceBadge, StoreTypeBadge } from './merchant-badges'
 import { MERCHANT_KEYS, type Merchant, merchantQuery, reactivateMerchant } from './merchants-service'
 
-const LISTING_STATUS_TONES = { approved: 'success', pending: 'warning', not_required: 'neutral' } as const
+const LISTING_STATUS_TONES = {
+  approved: 'success',
+  pending: 'warning',
+  not_submitted: 'neutral',
+  not_required: 'neutral',
+} as const
 
 const BACK = (
   <Link to="/super/merchants" className={BACK_LINK}>
@@ -30,7 +35,7 @@ const BACK = (
 function MerchantFacts({ store }: { store: Merchant }) {
   const zone = useStoreTimezone()
   const { marketplace_status: standing, is_suspended: suspended } = store
-  const listing = store.listing_status ?? 'not_required'
+  const listing = store.listing_status ?? (standing === 'pending_approval' ? 'not_submitted' : 'not_required')
   return (
     <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <Card title="Details">

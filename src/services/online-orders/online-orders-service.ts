@@ -68,11 +68,15 @@ function generateOrderNumber(): string {
   return `ORD${String(Date.now()).slice(-6)}${suffix.toUpperCase()}`
 }
 
-/** The backend does what follows from a status: stamps, stock, ledger, mail and events. */
+/**
+ * The backend does what follows from a status: stamps, stock, ledger, mail and events. With `seen`, the order as the
+ * user saw it, a change is refused if somebody else has moved the order since.
+ */
 async function update(
   orderId: string,
   changes: OrderChanges,
   storeId: string,
+  seen?: Pick<OnlineOrder, 'order_status' | 'payment_status'>,
 ): Promise<Row<'online_orders'> | null> {
   await requireStoreContext(storeId)
   const rows = unwrap(
@@ -80,6 +84,7 @@ async function update(
       p_store_id: storeId,
       p_order_id: orderId,
       p_changes: changes,
+      p_seen: seen && { order_status: seen.order_status, payment_status: seen.payment_status },
     }),
   )
   return rows[0] ?? null

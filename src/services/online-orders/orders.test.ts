@@ -167,6 +167,30 @@ test('a refund reverses what returns have left, once, and paying again keeps the
   expect([...(await books()), await stock()]).toEqual([0, 0, 0, 10])
 })
 
+test('only who has paid is told of a refund', async () => {
+  const [paid, unpaid] = [await openOrder(), await openOrder()]
+  await orders.update(paid.id, { payment_status: 'paid' }, paid.store)
+  for (const { id, store } of [paid, unpaid]) await orders.update(id, { payment_status: 'refunded' }, store)
+  await runJobs(backend)
+  const told = backend.mails.filter(({ subject }) => subject.includes('refunded')).map(({ to }) => to)
+  expect(told).toContain(paid.email)
+  expect(told).not.toContain(unpaid.email)
+})
+
+test('nobody moves an order on from a status that it has left', async () => {
+  const { store, id, stock } = await openOrder()
+  const seen = await orders.getById(id, store)
+  if (!seen) throw new Error('no order')
+  await orders.updateStatus(id, 'cancelled', store)
+  await expect(orders.update(id, { order_status: 'shipped' }, store, seen)).rejects.toThrow(
+    'it is now cancelled, and its payment pending',
+  )
+  await expect(orders.update(id, { payment_status: 'paid' }, store, seen)).rejects.toThrow('meanwhile')
+  expect(await stock()).toBe(10)
+  // A repeated request finds its change made.
+  expect(await orders.update(id, { order_status: 'cancelled' }, store, seen)).not.toBeNull()
+})
+
 test('only staff with the right move an order of their own store, and never its amounts', async () => {
   const { shop, store, id } = await openOrder()
   const stranger = await openShop(backend, 'Other')
@@ -228,6 +252,24 @@ test('the most specific enabled message is proposed, and a note is sent once and
   ])
   const unreachable = await orders.create({ total_amount: 1 }, store)
   expect(await notes.ensureOrderThread(store, unreachable.id)).toBeNull()
+})
+
+test('a note that continues an earlier conversation is mailed about its own order, to its own address', async () => {
+  const { store, id, email } = await openOrder()
+  const customer_id = await value(
+    `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
+    store,
+  )
+  await sql('update online_orders set customer_id = $1 where id = $2', customer_id, id)
+  const thread = await notes.ensureOrderThread(store, id)
+  const customer_email = `new-${email}`
+  const next = await orders.create({ total_amount: 5, customer_id, customer_email }, store)
+  const note = { id: randomUUID(), orderId: next.id, body: 'Packed', sendMessage: true }
+  expect((await notes.addOrderStatusNote(store, note)).thread_id).toBe(thread)
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === customer_email).map(({ subject }) => subject)).toContain(
+    `Order ${next.order_number}`,
+  )
 })
 
 test.each([

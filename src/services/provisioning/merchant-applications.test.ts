@@ -55,14 +55,23 @@ test('an applicant gets the questions they picked, else those of their category,
 
   const application = { business_name: 'Acme', applicant_email: 'ada@shop.co.ke', template_id: picked }
   await expect(applications.submitMerchantApplication(application)).rejects.toThrow('"Question" is required.')
-  const answered = { ...application, field_values: { q: ' yes ', other: 'dropped' } }
+  const answered = {
+    ...application,
+    selected_category_id: food,
+    field_values: { q: ' yes ', other: 'dropped' },
+  }
   const { id } = await applications.submitMerchantApplication(answered)
   const stored = await backend.database.query(
-    'select applicant_name, status, field_values from merchant_applications where id = $1',
+    'select applicant_name, status, selected_category_name, field_values from merchant_applications where id = $1',
     [id],
   )
   expect(stored).toEqual([
-    { applicant_name: 'ada@shop.co.ke', status: 'pending', field_values: { q: 'yes' } },
+    {
+      applicant_name: 'ada@shop.co.ke',
+      status: 'pending',
+      selected_category_name: categories[0]?.name,
+      field_values: { q: 'yes' },
+    },
   ])
   await backend.database.query('update merchant_onboarding_templates set is_active = false where id = $1', [
     picked,

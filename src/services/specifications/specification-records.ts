@@ -30,7 +30,7 @@ export interface SpecificationTemplate extends Row<'specification_templates'> {
 
 /** Without a `display_order` a field takes its position in the list. */
 export type SpecificationFieldInput = Pick<SpecificationField, 'field_name' | 'field_label' | 'field_type'> &
-  Partial<Omit<SpecificationField, 'id' | 'template_id' | 'store_id'>>
+  Partial<Omit<SpecificationField, 'template_id' | 'store_id'>>
 
 /** Values by field name. Keys that the template no longer has stay. */
 export type SpecificationData = Record<string, Json>

@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { inStore } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
@@ -29,6 +30,8 @@ async function listWholesaleQuotes(storeId: string) {
 }
 
 interface QuoteInput {
+  /** Pass the same id when retrying, and the quote is sent once. */
+  id?: string
   buyer_account_id: string
   rfq_id?: string
   line_items: (OrderLine & { unit_price: number })[]
@@ -37,15 +40,10 @@ interface QuoteInput {
 }
 
 /** The backend merges repeated variants, and sets the totals and the store's currency. */
-export async function createWholesaleQuote(storeId: string, input: QuoteInput) {
+export async function createWholesaleQuote(storeId: string, { id = newId(), ...input }: QuoteInput) {
   await setStoreContext(storeId)
-  return unwrap(
-    await backendClient
-      .from('b2b_quotes')
-      .insert({ ...input, store_id: storeId, status: 'sent' })
-      .select('id')
-      .single(),
-  )
+  unwrap(await backendClient.from('b2b_quotes').insert({ ...input, id, store_id: storeId, status: 'sent' }))
+  return { id }
 }
 
 export async function acceptWholesaleQuote(storeId: string, quoteId: string) {

@@ -23,16 +23,17 @@ export async function listMyWholesalePayables(storeId: string) {
   return unwrap(await backendClient.rpc('b2b_my_payables', { p_buyer_store_id: storeId }))
 }
 
+/** An order is placed once under its `key`. */
 export async function createWholesaleDirectOrder(
   storeId: string,
-  input: { accountId: string; items: OrderLine[]; note?: string },
+  input: { accountId: string; items: OrderLine[]; note?: string; key?: string },
 ) {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient.rpc('b2b_create_direct_order', {
       p_buyer_account_id: input.accountId,
       p_items: input.items,
-      p_idempotency_key: newId(),
+      p_idempotency_key: input.key ?? newId(),
       p_note: input.note,
     }),
   )

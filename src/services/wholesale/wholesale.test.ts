@@ -159,6 +159,9 @@ test('an order above the credit limit is confirmed once a second person has agre
   const orderId = await acceptedOrder(400)
   const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   const raise = () => buyers.requestCreditLimitChange(seller.id, { accountId: account, limit: 2000 })
+  await expect(buyers.createBuyerAccount(seller.id, { customer_id: customer })).rejects.toThrow(
+    'a buyer already',
+  )
   await expect(confirm()).rejects.toThrow('credit_limit_exceeded')
   await expect(buyers.updateBuyerAccount(seller.id, { id: account, credit_limit: 2000 })).rejects.toThrow(
     'permission denied',
@@ -178,6 +181,46 @@ test('an order above the credit limit is confirmed once a second person has agre
   await expect(agree()).rejects.toThrow('change_not_pending')
   await Promise.all([confirm(), confirm()])
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount: 1020, buyer_name: 'Cafe' }])
+})
+
+test('a quote can be sent until the day it expires, and no later', async () => {
+  const [{ today = '', yesterday = '' } = {}] = await sql<Record<'today' | 'yesterday', string>>(
+    `select day::text as today, (day - 1)::text as yesterday from app.wholesale_today($1) day`,
+  )
+  const quote = (valid_until: string) =>
+    orders.createWholesaleQuote(seller.id, {
+      buyer_account_id: account,
+      line_items: [{ variant_id: cup, quantity: 1, unit_price: 3 }],
+      valid_until,
+    })
+  await expect(quote(yesterday)).rejects.toThrow('already have expired')
+  const { id } = await quote(today)
+  expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
+})
+
+test('a quote or a direct order that is sent again is kept once, and refused with other lines', async () => {
+  const [{ id: rfq_id = '' } = {}] = await sql<{ id: string }>(
+    `insert into b2b_rfqs (store_id, buyer_account_id) values ($1, $2) returning id`,
+    account,
+  )
+  const [id, key] = [randomUUID(), randomUUID()]
+  const quote = (quantity: number) =>
+    orders.createWholesaleQuote(seller.id, {
+      id,
+      rfq_id,
+      buyer_account_id: account,
+      line_items: [{ variant_id: cup, quantity, unit_price: 3 }],
+    })
+  for (const _ of [1, 2]) expect(await quote(20)).toEqual({ id })
+  await expect(quote(30)).rejects.toThrow('already sent')
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ quotes: 1 })
+
+  actAs(backend, buyer.token)
+  const place = (quantity: number) =>
+    buying.createWholesaleDirectOrder(buyer.id, { accountId: account, items: cups(quantity), key })
+  expect(await place(20)).toEqual(await place(20))
+  await expect(place(30)).rejects.toThrow('already placed with other items, as PO-00001')
+  expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toHaveLength(1)
 })
 
 test('the variant picker finds by name and by id, for the seller alone', async () => {

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { MessagesSquare, RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -59,6 +59,8 @@ export function CustomerMessaging() {
 
   const [open, setOpen] = useState<{ id: string; prefill: string } | null>(null)
   const close = () => setOpen(null)
+  /** Replies begun and not sent, by thread: a look into another conversation must not cost them. */
+  const drafts = useRef(new Map<string, string>())
   const conversation = useQuery({
     ...inboxThreadQuery(storeId, open?.id ?? ''),
     enabled: open !== null,
@@ -95,7 +97,7 @@ export function CustomerMessaging() {
   })
 
   function openThread(id: string) {
-    if (id !== open?.id) setOpen({ id, prefill: '' })
+    if (id !== open?.id) setOpen({ id, prefill: drafts.current.get(id) ?? '' })
     markRead.mutate(id, { onSuccess: () => presence.sendRead(id) })
   }
 
@@ -228,6 +230,7 @@ export function CustomerMessaging() {
                     <MessageComposer
                       threadId={thread.id}
                       prefill={open.prefill}
+                      onDraft={(text) => drafts.current.set(thread.id, text)}
                       onTyping={presence.setTyping}
                       onSent={() => refreshThread(thread.id)}
                     />

@@ -11,13 +11,15 @@ import { Button } from '@/ui/button'
 interface MessageComposerProps {
   threadId: string
   prefill: string
+  /** Called with what is left unsent. */
+  onDraft: (text: string) => void
   onTyping: (isTyping: boolean) => void
   onSent: () => Promise<void>
 }
 
 const schema = z.object({ text: z.string() })
 
-export function MessageComposer({ threadId, prefill, onTyping, onSent }: MessageComposerProps) {
+export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }: MessageComposerProps) {
   const { storeName } = useCurrentStore()
   const send = useStoreMutation({
     mutationFn: (storeId, text: string) =>
@@ -40,7 +42,9 @@ export function MessageComposer({ threadId, prefill, onTyping, onSent }: Message
       await send.mutateAsync(text.trim())
       // What was typed during the request stays.
       const typed = form.getValues('text')
-      form.setValue('text', typed.startsWith(text) ? typed.slice(text.length) : typed)
+      const rest = typed.startsWith(text) ? typed.slice(text.length) : typed
+      form.setValue('text', rest)
+      onDraft(rest)
       onTyping(false)
     },
   })
@@ -59,7 +63,10 @@ export function MessageComposer({ threadId, prefill, onTyping, onSent }: Message
         placeholder="Type your message..."
         className="min-w-0 flex-1"
         inputClassName="field-sizing-content max-h-32 min-h-0 resize-none"
-        onValueChange={(text) => onTyping(text !== '')}
+        onValueChange={(text) => {
+          onDraft(text)
+          onTyping(text !== '')
+        }}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing)
             void form.submit(event)

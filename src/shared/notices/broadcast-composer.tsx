@@ -1,4 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useRef } from 'react'
 import * as z from 'zod'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -67,13 +68,20 @@ function Reach({ count }: { count: number | undefined }) {
 export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | null; onClose: () => void }) {
   const { confirm, dialog: confirmDialog } = useConfirmDialog()
   const { promptStepUp, dialog: stepUpDialog } = useStepUpPrompt()
+  const queryClient = useQueryClient()
+  const { queryKey } = broadcastsQuery(agencyId)
+  // A failed send may have gone out with only its answer lost. Trying again goes on with the same message.
+  const savedId = useRef<string>(undefined)
   const send = useAppMutation({
-    mutationFn: async ({ code, ...draft }: BroadcastDraft & { code: string }) =>
-      sendBroadcast(await saveBroadcast(draft), agencyId, code),
-    invalidates: [broadcastsQuery(agencyId).queryKey],
+    mutationFn: async ({ code, ...draft }: BroadcastDraft & { code: string }) => {
+      savedId.current = await saveBroadcast({ ...draft, id: savedId.current })
+      return sendBroadcast(savedId.current, agencyId, code)
+    },
+    invalidates: [queryKey],
     successToast: outcomeToast,
     errorToast: 'Could not send',
     onSuccess: onClose,
+    onError: () => queryClient.invalidateQueries({ queryKey }),
   })
   const form = useZodForm({
     schema,

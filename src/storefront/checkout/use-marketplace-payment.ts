@@ -1,4 +1,5 @@
-import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { useRef } from 'react'
+import { EdgeFunctionError, getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { loadPaystack } from '@/services/payments/load-paystack'
 import type {
@@ -79,9 +80,24 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
           }
         : false,
     errorToast: false,
+    onError: (error) => {
+      // The shopper has been told, so whatever they pay for next is a new purchase.
+      if (error instanceof EdgeFunctionError && error.code === 'already_paid') forgetCheckoutKey()
+    },
   })
+  // A second press may come before the button is drawn as busy, and would open a second payment window.
+  const isRunning = useRef(false)
   return {
-    processPayment: payment.mutate,
+    processPayment: (request: MarketplacePaymentRequest, { onError }: { onError: () => void }) => {
+      if (isRunning.current) return
+      isRunning.current = true
+      payment.mutate(request, {
+        onError,
+        onSettled: () => {
+          isRunning.current = false
+        },
+      })
+    },
     isProcessing: payment.isPending,
     isUnconfirmed: payment.error instanceof UnconfirmedPayment,
     wasClosed: payment.data === null,

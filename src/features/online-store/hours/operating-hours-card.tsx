@@ -3,6 +3,7 @@ import { Plus, X } from 'lucide-react'
 import { useFieldArray } from 'react-hook-form'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import {
   OnlineStoreSettingsService,
   operatingHoursQuery,
@@ -37,6 +38,7 @@ export function OperatingHoursCard() {
 }
 
 function WeekForm({ stored }: { stored: Week }) {
+  const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: OnlineStoreSettingsService.setOperatingHours,
     invalidates: [['operating-hours']],
@@ -58,6 +60,9 @@ function WeekForm({ stored }: { stored: Week }) {
           </Button>
         }
       >
+        <p className="pb-2 text-ink-soft text-sm">
+          In the store's time zone, {timeZone}, which is set under Settings → General.
+        </p>
         <ul className="divide-y divide-line-soft">
           {WEEKDAYS.map(({ value, label }) => (
             <DayRow key={value} form={form} day={value} name={label} />

@@ -50,6 +50,11 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
     },
   })
   const basePrice = product.variantPrice
+  const priceHint =
+    basePrice > 0
+      ? `The price shoppers see on your online store. Leave it at ${formatPrice(basePrice)} to keep it the same as your base price — it isn't $0 when blank.`
+      : "The price shoppers see on your online store. Defaults to your product's base price."
+  const hasVariants = product.displayName !== product.name
   // The price is the only field that can be invalid, and its message must not hide behind another tab.
   const openTab = form.formState.errors.online_price ? 'basic' : tab
 
@@ -76,11 +81,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
             label="Online Price"
             placeholder={basePrice > 0 ? String(basePrice) : ''}
             onValueChange={() => setTab('basic')}
-            hint={
-              basePrice > 0
-                ? `The price shoppers see on your online store. Leave it at ${formatPrice(basePrice)} to keep it the same as your base price — it isn't $0 when blank.`
-                : "The price shoppers see on your online store. Defaults to your product's base price."
-            }
+            hint={hasVariants ? `${priceHint} A new price is for all variants of this product.` : priceHint}
           />
           <Card title="Visibility Settings">
             <div className={PANEL}>

@@ -1,7 +1,9 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type B2BBuyerAccount, customerLabel } from '@/services/wholesale/buyers-service'
 import { createWholesaleQuote, type OrderLine } from '@/services/wholesale/orders-service'
@@ -82,6 +84,8 @@ export function QuoteBuilderModal({
   onClose: () => void
 }) {
   const { formatPrice } = useCurrency()
+  // One id for the whole dialog, so that a retry doesn't send a second quote.
+  const [id] = useState(newId)
   const send = useStoreMutation({
     mutationFn: createWholesaleQuote,
     invalidates: [WHOLESALE_KEY],
@@ -98,7 +102,7 @@ export function QuoteBuilderModal({
         : [BLANK_LINE],
       valid_until: '',
     },
-    onSubmit: (values) => send.mutateAsync({ ...values, rfq_id: target.rfqId }),
+    onSubmit: (values) => send.mutateAsync({ ...values, id, rfq_id: target.rfqId }),
   })
   const { fields, append, remove, replace } = useFieldArray({ control: form.control, name: 'line_items' })
   const lines = useWatch({ control: form.control, name: 'line_items' })

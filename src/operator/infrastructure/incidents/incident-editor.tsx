@@ -37,7 +37,7 @@ export function IncidentEditor({ initial, onSave, onCancel }: IncidentEditorProp
         name="body"
         label="Message"
         rows={3}
-        placeholder="What's happening + what you're doing about it (shown publicly)."
+        placeholder="What's happening + what you're doing about it."
       />
       <div className="grid gap-4 sm:grid-cols-2">
         <SelectField form={form} name="status" label="Status" options={optionsOf(INCIDENT_STATUSES)} />

@@ -17,11 +17,6 @@ export function IncidentRow({ incident, actions }: { incident: StatusIncident; a
             <Badge tone="warning">Auto · needs acknowledgement</Badge>
           )}
           {auto_created && acknowledged && <Badge>Acknowledged</Badge>}
-          {!incident.published && (
-            <span title="Detected and confirmed for 5 minutes, so the team was alerted, but not yet shown on the public status page. It publishes automatically if the failure reaches 10 minutes, or immediately if you edit it here.">
-              <Badge tone="brand">Not public yet</Badge>
-            </span>
-          )}
         </div>
         <p className="truncate font-medium">{incident.title}</p>
         {incident.body && <p className="line-clamp-2 text-ink-soft">{incident.body}</p>}

@@ -61,7 +61,7 @@ export function IncidentsPanel() {
   })
 
   const askToDelete = async (id: string) => {
-    const message = 'Delete this incident? It will disappear from the public status page.'
+    const message = 'Delete this incident? It cannot be restored.'
     if (await confirm({ title: 'Delete incident?', message, confirmLabel: 'Delete', tone: 'danger' }))
       remove.mutate(id)
   }
@@ -109,8 +109,8 @@ export function IncidentsPanel() {
       }
     >
       <p className="text-ink-soft text-sm">
-        Manually posted notices surface on the public status page and email confirmed subscribers —
-        independent of the automatic health checks.
+        Seen by operators only, independent of the automatic health checks. To tell merchants or agencies,
+        send them a message.
       </p>
       {editing && !editing.id && editor(EMPTY_INCIDENT_FORM)}
       <QueryState
