@@ -234,6 +234,20 @@ test('only owners touch owners and sections, and the last owner stays', async ()
   ])
 })
 
+test('an admin whom an owner has narrowed makes no admin who opens more', async () => {
+  const agency = await openAgency(backend)
+  const narrowed = await addAgencyMember(backend, agency, 'admin', { sections: ['team'] })
+  const member = await addAgencyMember(backend, agency, 'member')
+  const promotion = { p_agency_id: agency.id, p_user_id: member.id, p_role: 'admin' }
+  const invite = (token: string, role: string) =>
+    manage(agency, 'invite', { kind: 'member', email: `${role}@new.example`, role }, token)
+  expect(await rpc(narrowed.token, 'agency_member_set', promotion)).toMatch(/Only an owner/)
+  expect(await invite(narrowed.token, 'admin')).toMatch(/Only an owner/)
+  expect(await invite(narrowed.token, 'member')).toMatchObject({ emailed: true })
+  expect(await invite(agency.owner.token, 'admin')).toMatchObject({ emailed: true })
+  expect(await rpc(agency.owner.token, 'agency_member_set', promotion)).toBeNull()
+})
+
 test('a request for wholesale is open once, and only its own agency withdraws it', async () => {
   const [agency, rival] = [await openAgency(backend), await openAgency(backend)]
   const body = { p_store_id: (await openClientShop(backend, agency)).id, p_vendor_type: 'distributor' }
