@@ -15,7 +15,7 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
   ])
   const products = () => connect(keys().service).from('products')
   await products()
-    .update({ description: 'Good', image: '/favicon.svg', is_online_enabled: true })
+    .update({ description: 'Good', image: '/placeholder-product.png', is_online_enabled: true })
     .eq('store_id', store.id)
   await products().update({ brand: 'Acme' }).match({ store_id: store.id, name: 'Replica watch' })
   await connect(keys().service)

@@ -6,6 +6,6 @@ export default insertInBulk([
   `insert into channel_sync_logs (store_id, provider, status, trigger, created_at)
    select $1, 'meta', 'success', 'schedule', now() - n * interval '6 hours' from generate_series(1, 1460) n`,
   `update products set brand = coalesce(brand, 'House'), description = coalesce(description, name),
-     image = coalesce(image, '/favicon.svg')
+     image = coalesce(image, '/placeholder-product.png')
    where store_id = $1`,
 ])
