@@ -3,6 +3,7 @@ import { read, utils } from '@e965/xlsx'
 import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -158,9 +159,7 @@ test('a bulk edit outlasts a failing backend, marks what is wrong and saves the 
   await expect.poll(() => rereads).toBe(2)
   await page.unrouteAll({ behavior: 'wait' })
   // This one is written, but its answer is lost.
-  await page.route('**/rpc/write_product_rows', (route) => route.fetch().then(() => route.abort()), {
-    times: 1,
-  })
+  await loseNextResponse(page, '**/rpc/write_product_rows')
   await button(page, 'Save all (31)').click()
   await expect(lines(page).first()).toContainText('Check your connection and try again.')
   await button(page, 'Save all (31)').click()
