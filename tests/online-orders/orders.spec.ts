@@ -66,6 +66,21 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect(page).toHaveURL(/section=messaging$/)
 })
 
+test('a note outlives the refusal of an order that was paid meanwhile', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, '/orders')
+  const status = page.getByLabel(`Order status for ${order.order_number}`)
+  await status.selectOption('confirmed')
+  await page.getByRole('textbox', { name: 'Note' }).fill('Packing it now')
+  await service().from('online_orders').update({ payment_status: 'paid' }).eq('id', order.id).throwOnError()
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText(/its payment paid/)).toBeVisible()
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
+  await expect(status).toHaveValue('confirmed')
+})
+
 test('the bell opens the order and the thread that it names, and the conversation goes on live', async ({
   page,
 }) => {
