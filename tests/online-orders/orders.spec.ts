@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   connect,
   expect,
@@ -127,8 +128,14 @@ test('the bell opens the order and the thread that it names, and the conversatio
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {
   const store = await openStore()
-  const threads = ['Bo', 'Cy'].map((customer_name) => ({ store_id: store.id, customer_name }))
-  await service().from('ecommerce_message_threads').insert(threads).throwOnError()
+  const bo = randomUUID()
+  await service()
+    .from('ecommerce_message_threads')
+    .insert([
+      { id: bo, store_id: store.id, customer_name: 'Bo' },
+      { id: randomUUID(), store_id: store.id, customer_name: 'Cy' },
+    ])
+    .throwOnError()
   await signIn(page, store, '/ecommerce?section=messaging')
   const composer = page.getByPlaceholder('Type your message...')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
@@ -136,6 +143,20 @@ test('a reply begun in one conversation survives a look into another', async ({ 
   await page.getByRole('button', { name: /\bCy\b/ }).click()
   await expect(composer).toHaveValue('')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
+  await expect(composer).toHaveValue('We have your size')
+
+  await page.getByRole('button', { name: /\bCy\b/ }).click()
+  await service()
+    .from('ecommerce_messages')
+    .insert({ store_id: store.id, thread_id: bo, sender_type: 'customer', message_content: 'Well?' })
+    .throwOnError()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page
+    .getByRole('dialog')
+    .getByText(/message/i)
+    .first()
+    .click()
+  await expect(page.getByRole('log', { name: 'Messages' })).toContainText('Well?')
   await expect(composer).toHaveValue('We have your size')
 })
 
