@@ -52,6 +52,9 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
   await page.getByRole('tab', { name: 'Engagement' }).click()
   await page.getByRole('button', { name: 'Next page' }).click()
   await expect(page.getByText('Showing 9–16 of 20')).toBeVisible()
+  // It begins with the same 30 days.
+  await page.getByLabel('Period').selectOption('Custom range…')
+  await expect(page.getByText('Showing 1–8 of 20')).toBeVisible()
 
   await page.route('**/rpc/get_store_analytics', (route) =>
     route.fulfill({ status: 500, json: { message: 'Down' } }),
