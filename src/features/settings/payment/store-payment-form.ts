@@ -1,6 +1,6 @@
 import type { RowChanges } from '@/foundation/backend/records'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { type PaymentSettings, updatePaymentSettings } from '@/services/settings/store-settings-service'
+import { updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { toPaymentRow, typedCredentials } from './payment-form'
 
 /**
@@ -11,7 +11,7 @@ export async function storePaymentForm(
   storeId: string,
   form: PaymentSettingsForm,
   storeCurrency: string,
-  known: PaymentSettings | null = null,
+  known: RowChanges<'payment_settings'> | null = null,
 ): Promise<RowChanges<'payment_settings'>> {
   const before = new Map<string, unknown>(Object.entries(known ?? {}))
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
