@@ -14,14 +14,15 @@ export async function storePaymentForm(
   known: RowChanges<'payment_settings'> | null = null,
 ): Promise<RowChanges<'payment_settings'>> {
   const before = new Map<string, unknown>(Object.entries(known ?? {}))
+  const shown = toPaymentRow(form, storeCurrency)
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
-    Object.entries(toPaymentRow(form, storeCurrency)).filter(
-      ([column, value]) => value !== before.get(column),
-    ),
+    Object.entries(shown).filter(([column, value]) => value !== before.get(column)),
   )
   // One after another, so that the first refusal leaves the settings as they were.
   for (const { name, provider, column, read } of typedCredentials(form)) {
     row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
+    // A key belongs to the environment that it was typed for.
+    row[`${provider}_environment`] = shown[`${provider}_environment`]
   }
   await updatePaymentSettings(storeId, row)
   return row
