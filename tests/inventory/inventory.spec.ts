@@ -189,6 +189,8 @@ test('products that are online for nothing get a price or go offline', async ({ 
   await button(page, 'Take offline').click()
   await button(page, 'Fix all 1').click()
   await expect(page.getByText('No pricing issues')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await stored(store, 'BELL')).toMatchObject({ online_price: 12.5, is_online_enabled: true })
   expect(await stored(store, 'WHISTLE')).toMatchObject({ online_price: null, is_online_enabled: false })
 })
@@ -213,6 +215,8 @@ test('the assistant says that it is not connected; connected, only accepted text
   await page.getByRole('region', { name: 'Jar 002' }).getByLabel('Accept').uncheck()
   await button(page, 'Apply to 1 product').click()
   await expect(page.getByText('AI enhancements applied to 1 product.')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   const { data } = await store.client
     .from('products')
     .select('seo_title, description')

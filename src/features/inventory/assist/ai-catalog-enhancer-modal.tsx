@@ -232,7 +232,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       icon={ICON}
       size="lg"
       onClose={onClose}
-      guarded={step !== 'select'}
+      guarded={step !== 'select' && applied === null}
       footer={footer()}
       bodyClassName="flex flex-col gap-4 overflow-hidden"
     >
