@@ -213,6 +213,7 @@ test('the assistant says that it is not connected; connected, only accepted text
   await page.getByRole('region', { name: 'Jar 001' }).getByLabel('SEO Title').fill('Jam jar')
   await expectAccessible(page)
   await page.getByRole('region', { name: 'Jar 002' }).getByLabel('Accept').uncheck()
+  await expect(page.getByText('Accepted products are made visible online')).toBeVisible()
   await button(page, 'Apply to 1 product').click()
   await expect(page.getByText('AI enhancements applied to 1 product.')).toBeVisible()
   await page.mouse.click(5, 5)
