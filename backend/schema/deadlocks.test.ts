@@ -100,7 +100,7 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
       isOnline
         ? `select i.id, i.order_id as purchase from online_order_items i join online_orders o on o.id = i.order_id
            where o.store_id = $1 and o.payment_status = 'paid' and o.order_status <> 'cancelled' order by random() limit 1`
-        : `select id, sale_id as purchase from sale_items where store_id = $1 and quantity_returned < quantity
+        : `select id, sale_id as purchase from sale_items where store_id = $1 and coalesce(quantity_returned, 0) < quantity
            order by random() limit 1`,
       store.id,
     )
