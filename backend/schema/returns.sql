@@ -632,7 +632,10 @@ begin
   update gift_cards set balance = balance + share
   where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
     and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)
-    and coalesce(redemption_count < max_redemptions, true);
+    -- A return gives no use back: the uses that are left must be able to spend the whole balance.
+    and coalesce((max_redemptions - coalesce(redemption_count, 0)) * greatest(value, balance + share)
+      * case when maximum_usage_percentage between 0.01 and 100 then maximum_usage_percentage else 100 end / 100
+      >= balance + share, true);
   if not found then return 0; end if;
   update returns set gift_card_refund = share where id = request.id;
   return share;
