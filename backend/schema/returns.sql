@@ -558,6 +558,7 @@ declare
   lines integer := 0;
   cost numeric := 0;
 begin
+  perform app.lock_stock(array(select inventory_id from return_items where return_id = request.id));
   for item in select * from return_items
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
