@@ -127,6 +127,22 @@ test('merchants are welcomed under the brand, and nudged only while they need an
   expect([busy, leaving].map(subjectsTo)).toEqual([['Welcome to Northwind'], ['Welcome to Northwind']])
 })
 
+test('a payment method that is an app counts as connected', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  const milestones = () =>
+    backend.database.query('select ends_condition from app.store_milestones where store_id = $1', [shop.id])
+  expect(await milestones()).toEqual([])
+  await backend.database.query(
+    `with app as (
+       insert into merchant_extensions (store_id, name, enabled, tier, kind, provides, execution, is_sync)
+       values ($1, 'Local Pay', true, 'function', 'payment_adapter', 'PaymentProvider', 'remote', true) returning id)
+     insert into store_provider_selection (store_id, interface, extension_id) select $1, 'PaymentProvider', id from app`,
+    [shop.id],
+  )
+  expect(await milestones()).toEqual([{ ends_condition: 'no_payment_provider' }])
+})
+
 test('a later moment starts once, and waiting emails follow edits, pauses and deletion', async () => {
   const agency = await openAgency(backend)
   const moment = { p_trigger_key: 'first_product', p_name: 'Stocked' }
