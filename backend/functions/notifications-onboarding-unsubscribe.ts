@@ -5,7 +5,7 @@ import { unsubscribe } from '../server/mail/unsubscribe.ts'
 export const byLink = true
 
 const endOnboardingMails: EdgeFunction = async ({ backend, body }) => {
-  if (!(await unsubscribe(backend, asText(body.token), 'onboarding')))
+  if (!(await unsubscribe(backend, asText(body.token), 'onboarding', body.again === 'true')))
     throw new HttpError('invalid_token', 'This link is not valid.', 404)
   return { success: true }
 }

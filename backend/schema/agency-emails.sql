@@ -50,6 +50,10 @@ union all
 select store_id, 'payment_connected', 'no_payment_provider' from payment_settings
 where stripe or paypal or paystack or mpesa
 union all
+select s.store_id, 'payment_connected', 'no_payment_provider'
+from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled
+where s.interface = 'PaymentProvider' and s.environment = 'production'
+union all
 select s.id, 'first_order', 'no_orders' from stores s
 where (select true from online_orders o
     where o.store_id = s.id and o.environment = 'production' and o.payment_status = 'paid' limit 1)

@@ -236,6 +236,12 @@ begin
   if not found then raise exception 'The client ID "%" is already taken.', p_client_id; end if;
   perform app.audit_operator('APPROVE_DEVELOPER_APP', 'mv_connect_applications', a.id::text,
     jsonb_build_object('client_id', p_client_id, 'scopes', p_scopes));
+  perform app.queue_mail(jsonb_build_object('to', email,
+    'subject', format('Your application for %s was approved', a.app_name),
+    'text', jsonb_build_array(
+      format('Merchants can now connect %s. Your client secret is in the developer portal.', a.app_name)),
+    'button', jsonb_build_object('label', 'Open the developer portal', 'url', '/developers/apps')))
+  from users where id = a.applicant_user_id;
   return app.issue_client_secret(p_client_id);
 end $$;
 comment on function dev_application_approve is '{{ client_id: string; client_secret: string }}';

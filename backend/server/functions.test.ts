@@ -25,12 +25,12 @@ test.each([
   expect(await answer.json()).toMatchObject({ error: { code } })
 })
 
-test('a mailed link ends the onboarding mails of its owner, however often it is opened', async () => {
+test('a mailed link ends the onboarding mails of its owner, however often it is opened, and can bring them back', async () => {
   const email = 'Ada@mail.example'
   const link = new URL(await unsubscribeLink(backend, email, 'onboarding'))
-  const open = (token: string) =>
+  const open = (token: string, more = {}) =>
     backend.fetch(
-      `http://merovant.test/functions/v1/notifications-onboarding-unsubscribe?${new URLSearchParams({ token, format: 'json' })}`,
+      `http://merovant.test/functions/v1/notifications-onboarding-unsubscribe?${new URLSearchParams({ token, format: 'json', ...more })}`,
       { headers: { apikey: backend.keys.anon, accept: 'application/json' } },
     )
   const token = link.searchParams.get('token') ?? ''
@@ -39,6 +39,8 @@ test('a mailed link ends the onboarding mails of its owner, however often it is 
   expect((await open(backend.keys.anon)).status).toBe(404)
   expect([(await open(token)).status, (await open(token)).status]).toEqual([200, 200])
   expect(await wantsMail(backend, email, 'onboarding')).toBe(false)
+  expect((await open(token, { again: 'true' })).status).toBe(200)
+  expect(await wantsMail(backend, email, 'onboarding')).toBe(true)
 })
 
 test('an unexpected failure is logged with the function’s name and tells nothing of the inside', async () => {

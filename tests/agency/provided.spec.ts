@@ -19,6 +19,9 @@ test('an agency offers a provider under one code, adds a field and registers a C
   const { owner, slug } = await signInAgency(page, '/agency/integrations')
   const card = page.getByRole('region', { name: 'Google Ads' })
   await card.getByRole('button', { name: 'Configure' }).click()
+  await expect(page.getByRole('textbox', { name: 'Redirect URL' })).toHaveValue(
+    new RegExp(`^http://${slug}.localhost:\\d+/integrations`),
+  )
   await page.getByText('Offer this to my merchants').click()
   await page.getByLabel('Developer token').fill('token')
   await page.getByLabel('OAuth client ID').fill('client')

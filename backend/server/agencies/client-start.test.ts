@@ -122,12 +122,14 @@ test('merchants are welcomed under the brand, and nudged only while they need an
   await backend.database.query('select app.add_starter_onboarding($1)', [agency.id])
   const idle = await openClientShop(backend, agency, '<b>Idle')
   const busy = await openClientShop(backend, agency)
+  await backend.database.query('update users set name = null where id = $1', [busy.ownerId])
   const leaving = await openClientShop(backend, agency)
   await runJobs(backend)
   const [welcome] = mailsTo(idle)
   expect(welcome).toMatchObject({ fromName: 'Northwind', replyTo: 'help@northwind.test' })
   expect(welcome?.text).toMatch(new RegExp(`<b>Idle is ready[^]+//${agency.host}[:\\d]*/dashboard`))
   expect(welcome?.html).not.toMatch(/<b>|Merovant/)
+  expect(mailsTo(busy)[0]?.text).toMatch(/^Hi Client,/)
 
   await addProduct(busy)
   await unsubscribe(backend, /token=(\S+)/.exec(mailsTo(leaving)[0]?.text ?? '')?.[1] ?? '', 'onboarding')
@@ -136,6 +138,22 @@ test('merchants are welcomed under the brand, and nudged only while they need an
   await after('2 hours')
   expect(subjectsTo(idle)).toEqual(['Welcome to Northwind', 'Add your first product'])
   expect([busy, leaving].map(subjectsTo)).toEqual([['Welcome to Northwind'], ['Welcome to Northwind']])
+})
+
+test('a payment method that is an app counts as connected', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  const milestones = () =>
+    backend.database.query('select ends_condition from app.store_milestones where store_id = $1', [shop.id])
+  expect(await milestones()).toEqual([])
+  await backend.database.query(
+    `with app as (
+       insert into merchant_extensions (store_id, name, enabled, tier, kind, provides, execution, is_sync)
+       values ($1, 'Local Pay', true, 'function', 'payment_adapter', 'PaymentProvider', 'remote', true) returning id)
+     insert into store_provider_selection (store_id, interface, extension_id) select $1, 'PaymentProvider', id from app`,
+    [shop.id],
+  )
+  expect(await milestones()).toEqual([{ ends_condition: 'no_payment_provider' }])
 })
 
 test('a later moment starts once, and waiting emails follow edits, pauses and deletion', async () => {

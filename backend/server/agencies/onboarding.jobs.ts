@@ -44,7 +44,8 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
   const context = {
     brand_name: letterhead.from,
     support_email: letterhead.replyTo ?? null,
-    owner_name: due.owner_name,
+    // Whoever joined by an invitation was never asked for a name.
+    owner_name: due.owner_name || due.store_name,
     store_name: due.store_name,
   }
   const values = new Map([

@@ -163,8 +163,11 @@ test('only developers apply, and a decision is final and told to them', async ()
     .throwOnError()
   expect((await edit({ app_name: 'Again' })).error?.message).toMatch(/already been reviewed/)
   expect((await approve('late')).error?.message).toMatch(/no longer pending/)
+  const { developer } = await addApp()
   await runJobs(backend)
-  expect(backend.mails.find(({ to }) => to === email)?.text).toContain('Too many scopes')
+  const toldTo = (address: string) => backend.mails.find(({ to }) => to === address)
+  expect(toldTo(email)?.text).toContain('Too many scopes')
+  expect(toldTo(developer.email)?.subject).toMatch(/was approved/)
 })
 
 test.each([

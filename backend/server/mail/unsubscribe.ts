@@ -19,12 +19,19 @@ export async function unsubscribeLink(
   return `${origin}/unsubscribe?kind=${kind}&token=${token}`
 }
 
-/** Takes the owner of the link off these mails; false for a link that is none of ours. */
-export async function unsubscribe(backend: Backend, token: string, kind: MailKind): Promise<boolean> {
+/** Takes the owner of the link off these mails, or back on if `again`; false for a link that is none of ours. */
+export async function unsubscribe(
+  backend: Backend,
+  token: string,
+  kind: MailKind,
+  again = false,
+): Promise<boolean> {
   const read = await jwtVerify(token, secretOf(backend), { algorithms: ['HS256'] }).catch(() => null)
   if (read?.payload.use !== `unsubscribe:${kind}`) return false
   await backend.database.query(
-    'insert into app.declined_mails (email, kind) values ($1, $2) on conflict do nothing',
+    again
+      ? 'delete from app.declined_mails where email = $1 and kind = $2'
+      : 'insert into app.declined_mails (email, kind) values ($1, $2) on conflict do nothing',
     [read.payload.email, kind],
   )
   return true

@@ -1,6 +1,9 @@
+import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useBranding } from '@/foundation/deployment/use-branding'
 import { settings } from '@/foundation/runtime/settings'
+import { includedAddress } from '@/services/agencies/agency-service'
 import { CheckboxField, FieldError, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -8,8 +11,10 @@ import { Badge } from '@/ui/badge'
 import { Notice } from '@/ui/notice'
 import { CopyField } from '../copy-field'
 import { FailureNotice } from '../failure-notice'
+import { useAgency } from '../use-agency'
 import {
   type AgencyIntegration,
+  agencyApiClientQuery,
   agencyIntegrationsQuery,
   saveAgencyIntegration,
 } from './integrations-service'
@@ -18,6 +23,15 @@ import { useConfirmedChange } from './use-confirmed-change'
 
 const byAlias = z.record(z.string(), z.string().trim())
 const schema = z.object({ config: byAlias, secrets: byAlias, enabled: z.boolean() })
+
+/** Where merchants return after signing in: the agency's own host, also while the console is open on the platform's. */
+function useMerchantOrigin(): string {
+  const { agency } = useAgency()
+  const { isAgency } = useBranding()
+  const host = useQuery(agencyApiClientQuery(agency.id)).data?.api_host ?? includedAddress(agency)
+  const { origin, protocol, port } = location
+  return isAgency ? origin : `${protocol}//${host}${port && `:${port}`}`
+}
 
 interface AgencyIntegrationDialogProps {
   agencyId: string
@@ -28,6 +42,7 @@ interface AgencyIntegrationDialogProps {
 
 export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: AgencyIntegrationDialogProps) {
   const { provider, label, fields } = spec
+  const origin = useMerchantOrigin()
   const { confirmed, dialog } = useConfirmedChange(agencyId)
   const save = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
@@ -66,7 +81,7 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
       >
         <Notice>{spec.registrationNote}</Notice>
         {(spec.redirectPaths ?? ['/integrations']).map((path) => (
-          <CopyField key={path} label="Redirect URL" value={`${location.origin}${path}`} />
+          <CopyField key={path} label="Redirect URL" value={`${origin}${path}`} />
         ))}
         {spec.hasWebhook && (
           <CopyField label="Webhook URL" value={`${settings.platformApiUrl}/functions/v1/shopify-webhooks`} />

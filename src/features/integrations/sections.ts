@@ -13,8 +13,6 @@ import {
   Truck,
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
-import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
-import { CHANNEL_APPS } from '@/services/integrations/sales-channels'
 import type { SectionProps } from './section-props'
 
 export interface IntegrationSectionTab {
@@ -22,10 +20,6 @@ export interface IntegrationSectionTab {
   id: string
   name: string
   icon: LucideIcon
-  /** Shown only while this deployment flag is on. */
-  flag?: keyof DeploymentFlags
-  /** Left out where the store's agency offers none of these. */
-  providers?: string[]
   Section: ComponentType<SectionProps>
 }
 
@@ -35,28 +29,24 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'api-keys',
     name: 'API Keys',
     icon: KeyRound,
-    flag: 'merchants.api_keys_enabled',
     Section: lazy(() => import('./api-keys/api-keys-settings')),
   },
   {
     id: 'marketing',
     name: 'Marketing',
     icon: Megaphone,
-    providers: ['klaviyo'],
     Section: lazy(() => import('./marketing/marketing-section')),
   },
   {
     id: 'google-ads',
     name: 'Google Ads',
     icon: Target,
-    providers: ['google_ads'],
     Section: lazy(() => import('./google-ads/google-ads-section')),
   },
   {
     id: 'meta-ads',
     name: 'Meta Ads',
     icon: ThumbsUp,
-    providers: ['meta_ads'],
     Section: lazy(() => import('./meta-ads/meta-ads-section')),
   },
   {
@@ -71,7 +61,6 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'accounting',
     name: 'Accounting',
     icon: BookOpen,
-    providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
   },
   {
@@ -84,7 +73,6 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'sales-channels',
     name: 'Sales Channels',
     icon: Share2,
-    providers: Object.values(CHANNEL_APPS),
     Section: lazy(() => import('./sales-channels/sales-channels-section')),
   },
   {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { isSectionOffered } from '@/services/integrations/offered-sections'
 import { useHiddenProviders } from '@/services/integrations/use-hidden-providers'
 import { AGENCY_APP_SECTION } from './extensions/agency-apps/agency-app-tab-id'
 import { useAgencyAppTabs } from './extensions/agency-apps/use-agency-app-tabs'
@@ -12,9 +13,9 @@ export function useSection() {
   const [parameters, setParameters] = useSearchParams()
   const apps = useAgencyAppTabs()
   const hidden = useHiddenProviders()
-  const tabs = SECTIONS.filter(
-    ({ flag, providers }) => (!flag || flags[flag]) && !providers?.every((one) => hidden.includes(one)),
-  ).flatMap((tab) => (tab.id === 'extensions' ? [...apps.tabs, tab] : tab))
+  const tabs = SECTIONS.filter(({ id }) => isSectionOffered(id, flags, hidden)).flatMap((tab) =>
+    tab.id === 'extensions' ? [...apps.tabs, tab] : tab,
+  )
   const named = parameters.get('section')
   const requested = named === 'developer' ? 'api-keys' : named
   const [selected, setSelected] = useState(requested)

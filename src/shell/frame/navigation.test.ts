@@ -11,6 +11,7 @@ function menuOf({ permissions = ['all'], ...context }: Partial<MenuContext> & { 
     flags: DEPLOYMENT_MODE_DEFAULTS.standard,
     isOwner: true,
     marketplaceEnabled: false,
+    hiddenProviders: [],
     hasPermission: (permission) => permissions.includes('all') || permissions.includes(permission),
     ...context,
   })
@@ -78,4 +79,11 @@ test("an agency hides entries and puts others first, but not the menu's end", ()
   expect(menuOf({ appearance }).links).toBe('')
   const { links } = menuOf({ appearance, b2b: true })
   expect(links).toMatch(/^Reports, Inventory, Orders, .*Settings$/)
+})
+
+test("a client of an agency isn't shown the integrations that it doesn't offer", () => {
+  const hiddenProviders = ['google_ads', 'quickbooks', 'google_channel']
+  expect(menuOf({ hiddenProviders }).groups).toContain(
+    'Integrations: API Keys, Marketing, Meta Ads, Email & SMS, Tax, Shipping, Catalog Sync, Sales Channels, Extensions',
+  )
 })

@@ -32,6 +32,7 @@ import {
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { AppearanceOverrides } from '@/foundation/deployment/branding'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
+import { isSectionOffered } from '@/services/integrations/offered-sections'
 import type { NavGroupLink, NavTab } from '@/shared/navigation/nav-group'
 import { type SettingsContext, settingsTabs } from '@/shared/navigation/settings-sections'
 
@@ -172,23 +173,25 @@ const PINNED_NAV_PATHS = ['/dashboard']
 const sections = (page: string, parameter: string, names: Record<string, string>): NavTab[] =>
   Object.entries(names).map(([id, name]) => ({ name, to: `${page}?${parameter}=${id}` }))
 
-const INTEGRATIONS_NAV_GROUP = {
-  name: 'Integrations',
-  icon: Blocks,
-  permission: P.VIEW_INTEGRATIONS,
-  links: sections('/integrations', 'section', {
-    'api-keys': 'API Keys',
-    marketing: 'Marketing',
-    'google-ads': 'Google Ads',
-    'meta-ads': 'Meta Ads',
-    notifications: 'Email & SMS',
-    tax: 'Tax',
-    shipping: 'Shipping',
-    accounting: 'Accounting',
-    'catalog-sync': 'Catalog Sync',
-    'sales-channels': 'Sales Channels',
-    extensions: 'Extensions',
-  }),
+const INTEGRATION_SECTIONS = {
+  'api-keys': 'API Keys',
+  marketing: 'Marketing',
+  'google-ads': 'Google Ads',
+  'meta-ads': 'Meta Ads',
+  notifications: 'Email & SMS',
+  tax: 'Tax',
+  shipping: 'Shipping',
+  accounting: 'Accounting',
+  'catalog-sync': 'Catalog Sync',
+  'sales-channels': 'Sales Channels',
+  extensions: 'Extensions',
+}
+
+function integrationLinks({ flags, hiddenProviders }: MenuContext): NavTab[] {
+  const offered = Object.entries(INTEGRATION_SECTIONS).filter(([id]) =>
+    isSectionOffered(id, flags, hiddenProviders),
+  )
+  return sections('/integrations', 'section', Object.fromEntries(offered))
 }
 
 const NAV_SUB_TABS: Record<string, NavTab[]> = {
@@ -229,6 +232,8 @@ export interface MenuContext extends SettingsContext {
   flags: DeploymentFlags
   hasPermission(permission: string): boolean
   appearance?: NavAppearance
+  /** Those that the store's agency doesn't offer. */
+  hiddenProviders: string[]
 }
 
 export interface MenuGroup {
@@ -272,9 +277,8 @@ export function composeMenu(context: MenuContext): Menu {
       links: items.map((item) => ({ name: item.name, to: item.to, tabs: tabsOf(item.to) })),
     }))
   const covered = new Set(NAV_GROUPS.flatMap(({ childPaths }) => childPaths))
-  const { permission, ...integrations } = INTEGRATIONS_NAV_GROUP
-  if (hasPermission(permission)) {
-    groups.push(integrations)
+  if (hasPermission(P.VIEW_INTEGRATIONS)) {
+    groups.push({ name: 'Integrations', icon: Blocks, links: integrationLinks(context) })
     covered.add('/integrations')
   }
   const isPinned = ({ to }: NavItem) => PINNED_NAV_PATHS.includes(to)

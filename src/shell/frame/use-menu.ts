@@ -5,6 +5,7 @@ import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useBranding } from '@/foundation/deployment/use-branding'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useHiddenProviders } from '@/services/integrations/use-hidden-providers'
 import { composeMenu, type Menu } from './navigation'
 
 /** The menu of the signed-in person in the open store. */
@@ -16,6 +17,7 @@ export function useMenu(): Menu {
   const { user } = useAuth()
   const { store } = useCurrentStore()
   const isOwner = user !== null && store?.owner_id === user.id
+  const hiddenProviders = useHiddenProviders()
   const appearance = isAgency ? branding.appearance?.nav : undefined
   return useMemo(
     () =>
@@ -24,9 +26,10 @@ export function useMenu(): Menu {
         flags,
         hasPermission: (permission) => permissions.includes('all') || permissions.includes(permission),
         appearance,
+        hiddenProviders,
         isOwner,
         marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
       }),
-    [b2b, flags, permissions, appearance, isOwner],
+    [b2b, flags, permissions, appearance, hiddenProviders, isOwner],
   )
 }

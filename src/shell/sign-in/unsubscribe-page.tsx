@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link, useSearchParams } from 'react-router'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { settings } from '@/foundation/runtime/settings'
@@ -9,7 +10,7 @@ import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { useLandingFonts } from '@/site/frame/use-landing-fonts'
-import { buttonStyles } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 
@@ -18,12 +19,12 @@ const UNSUBSCRIBE_FUNCTIONS = new Map([['onboarding', 'notifications-onboarding-
 
 const SHORTEST_TOKEN = 20
 
-/** What went wrong, or nothing when the mails have ended. */
-async function unsubscribe(kind: string, token: string): Promise<string> {
+/** What went wrong, or nothing when the mails have ended, or go on if `again`. */
+async function unsubscribe(kind: string, token: string, again = false): Promise<string> {
   const name = UNSUBSCRIBE_FUNCTIONS.get(kind)
   if (!name) return 'This unsubscribe link is not recognized.'
   if (token.length < SHORTEST_TOKEN) return 'This unsubscribe link is invalid or incomplete.'
-  const query = new URLSearchParams({ token, format: 'json' })
+  const query = new URLSearchParams({ token, format: 'json', ...(again && { again: 'true' }) })
   try {
     // Sent without a session: the link alone identifies the recipient.
     const { ok } = await fetch(`${settings.backendUrl}/functions/v1/${name}?${query}`, {
@@ -57,6 +58,13 @@ export default function UnsubscribePage() {
     queryFn: () => unsubscribe(kind, token),
     staleTime: Number.POSITIVE_INFINITY,
   })
+  const resume = useAppMutation({
+    mutationFn: async () => {
+      const refusal = await unsubscribe(kind, token, true)
+      if (refusal) throw new Error(refusal)
+    },
+    errorToast: 'Could not send them again',
+  })
   useLandingFonts()
   useDocumentTitle(`Unsubscribe · ${platform}`)
   return (
@@ -70,15 +78,24 @@ export default function UnsubscribePage() {
               <p className="mt-4 text-ink-soft">Processing your request…</p>
             </>
           )}
-          {failure === '' && (
+          {resume.isSuccess && (
+            <Outcome
+              icon={<CircleCheck aria-hidden="true" className="size-12 stroke-[1.5] text-success" />}
+              title="You're subscribed again"
+            >
+              <p>You will receive these emails as before.</p>
+            </Outcome>
+          )}
+          {failure === '' && !resume.isSuccess && (
             <Outcome
               icon={<CircleCheck aria-hidden="true" className="size-12 stroke-[1.5] text-success" />}
               title="You're unsubscribed"
             >
               <p>You have been unsubscribed. You will no longer receive these emails.</p>
-              <p className="mt-3 text-ink-faint text-sm">
-                Changed your mind? You can re-enable these emails any time from your notification settings.
-              </p>
+              <p className="mt-3 text-ink-faint text-sm">Changed your mind?</p>
+              <Button className="mt-2" busy={resume.isPending} onClick={() => resume.mutate()}>
+                Send me these emails again
+              </Button>
             </Outcome>
           )}
           {failure && (
