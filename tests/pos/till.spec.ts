@@ -359,6 +359,47 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   await expect(cart(page)).toContainText('Your cart is empty')
 })
 
+test('the late answer to a sale that the cashier went Back from leaves the next one alone', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Drill', price: 4000 },
+    { name: 'Soap', price: 100 },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const add = (name: string) => page.getByRole('button', { name: `Add to Cart: ${name}` }).click()
+  const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
+  const complete = page.getByRole('button', { name: 'Complete Payment' })
+  const cash = page.getByLabel('Cash Amount')
+  await add('Soap')
+  await checkout.click()
+  await expect(cash).toHaveValue('100.00')
+  const committed = new Promise<() => Promise<void>>((resolve) => {
+    void page.route(
+      '**/rpc/create_pos_sale',
+      async (route) => {
+        const response = await route.fetch()
+        resolve(() => route.fulfill({ response }))
+      },
+      { times: 1 },
+    )
+  })
+  await complete.click()
+  const answer = await committed
+  await page.goBack()
+  await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
+  await add('Drill')
+  await checkout.click()
+  await expect(cash).toHaveValue('4000.00')
+  await answer()
+  await expect(page.getByText('The sale before this one is completed: KSh 100.00')).toBeVisible()
+  await page.reload()
+  await expect(cash).toHaveValue('4000.00')
+  await complete.click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 4,000.00')
+})
+
 test('a checkout that was reloaded without a connection goes on by itself once there is one', async ({
   page,
 }) => {
