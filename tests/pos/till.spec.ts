@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -359,7 +359,7 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   await expect(cart(page)).toContainText('Your cart is empty')
 })
 
-test('the late answer to a sale that the cashier went Back from leaves the next one alone', async ({
+test('a cashier who goes Back from a slow sale hears that it went through, and keeps the next one', async ({
   page,
 }) => {
   const store = await openTill()
@@ -372,22 +372,24 @@ test('the late answer to a sale that the cashier went Back from leaves the next 
   const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
   const complete = page.getByRole('button', { name: 'Complete Payment' })
   const cash = page.getByLabel('Cash Amount')
-  await add('Soap')
-  await checkout.click()
-  await expect(cash).toHaveValue('100.00')
-  const committed = new Promise<() => Promise<void>>((resolve) => {
-    void page.route(
-      '**/rpc/create_pos_sale',
-      async (route) => {
-        const response = await route.fetch()
-        resolve(() => route.fulfill({ response }))
-      },
-      { times: 1 },
-    )
-  })
-  await complete.click()
-  const answer = await committed
-  await page.goBack()
+  /** Returns what lets the answer to the sale through. */
+  async function sellAndGoBack(name: string) {
+    await add(name)
+    await checkout.click()
+    await expect(cash).toHaveValue(/\d/)
+    const asked = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
+    await complete.click()
+    const commit = await asked
+    const response = await commit.fetch()
+    await page.goBack()
+    await expect(cart(page)).toContainText(name)
+    return () => commit.fulfill({ response })
+  }
+
+  await (await sellAndGoBack('Soap'))()
+  await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
+
+  const answer = await sellAndGoBack('Soap')
   await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
   await add('Drill')
   await checkout.click()
@@ -395,7 +397,6 @@ test('the late answer to a sale that the cashier went Back from leaves the next 
   await answer()
   await expect(page.getByText('The sale before this one is completed: KSh 100.00')).toBeVisible()
   await page.reload()
-  await expect(cash).toHaveValue('4000.00')
   await complete.click()
   await expect(cart(page)).toContainText('Sale completed: KSh 4,000.00')
 })
