@@ -316,6 +316,10 @@ test('stock and prices change under an open checkout, and the answer to its comm
   )
   await complete.click()
   await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
+  // What it would come to now no longer matters.
+  await store.client.from('product_variants').update({ price: 120 }).eq('id', variant).throwOnError()
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
   await complete.click()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
