@@ -314,10 +314,10 @@ begin
   where template_id = template and specification_data ?| former;
 
   -- A field whose type changes or whose name another one takes is made anew, so that its derived values are too.
-  delete from specification_fields stored where template_id = template and not exists (
+  delete from specification_fields stored where template_id = template and (field_name = any (former) or not exists (
     select from jsonb_array_elements(fields) f
     where f ->> 'field_name' = stored.field_name and f ->> 'field_type' = stored.field_type
-      and coalesce(f ->> 'id', stored.id::text) = stored.id::text);
+      and coalesce(f ->> 'id', stored.id::text) = stored.id::text));
 
   with written as (
     insert into specification_fields (store_id, template_id, field_name, field_label, field_type, field_options,

@@ -9,6 +9,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
 import { receiptText, shelve } from '../support/shop.ts'
 
 async function sellKettle(store: FreshStore) {
@@ -51,6 +52,9 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
   await page.getByRole('tab', { name: 'Engagement' }).click()
   await page.getByRole('button', { name: 'Next page' }).click()
   await expect(page.getByText('Showing 9–16 of 20')).toBeVisible()
+  // It begins with the same 30 days.
+  await page.getByLabel('Period').selectOption('Custom range…')
+  await expect(page.getByText('Showing 1–8 of 20')).toBeVisible()
 
   await page.route('**/rpc/get_store_analytics', (route) =>
     route.fulfill({ status: 500, json: { message: 'Down' } }),
@@ -78,7 +82,8 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
 test('a daily report is loaded on demand and downloaded', async ({ page }) => {
   const store = await openStore()
   await sellKettle(store)
-  const logo = 'https://images.example.com/logo.png'
+  // Of another origin, like most logos, but one that exists: other tests open the storefront with this store.
+  const logo = onHost('shop', '/icon-192x192.png')
   await connect(keys().service).from('stores').update({ logo_url: logo }).eq('id', store.id).throwOnError()
   await page.route(logo, (route) =>
     route.fulfill({ path: 'public/icon-192x192.png', headers: { 'access-control-allow-origin': '*' } }),

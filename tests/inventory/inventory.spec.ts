@@ -3,6 +3,7 @@ import { read, utils } from '@e965/xlsx'
 import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -158,9 +159,7 @@ test('a bulk edit outlasts a failing backend, marks what is wrong and saves the 
   await expect.poll(() => rereads).toBe(2)
   await page.unrouteAll({ behavior: 'wait' })
   // This one is written, but its answer is lost.
-  await page.route('**/rpc/write_product_rows', (route) => route.fetch().then(() => route.abort()), {
-    times: 1,
-  })
+  await loseNextResponse(page, '**/rpc/write_product_rows')
   await button(page, 'Save all (31)').click()
   await expect(lines(page).first()).toContainText('Check your connection and try again.')
   await button(page, 'Save all (31)').click()
@@ -189,6 +188,8 @@ test('products that are online for nothing get a price or go offline', async ({ 
   await button(page, 'Take offline').click()
   await button(page, 'Fix all 1').click()
   await expect(page.getByText('No pricing issues')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await stored(store, 'BELL')).toMatchObject({ online_price: 12.5, is_online_enabled: true })
   expect(await stored(store, 'WHISTLE')).toMatchObject({ online_price: null, is_online_enabled: false })
 })
@@ -211,8 +212,11 @@ test('the assistant says that it is not connected; connected, only accepted text
   await page.getByRole('region', { name: 'Jar 001' }).getByLabel('SEO Title').fill('Jam jar')
   await expectAccessible(page)
   await page.getByRole('region', { name: 'Jar 002' }).getByLabel('Accept').uncheck()
+  await expect(page.getByText('Accepted products are made visible online')).toBeVisible()
   await button(page, 'Apply to 1 product').click()
   await expect(page.getByText('AI enhancements applied to 1 product.')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   const { data } = await store.client
     .from('products')
     .select('seo_title, description')

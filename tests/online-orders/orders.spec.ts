@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   connect,
   expect,
@@ -66,6 +67,21 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect(page).toHaveURL(/section=messaging$/)
 })
 
+test('a note outlives the refusal of an order that was paid meanwhile', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, '/orders')
+  const status = page.getByLabel(`Order status for ${order.order_number}`)
+  await status.selectOption('confirmed')
+  await page.getByRole('textbox', { name: 'Note' }).fill('Packing it now')
+  await service().from('online_orders').update({ payment_status: 'paid' }).eq('id', order.id).throwOnError()
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText(/its payment paid/)).toBeVisible()
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
+  await expect(status).toHaveValue('confirmed')
+})
+
 test('the bell opens the order and the thread that it names, and the conversation goes on live', async ({
   page,
 }) => {
@@ -112,8 +128,14 @@ test('the bell opens the order and the thread that it names, and the conversatio
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {
   const store = await openStore()
-  const threads = ['Bo', 'Cy'].map((customer_name) => ({ store_id: store.id, customer_name }))
-  await service().from('ecommerce_message_threads').insert(threads).throwOnError()
+  const bo = randomUUID()
+  await service()
+    .from('ecommerce_message_threads')
+    .insert([
+      { id: bo, store_id: store.id, customer_name: 'Bo' },
+      { id: randomUUID(), store_id: store.id, customer_name: 'Cy' },
+    ])
+    .throwOnError()
   await signIn(page, store, '/ecommerce?section=messaging')
   const composer = page.getByPlaceholder('Type your message...')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
@@ -121,6 +143,20 @@ test('a reply begun in one conversation survives a look into another', async ({ 
   await page.getByRole('button', { name: /\bCy\b/ }).click()
   await expect(composer).toHaveValue('')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
+  await expect(composer).toHaveValue('We have your size')
+
+  await page.getByRole('button', { name: /\bCy\b/ }).click()
+  await service()
+    .from('ecommerce_messages')
+    .insert({ store_id: store.id, thread_id: bo, sender_type: 'customer', message_content: 'Well?' })
+    .throwOnError()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page
+    .getByRole('dialog')
+    .getByText(/message/i)
+    .first()
+    .click()
+  await expect(page.getByRole('log', { name: 'Messages' })).toContainText('Well?')
   await expect(composer).toHaveValue('We have your size')
 })
 

@@ -1,4 +1,5 @@
 import { expect, mailTo, openStore, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { mailedCode, signInOperator } from '../support/operator.ts'
 
 // Away from the main server, where the notice would become the newest mail of other tests' merchants.
@@ -22,14 +23,7 @@ test('a notice is sent after a confirmation and a mailed code, once even if an a
     await page.getByLabel('Enter the code from your email').fill(await mailedCode(email))
     await page.getByRole('button', { name: 'Confirm' }).click()
   }
-  await page.route(
-    '**/rpc/broadcast_begin_send*',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseNextResponse(page, '**/rpc/broadcast_begin_send*')
   await send()
   await expect(page.getByText('Could not send')).toBeVisible()
   await send()

@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import {
@@ -306,14 +307,7 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await expect(page.getByText('Prices have changed since these were added:')).toBeVisible()
   await expect(cash).toHaveValue('110.00')
 
-  await page.route(
-    '**/rpc/create_pos_sale',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseNextResponse(page, '**/rpc/create_pos_sale')
   await complete.click()
   await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
   // What it would come to now no longer matters.

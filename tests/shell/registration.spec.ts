@@ -10,6 +10,7 @@ import {
   signInWithForm,
   test,
 } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 const PASSWORD = 'Sunny-day-42'
 
@@ -114,13 +115,7 @@ test('a store that could not be created at once needs no second code', async ({ 
 
 test('a store whose response was lost is not opened a second time', async ({ page }) => {
   const { code, ...owner } = newcomer()
-  let isLost = true
-  await page.route('**/rpc/create_owner_store', async (route) => {
-    if (!isLost) return route.continue()
-    isLost = false
-    await route.fetch()
-    await route.abort()
-  })
+  await loseNextResponse(page, '**/rpc/create_owner_store')
   await fillDetails(page, owner.email)
   await fillStore(page, code)
   await page.getByRole('button', { name: 'Verify Email & Create' }).click()

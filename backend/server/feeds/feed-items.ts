@@ -162,7 +162,7 @@ const codeIn = (given: unknown) =>
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
 function dropForeignPrices(columns: Columns, currency: string | null): string | undefined {
   let foreign: string | undefined
-  const general = codeIn(pick(columns, ['currency', 'feed_currency']) ?? '')
+  const general = codeIn(line(pick(columns, ['currency', 'feed_currency'])).toUpperCase())
   for (const name of currency ? PRICES : []) {
     const stated = columns.has(name) && (codeIn(columns.get(name)) ?? general)
     if (!stated || stated === currency) continue

@@ -135,7 +135,7 @@ test("prices in another currency than the store's are left out, and the run says
   const { rows, sync, catalogue } = await openStore()
   await rows(`update stores set currency = 'KES' where id = $1`)
   expect(await sync('sku,name,price\nA,Tea,"KES 1,200"\nB,Mug,KSH 300')).toMatchObject({ status: 'success' })
-  expect(await sync('sku,name,price,currency\nA,Tea,9.90 USD,\nB,Mug,2.50,USD\nC,Pot,800,KES')).toMatchObject(
+  expect(await sync('sku,name,price,currency\nA,Tea,9.90 USD,\nB,Mug,2.50,usd\nC,Pot,800,KES')).toMatchObject(
     {
       status: 'partial',
       errors: [{ sku: 'A', reason: expect.stringContaining('USD') }],

@@ -1,16 +1,10 @@
-import { getCountries, parsePhoneNumberFromString } from 'libphonenumber-js'
+import { type CountryCode, parsePhoneNumberFromString } from 'libphonenumber-js'
 
-const countryNames = new Intl.DisplayNames('en', { type: 'region' })
-
-/** Stores write their country as they like: "Kenya" or "KE". */
-function countryCode(country: string | null | undefined) {
-  const wanted = country?.trim().toLowerCase()
-  return getCountries().find((code) =>
-    [code, countryNames.of(code)].some((name) => name?.toLowerCase() === wanted),
-  )
-}
-
-/** A number in the international form that providers ask for. Local ones, such as 0712 345678, are the store's country's. */
-export function internationalNumber(phone: string, country: string | null | undefined): string {
-  return parsePhoneNumberFromString(phone, countryCode(country))?.number ?? phone.replace(/[\s().-]/g, '')
+/**
+ * A number in the international form that providers ask for. Local ones, such as 0712 345678, are the store's country's;
+ * one that can't be, such as a number abroad without its plus, is sent as it was typed.
+ */
+export function internationalNumber(phone: string, country?: CountryCode | null): string {
+  const number = parsePhoneNumberFromString(phone, country ?? undefined)
+  return number?.isValid() ? number.number : phone.replace(/[\s().-]/g, '')
 }

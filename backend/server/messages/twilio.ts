@@ -1,3 +1,4 @@
+import type { CountryCode } from 'libphonenumber-js'
 import type { MessageListInstanceCreateOptions } from 'twilio/lib/rest/api/v2010/account/message.js'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
@@ -22,8 +23,8 @@ export async function sendSms(backend: Backend, storeId: string, to: string, tex
   const sid = await readCredential(backend, storeId, 'twilio_account_sid')
   const token = await readCredential(backend, storeId, 'twilio_auth_token')
   if (!from || !sid || !token) throw new HttpError('provider_not_configured', 'Twilio is not connected.')
-  const [store] = await backend.database.query<{ country: string | null }>(
-    'select country from stores where id = $1',
+  const [store] = await backend.database.query<{ country: CountryCode | null }>(
+    'select app.country_code(country) as country from stores where id = $1',
     [storeId],
   )
   const form: MessageForm = { To: internationalNumber(to, store?.country), From: from, Body: text }

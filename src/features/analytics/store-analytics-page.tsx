@@ -52,18 +52,20 @@ export default function StoreAnalyticsPage() {
   const [tab, setTab] = useTabParam(ANALYTICS_TABS)
   const [range, setRange] = useState('30')
   const [custom, setCustom] = useState(() => lastDays(30))
-  const [period, setPeriod] = useState(custom)
+  // The range is part of it, so that choosing another one loads afresh even if it covers the same days.
+  const [period, setPeriod] = useState({ ...custom, range })
   const query = useQuery(storeAnalyticsQuery(useStoreId(), period))
 
   // An incomplete or reversed custom range leaves the last period on screen.
   const chooseCustom = (days: AnalyticsPeriod) => {
     setCustom(days)
-    if (EARLIEST_DAY <= days.from && days.from <= days.to && days.to <= today) setPeriod(days)
+    if (EARLIEST_DAY <= days.from && days.from <= days.to && days.to <= today)
+      setPeriod({ ...days, range: 'custom' })
   }
   const chooseRange = (chosen: string) => {
     setRange(chosen)
     if (chosen === 'custom') chooseCustom(custom)
-    else setPeriod(lastDays(Number(chosen)))
+    else setPeriod({ ...lastDays(Number(chosen)), range: chosen })
   }
 
   return (

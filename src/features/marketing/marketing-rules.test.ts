@@ -51,7 +51,7 @@ const entry = (productId: string, quantity: number, discountedPrice = '') => ({
 })
 
 test.each<[Partial<PromotionFormData>, string[]]>([
-  [{ type: 'fixed', bundleProducts: [entry('a', 1)] }, []],
+  [{ type: 'fixed', value: '10', bundleProducts: [entry('a', 1)] }, []],
   [
     { type: 'bundle', value: '' },
     ['Promotion value is required', 'Bundle products are required for bundle deals'],
@@ -77,6 +77,9 @@ test.each<[Partial<PromotionFormData>, string[]]>([
   [{ value: '500' }, ['Percentage discount cannot exceed 100%']],
   [{ value: 'a tenth' }, ['Enter one number, such as 15% or 500']],
   [{ type: 'fixed', value: '2 for 500' }, ['Enter one number, such as 15% or 500']],
+  [{ type: 'fixed', value: '10%' }, ['Choose Percentage Discount to take a percentage off']],
+  [{ value: 'KSh 50' }, ['Enter a percentage, such as 15%']],
+  [{ value: '15% off' }, []],
 ])('a promotion with %o', (changes, expected) => {
   expect(messages(promotionSchema(SAVED_START), promotion(changes))).toEqual(expected)
 })

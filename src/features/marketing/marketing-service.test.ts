@@ -72,6 +72,18 @@ test('an edit from an older list posts the change from the stored budget', async
   expect(await prepaid()).toBe(600)
 })
 
+test('an edit whose answer was lost posts its change when it is saved again, and once', async () => {
+  await save({ budgetType: 'prepaid', budget: '500' })
+  const [campaign = null] = await campaigns.getCampaigns(shop.id)
+  const id = campaign?.id ?? ''
+  await campaigns.updateCampaign(id, { budget: 800 }, shop.id)
+  const values = { ...campaignValues(campaign, 'UTC'), budget: '800' }
+  for (const _ of ['again', 'and again']) {
+    await service.saveCampaign(shop.id, { id, campaign, values })
+    expect(await prepaid()).toBe(800)
+  }
+})
+
 test('a new campaign or promotion whose answer was lost is saved once, and its budget posted once', async () => {
   const id = randomUUID()
   const dates = { startDate: '2020-01-01', endDate: '2999-01-01' }

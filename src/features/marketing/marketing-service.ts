@@ -101,8 +101,10 @@ export async function saveCampaign(
   { id, values, campaign }: CampaignSave,
 ): Promise<{ isBudgetPosted: boolean }> {
   const columns = campaignColumns(values)
-  // Not the list's copy: the budget may have been changed, and posted, from another window.
-  const before = campaign ? await storedBudget(storeId, id) : 0
+  // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
+  // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
+  const stored = campaign ? await storedBudget(storeId, id) : 0
+  const before = stored === columns.budget ? (campaign?.budget ?? 0) : stored
   await (campaign ? updateCampaign(id, columns, storeId) : createCampaign({ ...columns, id }, storeId))
 
   const change = roundToCents(columns.budget - before)

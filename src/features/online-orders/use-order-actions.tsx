@@ -70,7 +70,13 @@ export function useOrderActions() {
           ? message
           : undefined,
     }),
-    onError: () => void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] }),
+    onError: async ({ message }, { order }) => {
+      void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] })
+      if (!message.startsWith('This order has changed')) return
+      // Otherwise the open composer would be refused again, and the typed note lost.
+      const current = await OnlineOrdersService.getById(order.id, storeId).catch(() => null)
+      if (current) setComposing((open) => open && { ...open, order: current })
+    },
   })
 
   const addNote = useStoreMutation({

@@ -76,7 +76,10 @@ describe('templates', () => {
   })
 
   test('relabelled fields take their values along, also when they trade names', async () => {
-    const { id, fields } = await template('Paints', field('colur'), field('wet'), field('dry'))
+    const { id, fields } = await template(
+      'Paints',
+      ...['colur', 'wet', 'dry', 'colour'].map((name) => field(name)),
+    )
     const sheet = await sheets.createProductSpecification(shop.id, {
       variantId: await variant('PAINT'),
       templateId: id,
@@ -87,7 +90,12 @@ describe('templates', () => {
       ['wet', 'dry'],
       ['dry', 'wet'],
     ])
-    const renamed = fields.map((one) => ({ ...one, field_name: names.get(one.field_name) ?? '' }))
+    const renamed = [
+      // The field that was called "colour" before is removed.
+      ...fields.slice(0, 3).map((one) => ({ ...one, field_name: names.get(one.field_name) ?? '' })),
+      // A new field under a former name starts without values.
+      field('colur'),
+    ]
     // The second save is a retry, which still names the fields by their former ids.
     for (const _ of [1, 2]) await templates.updateSpecificationTemplate(shop.id, { id, fields: renamed })
     const stored = await sheets.getProductSpecification(shop.id, sheet.id)

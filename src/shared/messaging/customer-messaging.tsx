@@ -71,7 +71,7 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    setOpen({ id, prefill: parameters.get('prefill') ?? '' })
+    setOpen({ id, prefill: parameters.get('prefill') ?? drafts.current.get(id) ?? '' })
     const rest = new URLSearchParams(parameters)
     rest.delete('thread')
     rest.delete('prefill')

@@ -49,7 +49,11 @@ function valueMessage(values: PromotionFormData) {
   if (!isTyped(values.type)) return
   const figure = figureOf(values)
   if (figure === null) return 'Enter one number, such as 15% or 500'
-  return values.type === 'discount' && figure > 100 && 'Percentage discount cannot exceed 100%'
+  const isPercentage = values.value.includes('%')
+  if (values.type === 'fixed') return isPercentage && 'Choose Percentage Discount to take a percentage off'
+  if (figure > 100) return 'Percentage discount cannot exceed 100%'
+  // The till would take 50 percent off for "KSh 50".
+  return !isPercentage && /[^\d.,\s]/.test(values.value) && 'Enter a percentage, such as 15%'
 }
 
 /** The till drops all but digits and points, so "7,5%" would take 75 percent off. */

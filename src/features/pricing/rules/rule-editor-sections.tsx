@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
 import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
 import { calculateAdjustedPrice, WEEKDAY_KEYS } from '@/services/pricing/pricing-rules'
@@ -113,13 +114,16 @@ export function ConditionsSection({ form, choices }: SectionProps) {
 export function AdvancedOptions({ form }: Pick<SectionProps, 'form'>) {
   const { hasTimes, days } = form.watch()
   const { endDate, endTime } = form.formState.errors
+  // Stays open once it has, as an edit clears the error.
+  const [isOpened, setIsOpened] = useState(false)
+  if ((endDate || endTime) && !isOpened) setIsOpened(true)
   const toggleDay = (day: string) =>
     form.setValue('days', days.includes(day) ? days.filter((one) => one !== day) : [...days, day], {
       shouldDirty: true,
     })
   return (
     <Accordion className="shrink-0">
-      <AccordionItem defaultOpen={Boolean(endDate || endTime)}>
+      <AccordionItem defaultOpen={isOpened}>
         <AccordionTrigger>Advanced Options</AccordionTrigger>
         <AccordionContent>
           <div className="grid gap-3 sm:grid-cols-2">
