@@ -31,7 +31,8 @@ begin
     -- One seller's impossible point must not fail everybody's search.
     lateral (select case when abs(s.latitude) <= 90 and abs(s.longitude) <= 180 then
       app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) end) d (meters)
-  where (lat is null or d.meters <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
+  -- A store without a point is as far away as can be, so that the directory still finds it by its town.
+  where (lat is null or coalesce(d.meters, 20100000) <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
     and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
 end $$;
 

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
@@ -310,6 +310,10 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await loseNextResponse(page, '**/rpc/create_pos_sale')
   await complete.click()
   await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
+  // What it would come to now no longer matters.
+  await store.client.from('product_variants').update({ price: 120 }).eq('id', variant).throwOnError()
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
   await complete.click()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
@@ -351,6 +355,48 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   await expect(page).toHaveURL('/sales')
   await page.goBack()
   await expect(cart(page)).toContainText('Your cart is empty')
+})
+
+test('a cashier who goes Back from a slow sale hears that it went through, and keeps the next one', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Drill', price: 4000 },
+    { name: 'Soap', price: 100 },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const add = (name: string) => page.getByRole('button', { name: `Add to Cart: ${name}` }).click()
+  const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
+  const complete = page.getByRole('button', { name: 'Complete Payment' })
+  const cash = page.getByLabel('Cash Amount')
+  /** Returns what lets the answer to the sale through. */
+  async function sellAndGoBack(name: string) {
+    await add(name)
+    await checkout.click()
+    await expect(cash).toHaveValue(/\d/)
+    const asked = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
+    await complete.click()
+    const commit = await asked
+    const response = await commit.fetch()
+    await page.goBack()
+    await expect(cart(page)).toContainText(name)
+    return () => commit.fulfill({ response })
+  }
+
+  await (await sellAndGoBack('Soap'))()
+  await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
+
+  const answer = await sellAndGoBack('Soap')
+  await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
+  await add('Drill')
+  await checkout.click()
+  await expect(cash).toHaveValue('4000.00')
+  await answer()
+  await expect(page.getByText('The sale before this one is completed: KSh 100.00')).toBeVisible()
+  await page.reload()
+  await complete.click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 4,000.00')
 })
 
 test('a checkout that was reloaded without a connection goes on by itself once there is one', async ({

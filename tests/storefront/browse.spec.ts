@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, expectAccessible, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -31,13 +32,21 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await page.getByLabel('Search for products').pressSequentially('shea butter')
   await expect(page.getByRole('article')).toHaveText([/Nilotica Shea Butter/])
 
-  await page.getByLabel('Search the marketplace').fill('baobab face')
+  const search = page.getByLabel('Search the marketplace')
+  await search.fill('no such thing')
+  await expect(page.getByText('No results found')).toBeVisible()
+  const asked = new Promise<Route>((hold) => page.route('**/rpc/storefront_products', hold, { times: 1 }))
+  await search.fill('baobab face')
+  const question = await asked
+  await expect(page.getByText('No results found')).toBeHidden()
+  await question.continue()
   await page.getByRole('search').getByRole('link', { name: /30 ml/ }).click()
   await page.getByRole('navigation', { name: 'Variants' }).getByRole('link', { name: '60 ml' }).click()
   await expect(page.getByText('KES 3,150')).toBeVisible()
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Increase quantity' }).click()
-  await page.getByRole('button', { name: 'Add to Bag' }).click()
+  // The two that were chosen, once.
+  await page.getByRole('button', { name: 'Add to Bag' }).dblclick({ delay: 20 })
   await page.getByRole('button', { name: 'Cart 2' }).click()
   await expect(page.getByRole('dialog', { name: 'Your Bag' })).toContainText('KES 6,300')
 })

@@ -19,7 +19,7 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await page.goto(onHost('shop', `/product/${listings.data?.[0]?.product_slug}`))
   await main.getByRole('button', { name: 'Add to wishlist' }).first().click()
   await page.getByRole('banner').getByRole('button', { name: 'Wishlist' }).click()
-  await dialog.getByRole('button', { name: 'Add to Bag' }).click()
+  await dialog.getByRole('button', { name: 'Add to Bag' }).dblclick({ delay: 150 })
   await expect(page.getByText('Kiondo has been added to your cart')).toBeVisible()
   await page.goto(onHost('shop', '/cart'))
   await main.getByRole('button', { name: 'Increase quantity' }).click()

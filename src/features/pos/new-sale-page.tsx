@@ -1,5 +1,5 @@
 import { ArrowLeft, ArrowRight, ScanBarcode, Store } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { prepareBeep } from '@/devices/beep'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -55,6 +55,10 @@ function NewSale() {
 
   // Adds the item from the URL or navigation state to the cart once, then clears it from there.
   const { scannedProduct, scannedBarcode, lastSale } = arrival ?? {}
+  const onSold = useEffectEvent(cart.recall)
+  useEffect(() => {
+    if (lastSale) onSold()
+  }, [lastSale])
   const picked = search.get('product')
   const pickedVariant = search.get('variant')
   const handled = useRef<unknown>(null)

@@ -97,5 +97,8 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     },
 
     clear: () => keep({ cart: [] }),
+
+    /** Follows the stored sale, which may have been completed after the cashier came Back from it. */
+    recall: () => keep(memory.recall()),
   }
 }

@@ -182,11 +182,13 @@ test('a store is shown by the icon of its logo, else by the logo', async () => {
   expect(await stores.getStoreByCode('mombasa')).toMatchObject({ logo_url: '/logo.png' })
 })
 
-test("one seller's impossible zone or point does not fail the directory", async () => {
+test("one seller's impossible zone or point does not fail the directory, and the town still finds them", async () => {
   await run(`update stores set timezone = 'Mars/Olympus', latitude = 'Infinity' where id = $1`, nairobi)
-  const totals = [(await stores.getAllStores()).total, (await stores.getAllStores(NEAR_MOMBASA)).total]
+  const searches = [{}, NEAR_MOMBASA, { ...NEAR_MOMBASA, city: 'nairobi', radiusMeters: 20_100_000 }]
+  const totals = []
+  for (const search of searches) totals.push((await stores.getAllStores(search)).total)
   await run('update stores set timezone = null, latitude = -1.2998 where id = $1', nairobi)
-  expect(totals).toEqual([2, 1])
+  expect(totals).toEqual([2, 1, 1])
 })
 
 test('visitors get no private columns and cannot query the catalogue freely', async () => {

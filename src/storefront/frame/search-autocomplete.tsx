@@ -22,12 +22,14 @@ export function SearchAutocomplete({ className }: { className?: string }) {
   const form = useOutsidePress<HTMLFormElement>(() => setOpen(false))
   const words = text.trim()
   const query = useDebouncedValue(words, 300)
-  const { data, isFetching } = useQuery({
+  const { data, isFetching, isPlaceholderData } = useQuery({
     ...productsQuery({ query, limit: 5 }),
     enabled: isOpen && query !== '',
     placeholderData: keepPreviousData,
   })
-  const suggestions = words && query ? data?.products : undefined
+  // Until the answer comes, the products are the last search's, whose lack of any says nothing of this one.
+  const isKnown = !isPlaceholderData || data?.total !== 0
+  const suggestions = words && query && isKnown ? data?.products : undefined
 
   function close() {
     setOpen(false)

@@ -45,7 +45,7 @@ function AddToBagButton({ productId }: { productId: string }) {
       busy={isPending}
       icon={isAdded ? <Check /> : <ShoppingBag />}
       className={cn(isAdded && 'border-success-line bg-success-surface text-success-ink')}
-      onClick={() => mutate()}
+      onClick={() => isAdded || mutate()}
     >
       {isPending ? 'Adding' : isAdded ? 'Added to Bag' : 'Add to Bag'}
     </Button>

@@ -9,6 +9,7 @@ import type { StoreDetails } from '@/services/checkout/cart'
 import { createPosSale } from '@/services/checkout/sale-commit'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
+import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
@@ -26,7 +27,8 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const navigate = useNavigate()
   const { user, getUserRoleInStore } = useAuth()
   const { storeId } = useCurrentStore()
-  const { currency } = useCurrency()
+  const { currency, formatPrice } = useCurrency()
+  const { notifyInfo } = useNotify()
   const queryClient = useQueryClient()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
@@ -48,7 +50,8 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
           userStoreRole: getUserRoleInStore(storeId),
         },
       )
-      memory.keep({ cart: [] })
+      // Its answer may come after the cashier has gone Back and begun another sale.
+      if (memory.recall().checkoutKey === details.checkoutKey) memory.keep({ cart: [] })
       catalogue.takeSold([
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
@@ -67,6 +70,9 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         currency,
       })
       await Promise.race([finished, new Promise((resolve) => setTimeout(resolve, PRINT_TIMEOUT_MS))])
+      if (memory.recall().cart.length > 0) {
+        return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
+      }
       const state: NewSaleState = { lastSale: { total: details.total, change: details.change ?? null } }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {

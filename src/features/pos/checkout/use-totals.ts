@@ -53,7 +53,13 @@ export function useTotals({
             }
           : null,
       }),
-    { enabled, staleTime: 0, placeholderData: keepPreviousData },
+    {
+      enabled,
+      staleTime: 0,
+      placeholderData: keepPreviousData,
+      // A sale whose answer got lost with the connection may have spent its gift card, and is resent as it was.
+      refetchOnReconnect: ({ state }) => state.status === 'error',
+    },
   )
   return {
     totals: answer.data?.totals ?? EMPTY_CHECKOUT_TOTALS,
