@@ -171,7 +171,7 @@ function Review({ enhancer, categories }: { enhancer: CatalogEnhancer; categorie
       <p className="text-pretty text-ink-soft text-sm">
         Review the proposed changes. Edit any field, then accept or reject per product. Fields marked{' '}
         <strong className="font-medium text-ink">Please verify</strong> were inferred from the product
-        details.
+        details. Applied products are made visible online.
       </p>
       <LongList items={proposals} label="Proposals" rowHeight={320}>
         {(texts) => (
