@@ -89,11 +89,14 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
   const change = (changed: Partial<FixState>) => setState((now) => ({ ...now, ...changed }))
   const { file, mappings, failures } = importing.state
 
-  async function requestAiRowFixes() {
+  /** Asked again, it leaves out rows that have corrections, so that the merchant's decisions stay. */
+  async function requestAiRowFixes({ again = false } = {}) {
+    const { fixes: kept, decisions } = again ? state : NO_FIXES
     const failed = failures.filter(({ interrupted }) => !interrupted)
-    if (!file || failed.length === 0) return
+    const open = failed.filter(({ row }) => kept.every((fix) => fix.row !== row))
+    if (!file || open.length === 0) return
     const numbers = new Set(failed.map(({ row }) => row))
-    setState({ ...NO_FIXES, running: true, rows: numbers })
+    setState({ ...NO_FIXES, fixes: kept, decisions, running: true, rows: numbers })
     importing.goTo('ai-review')
     try {
       const rows = getMappedRowValues(file)
@@ -102,7 +105,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         {
           storeId,
           rows,
-          issues: failed.map(({ row, reason }) => ({
+          issues: open.map(({ row, reason }) => ({
             row,
             field: 'name',
             message: reason,
@@ -122,9 +125,9 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         (analyzed, total) => change({ progress: { analyzed, total } }),
       )
       change({
-        fixes,
+        fixes: [...kept, ...fixes],
         warning,
-        decisions: new Map(fixes.map((fix) => [fixKey(fix), firstDecision(fix)])),
+        decisions: new Map([...decisions, ...fixes.map((fix) => [fixKey(fix), firstDecision(fix)] as const)]),
       })
     } catch (error) {
       console.error('[import] the failed rows could not be analyzed:', error)

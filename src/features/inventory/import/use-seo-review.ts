@@ -48,11 +48,21 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
   const [state, setState] = useState(NONE)
   const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
 
-  async function requestSeoSuggestions() {
-    const products = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
+  /** Asked again, it leaves out products that have suggestions, so that their edits stay. */
+  async function requestSeoSuggestions({ again = false } = {}) {
+    const { suggestions: kept, edits: keptEdits } = again ? state : NONE
+    const products = importing.state.created
+      .slice(0, SEO_REVIEW_AT_ONCE)
+      .filter(({ productId }) => kept.every((one) => one.productId !== productId))
     if (products.length === 0) return
     const total = products.length
-    setState({ ...NONE, loading: true, progress: { done: 0, total } })
+    setState({
+      ...NONE,
+      suggestions: kept,
+      edits: keptEdits,
+      loading: true,
+      progress: { done: 0, total },
+    })
     importing.goTo('seo-review')
     try {
       const subcategories = await getSubcategories(storeId).catch(() => [])
@@ -80,8 +90,8 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
       })
       const missing = refusal && `${unanswered} of ${total} products could not be enhanced. ${refusal}`
       change({
-        suggestions: proposals,
-        edits: firstEdits(proposals),
+        suggestions: [...kept, ...proposals],
+        edits: new Map([...keptEdits, ...firstEdits(proposals)]),
         warning: missing || (proposals.length === 0 ? 'AI did not return any suggestions.' : null),
       })
     } catch (error) {

@@ -97,7 +97,11 @@ export function RowFixesStep({ rowFixes }: { rowFixes: RowFixesState }) {
         <Notice
           tone="warning"
           action={
-            <Button size="sm" icon={<RotateCw />} onClick={() => void rowFixes.requestAiRowFixes()}>
+            <Button
+              size="sm"
+              icon={<RotateCw />}
+              onClick={() => void rowFixes.requestAiRowFixes({ again: true })}
+            >
               Try again
             </Button>
           }

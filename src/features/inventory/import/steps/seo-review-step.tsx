@@ -42,7 +42,11 @@ export function SeoReviewStep({ seoReview }: { seoReview: SeoReview }) {
         <Notice
           tone="warning"
           action={
-            <Button size="sm" icon={<RotateCw />} onClick={() => void seoReview.requestSeoSuggestions()}>
+            <Button
+              size="sm"
+              icon={<RotateCw />}
+              onClick={() => void seoReview.requestSeoSuggestions({ again: true })}
+            >
               Try again
             </Button>
           }
