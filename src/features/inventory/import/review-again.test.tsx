@@ -30,7 +30,7 @@ function Reviews() {
   return null
 }
 
-test('asking again for what got no answer keeps the edits of the rest', async () => {
+test('asking again keeps what was edited', async () => {
   await render(<Reviews />)
   let isDown = true
   standInForAssistant(({ prompt }) => {
@@ -49,8 +49,8 @@ test('asking again for what got no answer keeps the edits of the rest', async ()
   act(() => seoReview.edit(texts, { seo_title: 'Mine' }))
 
   isDown = false
-  await act(() => rowFixes.requestAiRowFixes({ again: true }))
-  await act(() => seoReview.requestSeoSuggestions({ again: true }))
+  await act(() => rowFixes.requestAiRowFixes())
+  await act(() => seoReview.requestSeoSuggestions())
   expect([...rowFixes.state.decisions.values()].map(({ value }) => value)).toEqual(['7', '5'])
   expect([...seoReview.state.edits.values()].map(({ seo_title }) => seo_title)).toEqual(['Mine', 'Buy'])
 })

@@ -97,11 +97,7 @@ export function RowFixesStep({ rowFixes }: { rowFixes: RowFixesState }) {
         <Notice
           tone="warning"
           action={
-            <Button
-              size="sm"
-              icon={<RotateCw />}
-              onClick={() => void rowFixes.requestAiRowFixes({ again: true })}
-            >
+            <Button size="sm" icon={<RotateCw />} onClick={() => void rowFixes.requestAiRowFixes()}>
               Try again
             </Button>
           }

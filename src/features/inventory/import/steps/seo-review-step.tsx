@@ -42,11 +42,7 @@ export function SeoReviewStep({ seoReview }: { seoReview: SeoReview }) {
         <Notice
           tone="warning"
           action={
-            <Button
-              size="sm"
-              icon={<RotateCw />}
-              onClick={() => void seoReview.requestSeoSuggestions({ again: true })}
-            >
+            <Button size="sm" icon={<RotateCw />} onClick={() => void seoReview.requestSeoSuggestions()}>
               Try again
             </Button>
           }
