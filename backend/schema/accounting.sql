@@ -438,6 +438,7 @@ begin
   select sale, p_store_id, variant_id, quantity, unit_price, line_total, tracking_mode,
     jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
   from collection_items where collection_id = invoice.id order by sort_order, created_at;
+  perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));
   perform app.take_stock(p_store_id, variant_id, sum(quantity))
   from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
 

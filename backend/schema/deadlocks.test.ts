@@ -79,6 +79,14 @@ type Store = Awaited<ReturnType<typeof openStore>>
 test.runIf(hasServer)('what happens at the same time in a store never deadlocks', async () => {
   await sql(`update deployment_config set mode = 'marketplace'`)
   const stores = [await openStore(), await openStore()]
+  // Every change of stock that is shared also writes the store's one waiting job.
+  await sql(
+    `with source as (
+       insert into merchant_ingestion_sources (store_id, name, source_type) values ($1, 'Shop', 'shopify_pull') returning *)
+     insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed)
+     select v.id, v.store_id, source.id, v.id, 0 from source join product_variants v using (store_id)`,
+    stores[0]?.id,
+  )
   const shoppers = await sql(
     `with person as (
        insert into users (email, name) select gen_random_uuid() || '@shopper.test', 'Shopper' from generate_series(1, 2)
@@ -95,15 +103,19 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
     return row?.id
   }
 
-  const returned = async (store: Store, isOnline: boolean) => {
-    const [line] = await sql(
-      isOnline
-        ? `select i.id, i.order_id as purchase from online_order_items i join online_orders o on o.id = i.order_id
-           where o.store_id = $1 and o.payment_status = 'paid' and o.order_status <> 'cancelled' order by random() limit 1`
-        : `select id, sale_id as purchase from sale_items where store_id = $1 and quantity_returned < quantity
-           order by random() limit 1`,
+  const returned = async (store: Store, isOnline: boolean, most = 3) => {
+    const lines = await sql(
+      `with line as (${
+        isOnline
+          ? `select i.id, i.order_id as purchase from online_order_items i join online_orders o on o.id = i.order_id
+             where o.store_id = $1 and o.payment_status = 'paid' and o.order_status <> 'cancelled'`
+          : `select id, sale_id as purchase from sale_items
+             where store_id = $1 and coalesce(quantity_returned, 0) < quantity`
+      }) select * from line where purchase = (select purchase from line order by random() limit 1) limit $2`,
       store.id,
+      most,
     )
+    const [line] = lines
     if (!line) return null
     const { data } = await store.owner
       .rpc('create_return', {
@@ -112,7 +124,7 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
         ...(isOnline ? { p_online_order_id: line.purchase } : { p_sale_id: line.purchase }),
         p_return_type: 'partial_refund',
         p_reason_code: 'other',
-        p_items: [{ source_item_id: line.id ?? '', quantity: 1, condition: 'sellable' }],
+        p_items: lines.map(({ id = '' }) => ({ source_item_id: id, quantity: 1, condition: 'sellable' })),
       })
       .throwOnError()
     await store.owner.rpc('approve_return', { p_store_id: store.id, p_return_id: data ?? '' }).throwOnError()
@@ -158,7 +170,7 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
           items: shuffle(stores.flatMap((one) => some(one, random.between(0, 2)))),
           contact: {
             fullName: 'W',
-            email: 'w@buyer.test',
+            email: `${random.uuid()}@buyer.test`,
             phone: '0712',
             address: '',
             city: '',
@@ -192,7 +204,7 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
     'take back a sale': (store) => settle(store, false),
     'take back an order': (store) => settle(store, true),
     exchange: async (store) => {
-      const p_return_id = await returned(store, random.chance(0.4))
+      const p_return_id = await returned(store, random.chance(0.4), 1)
       if (!p_return_id) return
       await store.owner
         .rpc('process_exchange', { p_store_id: store.id, p_return_id, p_replacements: some(store, 1) })
@@ -248,6 +260,25 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
       const row = { p_table: 'products', p_store_id: store.id, p_id: random.pick(store.goods).product }
       await store.owner.rpc('soft_delete_row', row).throwOnError()
       await store.owner.rpc('restore_row', row).throwOnError()
+    },
+    'settle an invoice': async (store) => {
+      const [invoice] = await sql(
+        `with invoice as (
+           insert into collections (store_id, customer_id, amount, due_date) values ($1, $2, 30, '2030-01-01') returning *)
+         insert into collection_items (store_id, collection_id, is_product, variant_id, description, quantity, unit_price)
+         select $1, id, true, variant::uuid, 'x', 1, 10
+         from invoice, jsonb_array_elements_text($3::text::jsonb) variant returning collection_id as id`,
+        store.id,
+        store.customer,
+        JSON.stringify(some(store, 3).map((item) => item.variant_id)),
+      )
+      await store.owner
+        .rpc('pay_invoice_as_sale', {
+          p_store_id: store.id,
+          p_collection_id: invoice?.id ?? '',
+          p_payload: { payment_method: 'cash' },
+        })
+        .throwOnError()
     },
     'write in the books': async (store) => {
       const accounts = await sql(

@@ -102,10 +102,14 @@ language sql stable as $$
   else date_trunc(every, app.now(), 'UTC') + ('1 ' || every)::interval end
 $$;
 
-/** Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}. */
-create function app.queue_mail(letter jsonb, run_at timestamptz default null, key text default null)
-returns void language sql as $$
-  select app.enqueue('mail.letter', jsonb_strip_nulls(letter), run_at, key)
+/**
+ * Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}. Name
+ * the store when writing to its merchant, who may know the platform only under an agency's name.
+ */
+create function app.queue_mail(
+  letter jsonb, run_at timestamptz default null, key text default null, store uuid default null
+) returns void language sql as $$
+  select app.enqueue('mail.letter', jsonb_strip_nulls(letter), run_at, key, store)
   where nullif(trim(letter ->> 'to'), '') is not null
 $$;
 

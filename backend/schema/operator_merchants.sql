@@ -446,7 +446,7 @@ begin
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end], null),
-    'button', jsonb_build_object('label', 'Open your store', 'url', '/app')));
+    'button', jsonb_build_object('label', 'Open your store', 'url', '/app')), store => store);
   return contact.email;
 end $$;
 

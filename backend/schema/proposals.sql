@@ -64,7 +64,7 @@ begin
     'subject', format('A %s is waiting for your approval', page.noun),
     'text', jsonb_build_array(format('The assistant of %s has prepared a %s.', s.store_name, page.noun),
       'It has no effect until you approve it.'),
-    'button', jsonb_build_object('label', 'Review the draft', 'url', page.path)))
+    'button', jsonb_build_object('label', 'Review the draft', 'url', page.path)), store => s.id)
   from (select distinct store_id, target_table from added where status = 'pending') a
   join stores s on s.id = a.store_id
   join (values ('gift_cards', 'gift card', '/gift-cards'), ('promotions', 'promotion', '/marketing?tab=promotions'),

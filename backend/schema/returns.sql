@@ -558,6 +558,7 @@ declare
   lines integer := 0;
   cost numeric := 0;
 begin
+  perform app.lock_stock(array(select inventory_id from return_items where return_id = request.id));
   for item in select * from return_items
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
@@ -632,7 +633,10 @@ begin
   update gift_cards set balance = balance + share
   where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
     and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)
-    and coalesce(redemption_count < max_redemptions, true);
+    -- A return gives no use back: the uses that are left must be able to spend the whole balance.
+    and coalesce((max_redemptions - coalesce(redemption_count, 0)) * greatest(value, balance + share)
+      * case when maximum_usage_percentage between 0.01 and 100 then maximum_usage_percentage else 100 end / 100
+      >= balance + share, true);
   if not found then return 0; end if;
   update returns set gift_card_refund = share where id = request.id;
   return share;

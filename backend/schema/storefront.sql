@@ -214,7 +214,11 @@ begin
     )
     select jsonb_build_object('total', (select count(*) from matching), 'stores', coalesce(jsonb_agg(
       jsonb_build_object('id', s.id, 'store_name', s.store_name, 'store_code', s.store_code,
-        'description', s.description, 'logo_url', s.logo_url, 'business_type', s.business_type, 'city', s.city,
+        'description', s.description,
+        -- Stores are shown by a small round badge, in which a whole logo is hard to read.
+        'logo_url', coalesce(
+          (select l.url from store_logo_variants l where l.store_id = s.id and l.variant = 'icon'), s.logo_url),
+        'business_type', s.business_type, 'city', s.city,
         'country', s.country, 'full_address', s.full_address, 'phone', s.phone, 'email', s.email,
         'website', s.website, 'business_hours', s.settings -> 'business_hours',
         'latitude', round(s.latitude::numeric, 3), 'longitude', round(s.longitude::numeric, 3),

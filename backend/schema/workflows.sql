@@ -183,7 +183,7 @@ create function app.tell_of_workflow(store uuid, subject text, message text, pat
 language plpgsql set search_path = public as $$
 begin
   perform app.queue_mail(jsonb_build_object('to', u.email, 'subject', format('%s: %s', s.store_name, subject),
-    'text', jsonb_build_array(message), 'button', jsonb_build_object('label', 'Take a look', 'url', path)))
+    'text', jsonb_build_array(message), 'button', jsonb_build_object('label', 'Take a look', 'url', path)), store => s.id)
   from stores s join users u on u.id = s.owner_id where s.id = store;
 end $$;
 

@@ -120,6 +120,28 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await owner.context().close()
 })
 
+test('the team shows a new role though its sections were refused', async ({ page }) => {
+  const { id, slug } = await signInAgency(page, '/agency/members')
+  const service = connect(keys().service)
+  await service.from('agency_members').update({ role: 'admin' }).eq('agency_id', id).throwOnError()
+  for (const role of ['owner', 'member']) {
+    const { data } = await connect().auth.signUp({ email: `${role}-${slug}@e2e.test`, password })
+    const colleague = { agency_id: id, user_id: data.user?.id ?? '', role }
+    await service.from('agency_members').insert(colleague).throwOnError()
+  }
+  await page.reload()
+  const row = page.getByRole('row', { name: `member-${slug}` })
+  await row.getByRole('button', { name: "Change this member's role" }).click()
+  await page.getByRole('radio', { name: /^Admin/ }).check()
+  await page.getByRole('checkbox', { name: /^Team/ }).check()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(
+    page.getByText('Only an owner can decide what someone can open.', { exact: true }),
+  ).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(row).toContainText('Admin')
+})
+
 test('the last owner keeps the role, a custom domain needs its setting, and a support request takes a reply', async ({
   page,
 }) => {

@@ -176,7 +176,10 @@ test.describe('with touch', () => {
   test('hotspots of a lookbook in a post lead to the address made from the pattern', async ({ page }) => {
     const store = await openStore()
     const productId = await addProduct(store, 'Red Mug')
-    await signIn(page, store, '/cms?tab=settings')
+    await signIn(page, store, '/dashboard')
+    await button(page, 'Selling').click()
+    await page.getByRole('link', { name: 'CMS', exact: true }).click()
+    await page.getByRole('tab', { name: 'Settings' }).click()
     await page.getByLabel('URL Pattern').fill('/shop/{slug}')
     await page.getByLabel('Storefront URL').fill('shop.example/')
     await button(page, 'Save Settings').click()
@@ -200,6 +203,15 @@ test.describe('with touch', () => {
     await expectAccessible(page)
     await button(page, 'Create').click()
     await expect(page.getByText('2 products')).toBeVisible()
+
+    await button(page, 'Edit').click()
+    await button(page, 'Image 1').click()
+    await button(page, 'Red Mug').dragTo(page.getByAltText('Lookbook'), { targetPosition: { x: 80, y: 90 } })
+    const question = page.waitForEvent('dialog')
+    await page.evaluate(() => setTimeout(() => history.back()))
+    await (await question).dismiss()
+    await button(page, 'Save Hotspots').click()
+    await button(page, 'Update').click()
 
     await page.getByRole('tab', { name: 'Posts' }).click()
     await button(page, 'New Post').click()

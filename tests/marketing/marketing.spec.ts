@@ -124,8 +124,16 @@ test('a prepaid campaign posts to 1401, and the till spends it until it refuses'
   })
   await button(page, 'Create Campaign').click()
   await expect(page.getByText('Could not save campaign')).toBeVisible()
+  // The save waits for a banner that is still being uploaded.
+  await page.route('**/functions/v1/r2-presigned-url', async (route) => {
+    await new Promise((resume) => setTimeout(resume, 1000))
+    await route.continue()
+  })
+  await uploadBanner(button(page, 'Click to upload banner'))
   await button(page, 'Create Campaign').click()
   await expect(row(page, 'Opening week')).toContainText('Remaining: KSh 250.00')
+  const { data: campaign } = await store.client.from('campaigns').select('image').single()
+  expect(campaign?.image).toContain('crane-mug')
   const { data: account } = await store.client
     .from('chart_of_accounts')
     .select('balance')

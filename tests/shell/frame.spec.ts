@@ -160,6 +160,11 @@ test('the whole frame works from the keyboard', async ({ page }) => {
   await press('Escape')
   await expect(menu(page)).toBeHidden()
   await expect(opener).toBeFocused()
+
+  await press('Enter')
+  await expect(page.locator('body')).toHaveCSS('overflow', 'hidden')
+  await page.setViewportSize({ width: 1280, height: 780 })
+  await expect(page.locator('body')).not.toHaveCSS('overflow', 'hidden')
 })
 
 test("an agency's host has its name, look and menu, with room for everything in the bar", async ({

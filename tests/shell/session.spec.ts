@@ -1,3 +1,4 @@
+import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { hireCashier } from '../support/shop.ts'
@@ -43,6 +44,11 @@ test('signing out clears the screen before the server answers', async ({ page })
   await page.route('**/rpc/close_operator_sessions', () => undefined)
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeHidden({ timeout: 2000 })
+  await page.goto('/customers')
+  await expect(page).toHaveURL(/\/login/)
+  // The auth client looks for its session again when somebody comes back to the window.
+  await page.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
+  await page.waitForFunction((key) => localStorage.getItem(key), namespacedKey(storageNamespace(), 'session'))
   await page.goto('/customers')
   await expect(page).toHaveURL(/\/login/)
 })

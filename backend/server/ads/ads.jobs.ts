@@ -60,7 +60,8 @@ export const digestJob = accountJob('ads.digest', async (account) => {
     button: { label: 'Take a look', url: `/integrations?section=${account.provider}-ads` },
   }
   await account.backend.database.query(
-    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email)))
+    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email)),
+       store => s.id)
      from stores s left join users u on u.id = s.owner_id where s.id = $1`,
     [account.storeId, JSON.stringify(letter)],
   )

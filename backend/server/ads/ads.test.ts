@@ -149,6 +149,26 @@ test('a sign-in counts once, and a cashier changes nothing', async () => {
   })
 })
 
+test('a campaign for slow stock is drafted from what has not sold first', async () => {
+  const shop = await openShop(backend, 'Mugs')
+  for (const name of ['Seller', 'Shelf-warmer']) {
+    const [variant] = await addProduct(backend, shop.id, { name, variants: [{ name, price: 5, cost: 1 }] })
+    if (variant && name === 'Seller')
+      await addPastSale(backend, shop.id, { at: new Date().toISOString(), variant })
+  }
+  const model = await openScriptedModel(backend)
+  onTestFinished(model.close)
+  model.script('Nothing to advertise.')
+  const body = { store_id: shop.id, goal: 'sell_aging_inventory', description: 'Mugs' }
+  const request = new Request('http://localhost/', {
+    method: 'POST',
+    headers: { 'x-auth-token': shop.token, 'x-store-id': shop.id },
+    body: JSON.stringify(body),
+  })
+  await expect(buildAdCampaign(backend, request)).rejects.toThrow('Nothing to advertise.')
+  expect(String(model.asked[0]?.messages[0]?.content)).toMatch(/Shelf-warmer.*Seller/)
+})
+
 test('a draft that fails the screening is written again, and becomes an experiment that a version wins', async () => {
   const { shop, account, standIn, call } = await openStore('google')
   const model = await openScriptedModel(backend)

@@ -59,7 +59,7 @@ export async function buildAdCampaign(backend: Backend, request: Request): Promi
        (select jsonb_agg(best) from (
           select p.name, p.price, p.stock, p.margin_pct, coalesce(sold.units, 0) as sold_in_store_in_30_days
           from app.ads_products($1, null) p left join sold on sold.product_id = p.id where p.stock > 0
-          order by case when $3 = 'sell_aging_inventory' then -sold.units else sold.units end desc nulls last limit 60) best
+          order by case when $3 = 'sell_aging_inventory' then -coalesce(sold.units, 0) else sold.units end desc nulls last limit 60) best
        ) as products
      from stores where id = $1`,
     [storeId, promotionId ?? null, wishes.goal],

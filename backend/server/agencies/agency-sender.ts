@@ -38,3 +38,11 @@ export async function agencyOrPlatformSender(backend: Backend, agencyId: string 
   const { origin, name } = await siteOf(backend, null)
   return { origin, letterhead: { from: name } }
 }
+
+export async function senderToMerchant(backend: Backend, storeId: string) {
+  const [store] = await backend.database.query<{ agency_id: string | null }>(
+    'select agency_id from stores where id = $1',
+    [storeId],
+  )
+  return agencyOrPlatformSender(backend, store?.agency_id ?? null)
+}

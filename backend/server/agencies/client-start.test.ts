@@ -102,6 +102,17 @@ test('an agency cannot start what the assistant left for the merchant to check',
   expect(data).toEqual({ ok: false, reason: 'paused_by_merchant' })
 })
 
+test('the platform writes to the agency’s merchants in its name, and links to its address', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  await backend.database.query(`select app.notify_merchant($1, 'merchant_suspended')`, [shop.id])
+  await runJobs(backend)
+  expect(backend.mails.findLast(({ to }) => to === shop.email)).toMatchObject({
+    fromName: 'Studio',
+    text: expect.stringContaining(`//${agency.host}`),
+  })
+})
+
 test('merchants are welcomed under the brand, and nudged only while they need and want it', async () => {
   const agency = await openAgency(backend)
   await backend.database.query(

@@ -103,7 +103,7 @@ describe('signing in', () => {
 })
 
 describe('a session', () => {
-  test('is renewed with rotation; two tabs may send the same token, a late one ends the session', async () => {
+  test('is renewed with rotation; a token may be sent again after a lost response, a late one ends the session', async () => {
     const { email } = await person()
     const { client, session } = await signIn(email)
     const first = { refresh_token: session?.refresh_token ?? '' }
@@ -113,7 +113,11 @@ describe('a session', () => {
     ])
     expect(one.error ?? two.error).toBeNull()
     expect(one.data.session?.refresh_token).not.toBe(first.refresh_token)
-    await backend.database.query("update auth.sessions set refreshed_at = now() - interval '1 minute'")
+    const waitFor = (time: string) =>
+      backend.database.query('update auth.sessions set refreshed_at = refreshed_at - $1::interval', [time])
+    await waitFor('2 minutes')
+    expect((await backend.client().auth.refreshSession(first)).error).toBeNull()
+    await waitFor('10 minutes')
     const stolen = await backend.client().auth.refreshSession(first)
     expect(stolen.error?.code).toBe('refresh_token_already_used')
     const after = await backend

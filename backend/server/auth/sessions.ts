@@ -19,8 +19,11 @@ interface Session {
 }
 
 const HOUR = 3600
-/** Two tabs that wake together send the same refresh token within this time. */
-const GRACE_SECONDS = 10
+/**
+ * The same refresh token is sent again by two tabs that wake together, and by a device whose connection broke down
+ * before the response: it may take minutes to notice that.
+ */
+const GRACE_SECONDS = 300
 
 function refreshToken(keys: Keys, id: string, generation: number): string {
   const signature = createHmac('sha256', Buffer.from(keys.secret, 'base64url'))

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
@@ -63,9 +64,18 @@ export const letterJob = defineJob({
   attempts: MAIL_ATTEMPTS,
   payload: letter.extend({ from: z.string().optional() }),
   async run({ from, button, ...rest }, context) {
-    const site = await siteOf(context.backend, button?.url)
-    const mail = renderMail({ ...rest, from: from ?? site.name, button: withOrigin(button, site.origin) })
-    await deliver(context, (identity) => context.backend.sendMail(mail, identity))
+    const { backend, storeId } = context
+    const site = await siteOf(backend, button?.url)
+    const { origin, letterhead } = storeId
+      ? await senderToMerchant(backend, storeId)
+      : { origin: site.origin, letterhead: { from: site.name } }
+    const mail = renderMail({
+      ...letterhead,
+      ...rest,
+      from: from ?? letterhead.from,
+      button: withOrigin(button, origin),
+    })
+    await deliver(context, (identity) => backend.sendMail(mail, identity))
   },
 })
 

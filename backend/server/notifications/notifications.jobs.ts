@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Queries } from '../database/database.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineStoreSchedule } from '../jobs/schedule.ts'
@@ -22,7 +23,8 @@ async function summaryLines(database: Queries, storeId: string, date: string): P
 export const alertMailJob = defineJob({
   name: 'notifications.mail',
   payload: alertSchema,
-  async run(alert, { backend: { database, settings }, storeId, jobId }) {
+  async run(alert, { backend, storeId, jobId }) {
+    const { database } = backend
     const [store] = await database.query<{ id: string; store_name: string; email: string }>(
       `select id, store_name, trim(email) as email from stores where id = $1 and trim(email) <> ''`,
       [storeId],
@@ -33,13 +35,14 @@ export const alertMailJob = defineJob({
       alert.event === 'daily_summary' && alert.recordIds[0]
         ? await summaryLines(database, store.id, alert.recordIds[0])
         : []
+    const { origin } = await senderToMerchant(backend, store.id)
     const mail = renderMail({
       to: store.email,
       from: store.store_name,
       logo: await storeLogoForMail(database, store.id),
       subject: words.title,
       text: [words.body, ...figures],
-      button: { label: 'Take a look', url: new URL(words.path, settings.publicUrl).href },
+      button: { label: 'Take a look', url: new URL(words.path, origin).href },
       note: 'Choose which alerts you get under Settings, in Notifications.',
     })
     await queueMail(database, mail, { storeId: store.id, key: `alert-${jobId}` })

@@ -1,9 +1,9 @@
 import { BROADCAST_KINDS } from '../../../src/services/notices/broadcast-kinds.ts'
+import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
-import { siteOf } from '../sites.ts'
 import { renderNoticeBody } from './notice-markup.ts'
 
 const BATCH = 25
@@ -16,7 +16,7 @@ interface Notice {
   subject: string
   body: string
   sent_at: string
-  agency_name: string | null
+  agency_id: string | null
 }
 
 export interface DeliveryProgress {
@@ -68,14 +68,14 @@ function recordProgress({ database }: Backend, broadcastId: string): Promise<Del
 /** Mails a notice to its next recipients. Several callers may do so at once. */
 export async function deliverNoticeBatch(backend: Backend, broadcastId: string): Promise<DeliveryProgress> {
   const [notice] = await backend.database.query<Notice>(
-    `select b.preset, b.type_label, b.subject, b.body, b.sent_at,
-       coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as agency_name
-     from broadcasts b left join agencies a on a.id = b.agency_id where b.id = $1 and b.status = 'sending'`,
+    `select preset, type_label, subject, body, sent_at, agency_id
+     from broadcasts where id = $1 and status = 'sending'`,
     [broadcastId],
   )
   if (!notice) return recordProgress(backend, broadcastId)
+  const { letterhead } = await agencyOrPlatformSender(backend, notice.agency_id)
   const letter = {
-    from: notice.agency_name ?? (await siteOf(backend, null)).name,
+    ...letterhead,
     eyebrow: notice.type_label ?? BROADCAST_KINDS.find(({ value }) => value === notice.preset)?.label,
     subject: notice.subject.trim(),
     ...renderNoticeBody(notice.body),

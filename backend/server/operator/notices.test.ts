@@ -97,7 +97,8 @@ test('an agency reaches only its own merchants, and nobody else writes at all', 
   await expect(draft(member)).rejects.toThrow(/broadcasts capability/)
   const agency = crypto.randomUUID()
   await database.query(
-    `insert into agencies (id, name, slug, status) values ($1, 'Studio', 'studio', 'active')`,
+    `insert into agencies (id, name, slug, status, brand)
+     values ($1, 'Studio', 'studio', 'active', '{"support_email": "help@studio.test"}')`,
     [agency],
   )
   await database.query('update stores set agency_id = $1 where id = $2', [agency, shops[1]?.id])
@@ -113,7 +114,9 @@ test('an agency reaches only its own merchants, and nobody else writes at all', 
   )
   await (await draft(member, agency)).begin().throwOnError()
   await runJobs(backend)
-  expect(backend.mails).toMatchObject([{ to: expect.stringMatching(/^bob/), fromName: 'Studio' }])
+  expect(backend.mails).toMatchObject([
+    { to: expect.stringMatching(/^bob/), fromName: 'Studio', replyTo: 'help@studio.test' },
+  ])
 })
 
 test.each([

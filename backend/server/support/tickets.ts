@@ -69,8 +69,9 @@ export async function createTicket(
     button: { label: 'View your requests', url: '/settings/support' },
   }
   await inside.query(
-    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', email)) from users where id = $1`,
-    [author.userId, JSON.stringify(letter)],
+    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', email), store => $3)
+     from users where id = $1`,
+    [author.userId, JSON.stringify(letter), author.storeId],
   )
   return ticket
 }

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import * as z from 'zod'
 import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -26,12 +27,14 @@ const schema = z.object({ role: z.enum(AGENCY_ROLES), sections: z.array(z.string
 export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose: () => void }) {
   const { agency } = useAgency()
   const who = member.name || member.email
+  const queryClient = useQueryClient()
+  const { queryKey } = agencyMembersQuery(agency.id)
   const save = useAppMutation({
     mutationFn: async ({ role, sections }: z.output<typeof schema>) => {
       if (role !== member.role) await setAgencyMemberRole(agency.id, member.user_id, role)
       if (role !== 'owner') await setAgencyMemberCapabilities(agency.id, member.user_id, sections)
     },
-    invalidates: [agencyMembersQuery(agency.id).queryKey],
+    invalidates: [queryKey],
     successToast: (_, { role }) => ({
       title: 'Team member updated',
       description: `${who} is now ${AGENCY_ROLE_LABELS[role]}.`,
@@ -39,6 +42,8 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
     }),
     errorToast: explainedAs('Could not update this member'),
     onSuccess: onClose,
+    // The role has changed even if only its sections were refused.
+    onError: () => queryClient.invalidateQueries({ queryKey }),
   })
   const form = useZodForm({
     schema,

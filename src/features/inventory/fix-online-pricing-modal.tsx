@@ -91,7 +91,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
       title="Fix online pricing"
       description="These products are published online but have a $0 or negative price, so they're blocked from your storefront, public feed, and sales channels. Set a price greater than 0, or take each one offline."
       onClose={onClose}
-      guarded={isSaving || Object.keys(decisions).length > 0}
+      guarded={isSaving || rows.some(({ product_id }) => product_id in decisions)}
       onSubmit={() => ready.length > 0 && !isSaving && save.mutate()}
       footer={
         rows.length > 0 && (

@@ -108,7 +108,7 @@ const SLOTS = {
   },
 }
 
-function GenerateBanners({ form, noun, discountLabel }: Omit<BannerFieldProps, 'slot'>) {
+function GenerateBanners({ form, noun, discountLabel }: Omit<BannerFieldProps, 'slot' | 'uploads'>) {
   const { id, name, image, startDate, endDate } = form.watch()
   if (!id) return null
   const dateLabel = endDate && (startDate ? `${startDate} – ${endDate}` : `until ${endDate}`)
@@ -132,9 +132,11 @@ interface BannerFieldProps extends OfferPartProps {
   slot: keyof typeof SLOTS
   /** The offer in a few words, for the banner generator. */
   discountLabel?: string
+  /** Every upload is added here. The form awaits them before it is saved. */
+  uploads: Promise<unknown>[]
 }
 
-export function BannerField({ form, noun, slot, discountLabel }: BannerFieldProps) {
+export function BannerField({ form, noun, slot, discountLabel, uploads }: BannerFieldProps) {
   const { label, note, thing } = SLOTS[slot]
   const url = form.watch(slot)
   const set = (next: string | null) => form.setValue(slot, next, { shouldDirty: true })
@@ -151,7 +153,9 @@ export function BannerField({ form, noun, slot, discountLabel }: BannerFieldProp
       description: getErrorMessage(error, 'Failed to upload image'),
     }),
   })
-  const { choose, chooser } = useFileChooser<void>('image/*', (file) => upload.mutate(file))
+  const { choose, chooser } = useFileChooser<void>('image/*', (file) => {
+    uploads.push(upload.mutateAsync(file).catch(() => undefined))
+  })
   const remove = () => {
     set(null)
     toast({ title: 'Image removed', description: `${noun} image has been removed.` })

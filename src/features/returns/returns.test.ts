@@ -219,19 +219,27 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   ).toEqual([{ barcode: 'M-2' }])
 })
 
-test('a gift card that has no use left gets nothing back, since nobody could spend it', async () => {
+test.each([
+  { uses: 1, percentage: null, left: 0 },
+  { uses: 2, percentage: 50, left: 15 },
+])('a gift card gets nothing back that its last uses could not spend: $uses', async (limits) => {
   const { id, stock, sell, approved } = await setUp()
   const cup = await stock('Cup', 100)
   const card = await idOf(
-    `insert into gift_cards (store_id, code, value, balance, status, max_redemptions) values ($1, 'ONE', 30, 30, 'active', 1)`,
+    `insert into gift_cards (store_id, code, value, balance, status, max_redemptions, maximum_usage_percentage)
+     values ($1, 'FEW', 30, 30, 'active', $2, $3)`,
     id,
+    limits.uses,
+    limits.percentage,
   )
-  const sale = await sell([{ variant_id: cup, quantity: 1 }], 80, { gift_card_id: card })
+  const sale = await sell([{ variant_id: cup, quantity: 1 }], 80 + limits.left, { gift_card_id: card })
   expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
     refund_amount: 110,
     gift_card_refund: 0,
   })
-  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 0 }])
+  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([
+    { balance: limits.left },
+  ])
 })
 
 test('rejected, undecided and deleted items are returnable again, and only approved ones are refunded and untaxed', async () => {

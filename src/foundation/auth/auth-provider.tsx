@@ -58,6 +58,8 @@ function clearLocalStorage(userId: string | undefined): void {
 /** Holds the auth state; `show` renders every change. */
 function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
+  // Left by a window that was closed while signing out; the auth client may still find the session, and mark it again.
+  if (!state.user) removeLocal('user')
   let signingOut = false
   let userReadAt = 0
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import type { RegistrationData } from './auth-service.ts'
@@ -111,6 +111,47 @@ describe('signing in', () => {
     expect((await service.loginWithPassword(owner())).error).toMatch(/deactivated/)
     expect(await session()).toBeNull()
     await setStatus('active')
+  })
+})
+
+describe('a session that has expired', () => {
+  const HOURS = 3_600_000
+  const ownRows = () => client.from('user_stores').select('role').limit(1)
+  beforeEach(async () => {
+    await service.loginWithPassword(owner())
+    vi.setSystemTime(Date.now() + 2 * HOURS)
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  test('is renewed as soon as the connection is back', async () => {
+    globalThis.fetch = async () => {
+      throw new TypeError('Failed to fetch')
+    }
+    vi.useFakeTimers({ now: Date.now() })
+    const offline = ownRows().then(({ error }) => error?.message)
+    await vi.advanceTimersByTimeAsync(40_000)
+    const now = Date.now()
+    vi.useRealTimers()
+    vi.setSystemTime(now)
+    expect(await offline).toContain('Failed to fetch')
+
+    globalThis.fetch = backend.fetch
+    expect(await ownRows()).toMatchObject({ error: null, data: [{ role: 'owner' }] })
+  })
+
+  test('is the one that another tab renews at the same time', async () => {
+    globalThis.fetch = async (input, init) => {
+      const response = await backend.fetch(input, init)
+      if (String(input).includes('/token')) {
+        const renewed = { ...(await response.clone().json()), expires_at: Date.now() / 1000 + 3600 }
+        // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+        await client.auth['storage'].setItem(client.auth['storageKey'], JSON.stringify(renewed))
+      }
+      return response
+    }
+    expect(await ownRows()).toMatchObject({ error: null, data: [{ role: 'owner' }] })
   })
 })
 

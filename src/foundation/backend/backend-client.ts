@@ -1,4 +1,9 @@
-import { AuthClient, type GoTrueClient } from '@supabase/auth-js'
+import {
+  AuthClient,
+  type GoTrueClient,
+  isAuthRefreshDiscardedError,
+  isAuthRetryableFetchError,
+} from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import type { Database } from '@/foundation/backend/database'
@@ -63,6 +68,8 @@ export function escapeOrTerm(value: string | null | undefined): string {
 
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
 const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
+/** Sent for a session that has expired and couldn't be renewed, since a visitor's response would differ. */
+const EXPIRED_TOKEN = 'expired'
 
 /** REST and RPC are built in; rarely used modules load on demand. */
 class BackendClient extends PostgrestClient<Database> {
@@ -107,7 +114,10 @@ class BackendClient extends PostgrestClient<Database> {
   }
 
   async #accessToken(): Promise<string | undefined> {
-    return (await this.auth.getSession()).data.session?.access_token
+    const { data, error } = await this.auth.getSession()
+    // Another tab has just renewed it.
+    if (isAuthRefreshDiscardedError(error)) return this.#accessToken()
+    return isAuthRetryableFetchError(error) ? EXPIRED_TOKEN : data.session?.access_token
   }
 
   /** The token that replaces one that was refused, if that one had expired. */
@@ -127,6 +137,9 @@ class BackendClient extends PostgrestClient<Database> {
   }
 
   async #renewSession(): Promise<void> {
+    // The backend has answered, so a failed renewal is tried again now, not after the client's pause of a minute.
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['lastRefreshFailure'] = null
     // If the session was ended elsewhere, asking for its user signs this device out.
     const { error } = await this.auth.getUser()
     if (error?.code !== 'bad_jwt') return

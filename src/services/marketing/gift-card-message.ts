@@ -1,5 +1,6 @@
 import { formatCount } from '@/foundation/text/plural'
-// The wording of a gift card's email. The preview and the backend both use it, so it imports nothing.
+
+// The wording of a gift card's email, which the preview and the backend share.
 
 export const GIFT_CARD_EMAIL_TYPES = [
   'new_gift_card',

@@ -3,6 +3,7 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button, type ButtonProps } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog, type DialogProps } from '@/ui/dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 
 export interface FormDialogProps<Input extends FieldValues, Output>
   extends Omit<DialogProps, 'open' | 'onSubmit' | 'footer'> {
@@ -27,6 +28,8 @@ export function FormDialog<Input extends FieldValues, Output>({
   ...dialog
 }: FormDialogProps<Input, Output>) {
   const { isSubmitting } = form
+  // Also where `guarded` lets a click beside the dialog close it, because the form keeps its text.
+  useLeaveGuard(form.formState.isDirty)
   return (
     <Dialog
       guarded={form.formState.isDirty || isSubmitting}

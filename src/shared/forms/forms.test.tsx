@@ -26,6 +26,7 @@ import {
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { click, press, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
+import { startLeaveGuard } from '@/ui/use-leave-guard'
 
 notifyManager.setScheduler(queueMicrotask)
 beforeEach(() => void takeToasts())
@@ -135,6 +136,32 @@ test('submits once at a time, and after a failure says so once and keeps the val
   expect(input('Customer').value).toBe('Ada')
   await submit()
   expect(save).toHaveBeenCalledTimes(2)
+})
+
+function KeptNote() {
+  const form = useZodForm({
+    schema: z.object({ text: z.string() }),
+    defaultValues: { text: '' },
+    onSubmit: async () => {},
+  })
+  return (
+    <FormDialog form={form} title="Note" submitLabel="Save" guarded={false} onClose={() => {}}>
+      <TextField form={form} name="text" label="Text" />
+    </FormDialog>
+  )
+}
+
+test('a link asks before it drops typed text, also from a dialog that may be closed with it', async () => {
+  startLeaveGuard()
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  await render(<KeptNote />)
+  await fill('Text', 'Half a page')
+  const link = Object.assign(document.createElement('a'), { href: '/elsewhere' })
+  document.body.append(link)
+  expect(link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))).toBe(false)
+  expect(confirm).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
 })
 
 const settingsSchema = z.object({ name: requiredText('Required'), city: z.string(), open: z.boolean() })

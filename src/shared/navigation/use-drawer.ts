@@ -23,7 +23,12 @@ export function useDrawer() {
       setOpen(false)
     }
     document.addEventListener('keydown', onKeyDown)
+    // A wide window has no button for the menu, and the page could no longer be scrolled.
+    const wide = matchMedia('(min-width: 1024px)')
+    const close = () => setOpen(false)
+    wide.addEventListener('change', close)
     return () => {
+      wide.removeEventListener('change', close)
       document.body.style.overflow = overflow
       document.removeEventListener('keydown', onKeyDown)
     }

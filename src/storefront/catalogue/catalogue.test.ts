@@ -170,6 +170,18 @@ test('the directory finds stores by distance, text and slug', async () => {
   expect(await stores.getStoreByCode('%')).toBeNull()
 })
 
+test('a store is shown by the icon of its logo, else by the logo', async () => {
+  await run(`update stores set logo_url = '/logo.png' where id = any ($1)`, [nairobi, mombasa])
+  await run(
+    `insert into store_logo_variants (store_id, variant, url)
+     values ($1, 'icon', '/icon.png'), ($2, 'dark_bg', '/dark.png')`,
+    nairobi,
+    mombasa,
+  )
+  expect(await stores.getStoreByCode('nairobi')).toMatchObject({ logo_url: '/icon.png' })
+  expect(await stores.getStoreByCode('mombasa')).toMatchObject({ logo_url: '/logo.png' })
+})
+
 test("one seller's impossible zone or point does not fail the directory", async () => {
   await run(`update stores set timezone = 'Mars/Olympus', latitude = 'Infinity' where id = $1`, nairobi)
   const totals = [(await stores.getAllStores()).total, (await stores.getAllStores(NEAR_MOMBASA)).total]

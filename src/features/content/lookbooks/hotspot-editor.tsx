@@ -45,6 +45,7 @@ export function HotspotEditor({ imageUrl, hotspots: stored, onSave, onClose }: H
       title="Edit Hotspots"
       description={`Click on the image to add a product hotspot. ${formatCount(hotspots.length, 'hotspot')} placed.`}
       onClose={onClose}
+      guarded={hotspots !== stored}
       bodyClassName="flex items-center justify-center overflow-x-hidden bg-canvas pt-5"
       footer={
         <>

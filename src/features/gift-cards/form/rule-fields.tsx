@@ -56,7 +56,7 @@ export function RuleFields({ form }: { form: GiftCardForm }) {
           label="Maximum Usage Percentage (%)"
           digits={2}
           placeholder="100"
-          hint="Maximum percentage of balance that can be used per transaction (0-100)"
+          hint="Maximum percentage of its value that can be used per transaction (0-100)"
         />
         <Redemptions form={form} />
       </div>

@@ -171,7 +171,7 @@ function Review({ enhancer, categories }: { enhancer: CatalogEnhancer; categorie
       <p className="text-pretty text-ink-soft text-sm">
         Review the proposed changes. Edit any field, then accept or reject per product. Fields marked{' '}
         <strong className="font-medium text-ink">Please verify</strong> were inferred from the product
-        details. Applied products are made visible online.
+        details. Accepted products are made visible online, also those that were hidden.
       </p>
       <LongList items={proposals} label="Proposals" rowHeight={320}>
         {(texts) => (
@@ -232,7 +232,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       icon={ICON}
       size="lg"
       onClose={onClose}
-      guarded={step !== 'select'}
+      guarded={step !== 'select' && applied === null}
       footer={footer()}
       bodyClassName="flex flex-col gap-4 overflow-hidden"
     >

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -70,9 +71,11 @@ interface CampaignFormModalProps {
 export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormModalProps) {
   const { formatPrice, currencySymbol } = useCurrency()
   const delivery = useQuery(deliveryStatusQuery(useStoreId()))
+  const [uploads] = useState<Promise<unknown>[]>([])
   const form = useZodForm({
     schema: campaignSchema(campaign?.start_date),
     defaultValues: campaignValues(campaign, useStoreTimezone()),
+    beforeSubmit: () => Promise.all(uploads),
     onSubmit,
   })
   const offerForm = formPart<OfferValues>(form)
@@ -155,12 +158,13 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
         form={offerForm}
         noun="Campaign"
         slot="image"
+        uploads={uploads}
         discountLabel={
           values.discountValue &&
           `${values.discountType === 'percentage' ? `${values.discountValue}%` : money(values.discountValue)} off`
         }
       />
-      <BannerField form={offerForm} noun="Campaign" slot="imageMobile" />
+      <BannerField form={offerForm} noun="Campaign" slot="imageMobile" uploads={uploads} />
       <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
     </FormDialog>
   )

@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { COUNTRY_CODE_OPTIONS, formatCountryCodes } from '@/foundation/locale/countries'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -48,9 +48,11 @@ interface PromotionFormModalProps {
 
 export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFormModalProps) {
   const { formatPrice } = useCurrency()
+  const [uploads] = useState<Promise<unknown>[]>([])
   const form = useZodForm({
     schema: promotionSchema(promotion?.start_date),
     defaultValues: promotionValues(promotion, useStoreTimezone()),
+    beforeSubmit: () => Promise.all(uploads),
     onSubmit,
   })
   const offerForm = formPart<OfferValues>(form)
@@ -141,9 +143,10 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         form={offerForm}
         noun="Promotion"
         slot="image"
+        uploads={uploads}
         discountLabel={values.value && `${values.value}${values.type === 'discount' ? '%' : ''} off`}
       />
-      <BannerField form={offerForm} noun="Promotion" slot="imageMobile" />
+      <BannerField form={offerForm} noun="Promotion" slot="imageMobile" uploads={uploads} />
       <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
     </FormDialog>
   )

@@ -77,6 +77,15 @@ test('a form that was loaded earlier keeps what another window has switched on s
   })
 })
 
+test('a key is stored with the environment that it was typed for', async () => {
+  await store(shop.id, STRIPE, 'KES')
+  const loaded = await getPaymentSettings(shop.id)
+  await store(shop.id, { ...STRIPE, stripe: { ...STRIPE.stripe, environment: 'live' } }, 'KES', loaded)
+  const form = toPaymentForm(loaded)
+  await store(shop.id, { ...form, stripe: { ...form.stripe, secretKey: 'sk_test_2' } }, 'KES', loaded)
+  expect(await load()).toMatchObject({ stripe: { environment: 'test' } })
+})
+
 test('a key that is refused leaves the settings as they were', async () => {
   await store(shop.id, { ...FRESH, minimumAmount: '5' }, 'KES')
   const refused = { ...STRIPE, minimumAmount: '9', stripe: { ...STRIPE.stripe, secretKey: '   ' } }

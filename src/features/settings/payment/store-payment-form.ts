@@ -1,6 +1,6 @@
 import type { RowChanges } from '@/foundation/backend/records'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { type PaymentSettings, updatePaymentSettings } from '@/services/settings/store-settings-service'
+import { updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { toPaymentRow, typedCredentials } from './payment-form'
 
 /**
@@ -11,17 +11,18 @@ export async function storePaymentForm(
   storeId: string,
   form: PaymentSettingsForm,
   storeCurrency: string,
-  known: PaymentSettings | null = null,
+  known: RowChanges<'payment_settings'> | null = null,
 ): Promise<RowChanges<'payment_settings'>> {
   const before = new Map<string, unknown>(Object.entries(known ?? {}))
+  const shown = toPaymentRow(form, storeCurrency)
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
-    Object.entries(toPaymentRow(form, storeCurrency)).filter(
-      ([column, value]) => value !== before.get(column),
-    ),
+    Object.entries(shown).filter(([column, value]) => value !== before.get(column)),
   )
   // One after another, so that the first refusal leaves the settings as they were.
   for (const { name, provider, column, read } of typedCredentials(form)) {
     row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
+    // A key belongs to the environment that it was typed for.
+    row[`${provider}_environment`] = shown[`${provider}_environment`]
   }
   await updatePaymentSettings(storeId, row)
   return row

@@ -1,15 +1,21 @@
 import { useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import type { RowChanges } from '@/foundation/backend/records'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { getPaymentSettings, type PaymentSettings } from '@/services/settings/store-settings-service'
+import { getPaymentSettings } from '@/services/settings/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
 import { useProviderTests } from './use-provider-tests'
+
+interface Draft {
+  form: PaymentSettingsForm
+  known: RowChanges<'payment_settings'> | null
+}
 
 /** The open store's payment settings, as its merchant edits and tries them. */
 export function usePaymentSettingsForm() {
@@ -17,34 +23,35 @@ export function usePaymentSettingsForm() {
   const { currencyCode } = useCurrency()
   const storeCurrency = (currencyCode || 'USD').toUpperCase()
   const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
-  /** What was edited, until it is saved. */
-  const [draft, setDraft] = useState<PaymentSettingsForm | null>(null)
-  /** The row that the draft was made from, with what this window has saved since. */
-  const [known, setKnown] = useState<PaymentSettings | null>(null)
+  /** What was edited, and the row that it was made from, with what this window has saved since. */
+  const [draft, setDraft] = useState<Draft | null>(null)
   const { confirm, dialog } = useConfirmDialog()
-  const form = draft ?? toPaymentForm(stored.data ?? null)
+  const form = draft?.form ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
 
   const write = useStoreMutation({
     mutationFn: async (id, edited: PaymentSettingsForm) => {
-      const base = known ?? stored.data ?? null
-      const written = await storePaymentForm(id, edited, storeCurrency, base)
-      const read = await stored.refetch()
-      setKnown(base ? { ...base, ...written } : (read.data ?? null))
-      return read
+      const written = await storePaymentForm(id, edited, storeCurrency, draft?.known ?? stored.data ?? null)
+      return { written, read: await stored.refetch() }
     },
-    onSuccess: ({ data, error }, edited) => {
-      if (!error) setDraft((now) => withStoredCredentials(now ?? edited, data ?? null))
-    },
+    onSuccess: ({ written, read: { data, error } }, edited) =>
+      setDraft((now) => {
+        if (!now) return null
+        const known = { ...now.known, ...written }
+        if (error || !data) return { ...now, known }
+        if (now.form !== edited) return { form: withStoredCredentials(now.form, data), known }
+        // Another window may have changed the rest. The test phone number is never stored.
+        const form = toPaymentForm(data)
+        const { testPhoneNumber } = edited.mpesa
+        return { form: { ...form, mpesa: { ...form.mpesa, testPhoneNumber } }, known: data }
+      }),
     errorToast: false,
   })
   // A failed re-read is shown beside the success: the settings are stored all the same.
-  const failure = write.error ?? write.data?.error
+  const failure = write.error ?? write.data?.read.error
 
-  const setForm = (edited: PaymentSettingsForm) => {
-    setDraft(edited)
-    setKnown((row) => row ?? stored.data ?? null)
-  }
+  const setForm = (edited: PaymentSettingsForm) =>
+    setDraft((now) => ({ form: edited, known: now?.known ?? stored.data ?? null }))
 
   const save = async () => {
     const isMeant = await confirm({
