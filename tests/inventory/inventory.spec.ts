@@ -199,6 +199,11 @@ test('the assistant says that it is not connected; connected, only accepted text
 }) => {
   const store = await openStore()
   await layJars(store, 2)
+  await store.client
+    .from('products')
+    .update({ seo_title: 'My own words' })
+    .eq('name', 'Jar 001')
+    .throwOnError()
   await signIn(page, store, '/inventory')
   await button(page, 'Enhance with AI').click()
   await page.getByRole('button', { name: 'Enhance product copy' }).click()
@@ -209,6 +214,7 @@ test('the assistant says that it is not connected; connected, only accepted text
   const text = JSON.stringify(['p0', 'p1'].map((id) => ({ id, seo_title: 'Buy a jar', description })))
   await page.route('**/v1/assistant/generate', (route) => route.fulfill({ json: { content: [{ text }] } }))
   await button(page, 'Enhance 2 products').click()
+  await expect(page.getByRole('region', { name: 'Jar 001' })).toContainText('Replaces “My own words”')
   await page.getByRole('region', { name: 'Jar 001' }).getByLabel('SEO Title').fill('Jam jar')
   await expectAccessible(page)
   await page.getByRole('region', { name: 'Jar 002' }).getByLabel('Accept').uncheck()

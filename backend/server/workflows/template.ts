@@ -8,7 +8,7 @@ import type { Queries } from '../database/database.ts'
 export interface Plan {
   outcome: 'acted' | 'proposed' | 'evaluated' | 'skipped'
   summary: string
-  basis?: Record<string, string | number | boolean | null | undefined>
+  basis?: Record<string, string | number | boolean | string[] | null | undefined>
   apply?(inside: Queries): Promise<unknown>
   /** Mailed to the owner with a link to this page, in place of a change. */
   tellAt?: string

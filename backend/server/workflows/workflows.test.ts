@@ -92,7 +92,7 @@ test('five failures pause a workflow, which says why; its runs are cleared in ti
   expect(await runs()).toEqual([])
 })
 
-test('stale members leave down to the minimum, and the tag moves', async () => {
+test('stale members leave down to the minimum, and the tag moves, but not where the merchant put it', async () => {
   const all = [await product('Mug'), await product('Bowl'), await product('Jug')] as const
   const collection_id = await collection()
   await rows(
@@ -103,12 +103,17 @@ test('stale members leave down to the minimum, and the tag moves', async () => {
   await rows(`update products set tags = '{Bestseller,Blue}' where store_id = $1 and name = 'Mug'`)
   await sell(all[2], 1)
   await add('retire_stale_collection_members', { action: { collection_id, min_size: 2 } })
-  await add('tag_top_sellers')
+  await add('tag_top_sellers', { action: { size: 1 } })
   await pass('1 minute')
   expect(await members()).toEqual([all[0].productId, all[2].productId])
-  expect(await rows('select to_jsonb(tags) as tags from products where store_id = $1 order by name')).toEqual(
-    [{ tags: null }, { tags: ['Bestseller'] }, { tags: ['Blue'] }],
-  )
+  const tags = async () =>
+    (await rows('select to_jsonb(tags) as tags from products where store_id = $1 order by name')).map(
+      (row) => row.tags,
+    )
+  expect(await tags()).toEqual([null, ['Bestseller'], ['Bestseller', 'Blue']])
+  await sell(all[1], 5)
+  await pass('1 day')
+  expect(await tags()).toEqual([['Bestseller'], [], ['Bestseller', 'Blue']])
 })
 
 test.each([

@@ -102,14 +102,29 @@ export const tagTopSellers = defineTemplate({
   async plan(context, { window_days }, { tag, size }) {
     const best = await bestSellers(context, window_days, size, false)
     if (best.length === 0) return nothingSold(window_days)
-    const values = [context.storeId, tag, best.map(({ id }) => id)]
-    const wrong = `store_id = $1 and deleted_at is null and coalesce($2 = any (tags), false) <> (id = any ($3::uuid[]))`
-    const changing = await context.backend.database.query<{ gains: boolean }>(
-      `select id = any ($3::uuid[]) as gains from products where ${wrong}`,
+    // A tag that the merchant put on a product by hand stays there.
+    const [last] = await context.backend.database.query<{ ids: string[] }>(
+      `select basis -> 'tagged_products' as ids from automation_workflow_runs
+       where workflow_id = $1 and basis -> 'tagged_products' is not null order by created_at desc limit 1`,
+      [context.workflowId],
+    )
+    const own = last?.ids ?? []
+    const values = [context.storeId, tag, best.map(({ id }) => id), own]
+    const wrong = `store_id = $1 and deleted_at is null and coalesce($2 = any (tags), false) <> (id = any ($3::uuid[]))
+      and id = any ($3::uuid[] || $4::uuid[])`
+    const changing = await context.backend.database.query<{ id: string; gains: boolean }>(
+      `select id, id = any ($3::uuid[]) as gains from products where ${wrong}`,
       values,
     )
-    const tagged = changing.filter(({ gains }) => gains).length
-    const basis = { window_days, units_sold: unitsOf(best), tagged, untagged: changing.length - tagged }
+    const gaining = changing.flatMap(({ id, gains }) => (gains ? id : []))
+    const tagged = gaining.length
+    const basis = {
+      window_days,
+      units_sold: unitsOf(best),
+      tagged,
+      untagged: changing.length - tagged,
+      tagged_products: best.flatMap(({ id }) => (own.includes(id) || gaining.includes(id) ? id : [])),
+    }
     if (changing.length === 0) {
       return { outcome: 'evaluated', summary: `The best sellers already carry "${tag}".`, basis }
     }

@@ -1,4 +1,5 @@
 import type { InventoryItem } from '@/services/products/product-records'
+import type { StoredTexts } from './product-texts'
 import { isThinDescription } from './seo-engine'
 import { CATCH_ALL_CATEGORY } from './seo-prompt'
 
@@ -12,6 +13,7 @@ export type EnhancerProduct = Pick<
   | 'subcategory_name'
   | 'seo_title'
   | 'seo_description'
+  | 'seo_keywords'
 >
 
 export interface EnhancerCandidate {
@@ -23,6 +25,7 @@ export interface EnhancerCandidate {
   categoryName: string | null
   subcategoryName: string | null
   hasSeo: boolean
+  stored: StoredTexts
 }
 
 /** One candidate a product, named after its first row. Catalogue rows come without their descriptions. */
@@ -33,15 +36,18 @@ export function toEnhancerCandidates(
   const candidates = new Map<string, EnhancerCandidate>()
   for (const row of products) {
     if (candidates.has(row.product_id)) continue
+    const { seo_title, seo_description, seo_keywords } = row
+    const description = plainText(descriptions.get(row.product_id))
     candidates.set(row.product_id, {
       id: row.product_id,
       name: row.name,
-      description: plainText(descriptions.get(row.product_id)),
+      description,
       brand: row.brand,
       categoryId: row.category_id,
       categoryName: row.category_name,
       subcategoryName: row.subcategory_name,
-      hasSeo: Boolean(row.seo_title?.trim() && row.seo_description?.trim()),
+      hasSeo: Boolean(seo_title?.trim() && seo_description?.trim()),
+      stored: { seo_title, seo_description, seo_keywords: seo_keywords?.join(', '), description },
     })
   }
   return [...candidates.values()]

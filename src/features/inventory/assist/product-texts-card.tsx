@@ -6,7 +6,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { Textarea } from '@/ui/textarea'
-import type { EnhancerEdit, EnhancerSuggestion } from './product-texts'
+import type { EnhancerEdit, EnhancerSuggestion, StoredTexts } from './product-texts'
 import { CATCH_ALL_CATEGORY } from './seo-prompt'
 
 export interface ProductTextsLabels {
@@ -40,6 +40,10 @@ export const ProductTextsCard = memo(function ProductTextsCard({
 }: ProductTextsCardProps) {
   const change = (changed: Partial<EnhancerEdit>) => onEdit(texts, changed)
   const name = texts.name.trim() || labels.unnamed
+  const replaced = (field: keyof StoredTexts) => {
+    const text = texts.stored?.[field]?.trim()
+    return text && text !== edit[field] ? `Replaces “${text}”` : undefined
+  }
   return (
     <section
       aria-label={name}
@@ -54,13 +58,13 @@ export const ProductTextsCard = memo(function ProductTextsCard({
         />
       </header>
       <div className="grid gap-3 sm:grid-cols-2">
-        <Field label="SEO Title">
+        <Field label="SEO Title" hint={replaced('seo_title')}>
           <Input value={edit.seo_title} onValueChange={(seo_title) => change({ seo_title })} />
         </Field>
-        <Field label="SEO Keywords (comma-separated)">
+        <Field label="SEO Keywords (comma-separated)" hint={replaced('seo_keywords')}>
           <Input value={edit.seo_keywords} onValueChange={(seo_keywords) => change({ seo_keywords })} />
         </Field>
-        <Field label="SEO Description" className="sm:col-span-2">
+        <Field label="SEO Description" className="sm:col-span-2" hint={replaced('seo_description')}>
           <Textarea
             rows={2}
             value={edit.seo_description}
@@ -68,7 +72,12 @@ export const ProductTextsCard = memo(function ProductTextsCard({
           />
         </Field>
         {texts.description !== undefined && (
-          <Field label={labels.description} aside={verify} className="sm:col-span-2">
+          <Field
+            label={labels.description}
+            aside={verify}
+            className="sm:col-span-2"
+            hint={replaced('description')}
+          >
             <Textarea
               rows={2}
               value={edit.description}

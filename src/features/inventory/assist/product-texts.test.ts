@@ -32,6 +32,7 @@ test('a product stands in the choice once, and those that lack something are cho
     subcategory_name: null,
     seo_title: 'Title',
     seo_description: 'Description',
+    seo_keywords: null,
     ...change,
   })
   const choose = (rows: EnhancerProduct[], descriptions: [string, string][]) =>

@@ -5,11 +5,17 @@ import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
 import { subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
 import type { SeoSuggestion } from './seo-engine'
 
+/** A product's own texts, which an accepted proposal replaces. */
+export type StoredTexts = Partial<
+  Record<'seo_title' | 'seo_description' | 'seo_keywords' | 'description', string | null>
+>
+
 /** What the assistant proposes for one product; the last four only where it does. */
 export interface EnhancerSuggestion {
   productId: string
   name: string
   categoryId: string | null
+  stored?: StoredTexts
   seo_title: string
   seo_description: string
   /** With commas between them. */
@@ -22,19 +28,25 @@ export interface EnhancerSuggestion {
 
 /** The merchant's version of a proposal. */
 export interface EnhancerEdit
-  extends Required<Omit<EnhancerSuggestion, 'productId' | 'name' | 'categoryId'>> {
+  extends Required<Omit<EnhancerSuggestion, 'productId' | 'name' | 'categoryId' | 'stored'>> {
   accepted: boolean
   applyCategory: boolean
 }
 
 export function proposedTexts(
   { seo_title, seo_description, seo_keywords, description, brand, subcategory }: SeoSuggestion,
-  { productId, name, categoryId }: Pick<EnhancerSuggestion, 'productId' | 'name' | 'categoryId'>,
+  {
+    productId,
+    name,
+    categoryId,
+    stored,
+  }: Pick<EnhancerSuggestion, 'productId' | 'name' | 'categoryId' | 'stored'>,
 ): EnhancerSuggestion {
   return {
     productId,
     name,
     categoryId,
+    stored,
     seo_title,
     seo_description,
     seo_keywords: seo_keywords.join(', '),

@@ -85,10 +85,10 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
       const proposals = suggestions.flatMap((suggestion): EnhancerSuggestion[] => {
         const candidate = byId.get(suggestion.sku)
         if (!candidate) return []
-        const { id: productId, name, categoryId } = candidate
+        const { id: productId, name, categoryId, stored } = candidate
         return [
           {
-            ...proposedTexts(suggestion, { productId, name, categoryId }),
+            ...proposedTexts(suggestion, { productId, name, categoryId, stored }),
             ...(suggestion.category && { category: suggestion.category }),
           },
         ]

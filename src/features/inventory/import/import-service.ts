@@ -9,6 +9,7 @@ import {
 } from '@/services/products/product-rows'
 import type { SaveTracker } from '@/services/products/product-saves'
 import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
+import type { StoredTexts } from '../assist/product-texts'
 import { type NamedSubcategory, subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
 import { explainImportError, failureOf, type ImportFailure } from './import-errors'
 import { asPreviewed, type ConflictAction, fateOf, type PlannedRow } from './import-plan'
@@ -24,6 +25,7 @@ export interface ImportedProductRef {
   categoryId: string | null
   subcategory: string | null
   brand: string | null
+  stored: StoredTexts
 }
 
 export interface ImportRun extends Import {
@@ -190,5 +192,11 @@ function refOf(
     categoryId,
     subcategory: record.subcategory_id || null,
     brand: record.brand || null,
+    stored: {
+      seo_title: record.seo_title,
+      seo_description: record.seo_description,
+      seo_keywords: record.seo_keywords?.join(', '),
+      description: record.description,
+    },
   }
 }

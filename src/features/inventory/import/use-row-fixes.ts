@@ -3,6 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { getSubcategories } from '@/services/taxonomy/subcategory-service'
 import { IMPORT_TARGET_FIELDS, type ImportFile, type ImportTarget } from './columns/target-fields'
 import { type CleanupFix, runImportCleanup } from './import-cleanup'
+import type { ImportFailure } from './import-errors'
 import { mappedTexts, type RowFixes } from './rows/row-record'
 import type { InventoryImport } from './use-inventory-import'
 
@@ -65,6 +66,8 @@ interface FixState {
   warning: string | null
   /** The rows that had failed when the assistant was asked. */
   rows: ReadonlySet<number>
+  /** Those of the run that the corrections are for. */
+  failures: readonly ImportFailure[]
 }
 
 const NO_FIXES: FixState = {
@@ -74,6 +77,7 @@ const NO_FIXES: FixState = {
   decisions: new Map(),
   warning: null,
   rows: new Set(),
+  failures: [],
 }
 
 export interface RowFixesOptions {
@@ -89,12 +93,16 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
   const change = (changed: Partial<FixState>) => setState((now) => ({ ...now, ...changed }))
   const { file, mappings, failures } = importing.state
 
+  /** Leaves out rows that have corrections already, so that the merchant's decisions stay. */
   async function requestAiRowFixes() {
+    const { fixes: kept, decisions } = state.failures === failures ? state : NO_FIXES
     const failed = failures.filter(({ interrupted }) => !interrupted)
+    const open = failed.filter(({ row }) => kept.every((fix) => fix.row !== row))
     if (!file || failed.length === 0) return
-    const numbers = new Set(failed.map(({ row }) => row))
-    setState({ ...NO_FIXES, running: true, rows: numbers })
     importing.goTo('ai-review')
+    if (open.length === 0) return
+    const numbers = new Set(failed.map(({ row }) => row))
+    setState({ ...NO_FIXES, fixes: kept, decisions, running: true, rows: numbers, failures })
     try {
       const rows = getMappedRowValues(file)
       const subcategories = await getSubcategories(storeId).catch(() => [])
@@ -102,7 +110,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         {
           storeId,
           rows,
-          issues: failed.map(({ row, reason }) => ({
+          issues: open.map(({ row, reason }) => ({
             row,
             field: 'name',
             message: reason,
@@ -122,9 +130,9 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         (analyzed, total) => change({ progress: { analyzed, total } }),
       )
       change({
-        fixes,
+        fixes: [...kept, ...fixes],
         warning,
-        decisions: new Map(fixes.map((fix) => [fixKey(fix), firstDecision(fix)])),
+        decisions: new Map([...decisions, ...fixes.map((fix) => [fixKey(fix), firstDecision(fix)] as const)]),
       })
     } catch (error) {
       console.error('[import] the failed rows could not be analyzed:', error)

@@ -48,12 +48,23 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
   const [state, setState] = useState(NONE)
   const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
 
+  /** Leaves out products that have suggestions already, so that their edits stay. */
   async function requestSeoSuggestions() {
-    const products = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
+    const created = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
+    const kept = state.suggestions.filter((one) =>
+      created.some(({ productId }) => productId === one.productId),
+    )
+    const products = created.filter(({ productId }) => kept.every((one) => productId !== one.productId))
+    importing.goTo('seo-review')
     if (products.length === 0) return
     const total = products.length
-    setState({ ...NONE, loading: true, progress: { done: 0, total } })
-    importing.goTo('seo-review')
+    setState({
+      ...NONE,
+      suggestions: kept,
+      edits: state.edits,
+      loading: true,
+      progress: { done: 0, total },
+    })
     try {
       const subcategories = await getSubcategories(storeId).catch(() => [])
       const { suggestions, unanswered, refusal } = await runSeoEngine(
@@ -80,8 +91,8 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
       })
       const missing = refusal && `${unanswered} of ${total} products could not be enhanced. ${refusal}`
       change({
-        suggestions: proposals,
-        edits: firstEdits(proposals),
+        suggestions: [...kept, ...proposals],
+        edits: new Map([...state.edits, ...firstEdits(proposals)]),
         warning: missing || (proposals.length === 0 ? 'AI did not return any suggestions.' : null),
       })
     } catch (error) {
