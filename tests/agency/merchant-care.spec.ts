@@ -1,7 +1,12 @@
+import { readFile } from 'node:fs/promises'
 import { signInAgency } from '../support/agency.ts'
 import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
+import { signInOperator } from '../support/operator.ts'
 
-test('an agency completes and forwards one applicant, and declines and tells another', async ({ page }) => {
+test('an agency completes and forwards one applicant, and declines and tells another', async ({
+  page,
+  browser,
+}) => {
   const agency = await signInAgency(page)
   const email = `applicant-${agency.slug}@e2e.test`
   await connect(keys().service)
@@ -37,6 +42,15 @@ test('an agency completes and forwards one applicant, and declines and tells ano
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Send to Merovant' }).click()
   await expect(page.getByText('Sent to Merovant', { exact: true })).toBeVisible()
+
+  const operator = await browser.newPage()
+  await signInOperator(operator, '/super/supplier-applications')
+  await operator.getByLabel('Status').selectOption('Forwarded by an agency')
+  await operator.getByRole('searchbox').fill(email)
+  const download = operator.waitForEvent('download')
+  await operator.getByRole('button', { name: 'paper-1.pdf' }).click()
+  expect(await readFile(await (await download).path(), 'utf8')).toBe('%PDF-1.4')
+  await operator.close()
 
   await page.getByRole('cell', { name: 'Tannery' }).click()
   await page.getByLabel('Your recommendation').fill('Not registered.')

@@ -65,7 +65,7 @@ export function ConsentCard({
       )}
       <p className="text-ink-soft text-xs leading-5">
         These keys stay active until you revoke them from{' '}
-        <strong className="font-medium text-ink">Settings → Integration → Connected Apps</strong>. You can
+        <strong className="font-medium text-ink">Integrations → API Keys → Connected Apps</strong>. You can
         disconnect {client.name} at any time.
       </p>
       <div className="flex flex-col gap-2">

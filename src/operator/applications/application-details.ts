@@ -27,8 +27,20 @@ export const businessDetails = (details: Json) =>
       value: formatAnswer(value),
     }))
 
-export const dossierDetails = (dossier: Json) =>
-  entriesOf(dossier).map(([key, value]) => ({ label: humanizeSnakeCase(key), value: formatAnswer(value) }))
+/** An answer made of files that the agency attached has their stored names in `documents`. */
+export const dossierDetails = ({
+  agency_id,
+  kyb_dossier,
+}: Pick<Row<'b2b_supplier_applications'>, 'agency_id' | 'kyb_dossier'>) =>
+  entriesOf(kyb_dossier).map(([key, value]) => {
+    const names = [value].flat()
+    const areFiles = names.every((name) => String(name).startsWith(`kyb/${agency_id}/`))
+    return {
+      label: humanizeSnakeCase(key),
+      value: formatAnswer(value),
+      documents: areFiles ? names.map(String) : [],
+    }
+  })
 
 /** The answers in the order they were asked. Applicants write the snapshot themselves, so its shape isn't trusted. */
 export function applicationAnswers({

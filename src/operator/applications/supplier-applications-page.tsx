@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { Download } from 'lucide-react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useListState } from '@/shared/lists/use-list-state'
 import { VENDOR_TYPE_LABELS } from '@/shared/options/vendor-types'
@@ -13,6 +14,8 @@ import { businessDetails, dossierDetails } from './application-details'
 import { ReviewList } from './review-list'
 import {
   approveSupplierApplication,
+  documentFileName,
+  downloadApplicantDocument,
   rejectSupplierApplication,
   requestSupplierClarification,
   SUPPLIERS_KEY,
@@ -31,6 +34,18 @@ const STATUSES = [
 const invalidates = [SUPPLIERS_KEY]
 const vendorLabel = ({ vendor_type }: SupplierApplication) => vendor_type && VENDOR_TYPE_LABELS[vendor_type]
 
+function ApplicantDocument({ name }: { name: string }) {
+  const download = useAppMutation({
+    mutationFn: () => downloadApplicantDocument(name),
+    errorToast: 'Could not download the document',
+  })
+  return (
+    <Button size="sm" icon={<Download />} busy={download.isPending} onClick={() => download.mutate()}>
+      {documentFileName(name)}
+    </Button>
+  )
+}
+
 function AgencyReviewSummary({ app }: { app: SupplierApplication }) {
   if (!app.agency_id) return null
   return (
@@ -40,7 +55,20 @@ function AgencyReviewSummary({ app }: { app: SupplierApplication }) {
         {app.kyb_requirements_version && <Badge>requirements v{app.kyb_requirements_version}</Badge>}
       </div>
       {app.agency_recommendation && <p className="break-words text-ink-soft">{app.agency_recommendation}</p>}
-      <DetailList items={dossierDetails(app.kyb_dossier)} />
+      <DetailList
+        items={dossierDetails(app).map(({ label, value, documents }) => ({
+          label,
+          value: documents.length ? (
+            <div className="flex flex-wrap gap-2">
+              {documents.map((name) => (
+                <ApplicantDocument key={name} name={name} />
+              ))}
+            </div>
+          ) : (
+            value
+          ),
+        }))}
+      />
     </section>
   )
 }

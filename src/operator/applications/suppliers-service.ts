@@ -3,11 +3,14 @@ import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-c
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { saveFile } from '@/foundation/files/save-file'
 
 export type SupplierApplication = Row<'b2b_supplier_applications'>
 export type SupplierInvite = Row<'b2b_supplier_invites'>
 
 export const SUPPLIERS_KEY = ['operator', 'suppliers']
+
+export const documentFileName = (name: string) => name.split('/').at(-1) ?? name
 
 export async function listSupplierApplications(status: SupplierApplication['status'] | '') {
   const rows = backendClient.from('b2b_supplier_applications').select('*')
@@ -20,6 +23,13 @@ export const supplierApplicationsQuery = (status: SupplierApplication['status'] 
     queryKey: [...SUPPLIERS_KEY, 'applications', status],
     queryFn: () => listSupplierApplications(status),
   })
+
+export async function downloadApplicantDocument(name: string): Promise<void> {
+  const storage = await backendClient.storage()
+  const { data, error } = await storage.from('documents').download(name)
+  if (error) throw error
+  saveFile(new File([data], documentFileName(name), { type: data.type }))
+}
 
 export async function listSupplierInvites(status: SupplierInvite['status'] | '') {
   const rows = backendClient.from('b2b_supplier_invites').select('*')

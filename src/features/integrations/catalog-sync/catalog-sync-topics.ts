@@ -72,7 +72,7 @@ Add a private token to keep the feed to those you give the address to.`,
   {
     id: 'push-api',
     title: 'Pushing products from your own system (API)',
-    body: `For developers: POST /v1/ingest/products with {"products": [{"sku", "name", "price", "stock", …}]}, up to 5,000 at a time. Your key and signing secret are managed under Settings → Integration Settings.
+    body: `For developers: POST /v1/ingest/products with {"products": [{"sku", "name", "price", "stock", …}]}, up to 5,000 at a time. Your key and signing secret are managed under Integrations → API Keys.
 • Authorization: Bearer, then a secret key. A sandbox key checks the rows and saves nothing.
 • X-Timestamp: the Unix time in seconds, at most five minutes off.
 • X-Signature: the hex HMAC-SHA256 of the timestamp, a dot and the body, keyed with your signing secret.`,

@@ -52,8 +52,8 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
         onValueChange={setSearch}
       />
       <Notice>
-        <strong>{base}</strong> is your default store currency (configured in Store Settings → Localization)
-        and is automatically included.
+        <strong>{base}</strong> is your default store currency (configured in Settings → General) and is
+        automatically included.
       </Notice>
       <div className="h-80 overflow-y-auto">
         {found.map((entry) => (
