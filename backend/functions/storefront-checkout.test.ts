@@ -326,8 +326,10 @@ test('an order can be scheduled for a time at which the store is open, as far ah
   expect(await place([seller.item], 4, '10:00')).toMatch(refused)
   expect(await place([seller.item], -1, '10:00')).toMatch(refused)
   expect(await place([seller.item, other.item], 3, '10:00')).toMatch(refused)
-  expect(await place([seller.item], 3, '10:00')).toBeUndefined()
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item], { scheduled_for: await local(3, '10:00') }))
   expect(await seller.orders()).toMatchObject([{ estimated_delivery: expect.stringMatching(/10:00 AM$/) }])
+  expect((await checkout.mails())[0]?.text).toMatch(/Expected: .* 10:00 AM$/m)
 })
 
 test('without keys nothing is placed', async () => {
