@@ -301,6 +301,37 @@ test.each([
   expect([await fine.orders(), await fine.stock()]).toEqual([[], 5])
 })
 
+test('an order can be scheduled for a time at which the store is open, as far ahead as it allows', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  await sql(
+    'update stores set allow_order_scheduling = true, max_advance_order_days = 3 where id = $1',
+    seller.id,
+  )
+  await sql(
+    `insert into store_operating_hours (store_id, day_of_week, slot_number, open_time, close_time, is_closed)
+     select $1, day, 1, '09:00', '17:00', false from generate_series(0, 6) day`,
+    seller.id,
+  )
+  const local = (days: number, time: string) =>
+    value(
+      `select to_char((app.now() at time zone app.store_time_zone($1))::date + $2::integer, 'YYYY-MM-DD') || $3`,
+      seller.id,
+      days,
+      `T${time}`,
+    )
+  const place = async (items: object[], days: number, time: string) =>
+    (await openCheckout().place(items, { scheduled_for: await local(days, time) })).message
+  const refused = /not available at the time you chose/
+  expect(await place([seller.item], 2, '18:00')).toMatch(refused)
+  expect(await place([seller.item], 4, '10:00')).toMatch(refused)
+  expect(await place([seller.item], -1, '10:00')).toMatch(refused)
+  expect(await place([seller.item, other.item], 3, '10:00')).toMatch(refused)
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item], { scheduled_for: await local(3, '10:00') }))
+  expect(await seller.orders()).toMatchObject([{ estimated_delivery: expect.stringMatching(/10:00 AM$/) }])
+  expect((await checkout.mails())[0]?.text).toMatch(/Expected: .* 10:00 AM$/m)
+})
+
 test('without keys nothing is placed', async () => {
   const seller = await openSeller()
   backend.settings.platformPaystackSecretKey = null

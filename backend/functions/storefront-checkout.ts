@@ -20,6 +20,7 @@ const cart = z.strictObject({
       source: z.enum(['gps', 'manual']),
     })
     .nullable(),
+  scheduled_for: z.iso.datetime({ local: true, precision: -1 }).optional(),
 })
 
 const order = cart.extend({

@@ -53,7 +53,7 @@ language sql set search_path = public as $$
   select app.queue_template(o.store_id, template, o.customer_email, o.customer_phone, jsonb_build_object(
     'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
     'order_total', concat_ws(' ', (select currency from stores where id = o.store_id), round(o.total_amount, 2)),
-    'tracking_number', o.tracking_number, 'pickup_address', (
+    'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery, 'pickup_address', (
       select nullif(concat_ws(', ', nullif(place, ''), case when strpos(lower(place), lower(city)) = 0 then nullif(city, '') end,
         nullif(phone, '')), '')
       from stores, coalesce(nullif(full_address, ''), address, '') place

@@ -68,11 +68,28 @@ $$;
 
 -- == pricing ==
 
-/** One store's share of a checkout, priced. `refusal` says why it can't be ordered; stock is not looked at. */
-create function app.quote_store(store uuid, items jsonb, method text, place jsonb, shopper uuid) returns jsonb
+/** Whether a shopper may choose this time, on the store's clocks. A store without opening hours takes any. */
+create function app.takes_order_at(store uuid, planned timestamp, days_ahead integer) returns boolean
 language plpgsql stable set search_path = public as $$
 declare
+  zone text := app.store_time_zone(store);
+  today timestamp := app.now() at time zone zone;
+  status jsonb;
+begin
+  if planned is null then return true; end if;
+  if days_ahead = 0 or planned <= today or planned::date > today::date + days_ahead then return false; end if;
+  status := check_store_is_open(store, planned at time zone zone);
+  return status -> 'is_open' = 'true' or status -> 'next_open_time' = 'null' and status -> 'can_accept_orders' = 'true';
+end $$;
+
+/** One store's share of a checkout, priced. `refusal` says why it can't be ordered; stock is not looked at. */
+create function app.quote_store(
+  store uuid, items jsonb, method text, place jsonb, shopper uuid, planned timestamp default null
+) returns jsonb language plpgsql stable set search_path = public as $$
+declare
   shop stores;
+  days_ahead integer;
+  is_planned boolean;
   lines jsonb;
   subtotal numeric;
   status jsonb;
@@ -107,6 +124,8 @@ begin
       delivery := calculate_delivery_fee(store, (place ->> 'latitude')::float8, (place ->> 'longitude')::float8,
         subtotal);
     end if;
+    days_ahead := case when shop.allow_order_scheduling then coalesce(shop.max_advance_order_days, 7) else 0 end;
+    is_planned := app.takes_order_at(store, planned, days_ahead);
   end if;
   delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
   small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
@@ -115,7 +134,8 @@ begin
   tax := round(coalesce(case when is_included then subtotal - subtotal / (1 + rate) else subtotal * rate end, 0), 2);
 
   return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
-    'timezone', app.store_time_zone(store), 'status', status, 'threshold', threshold, 'delivery', delivery,
+    'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
+    'status', status, 'threshold', threshold, 'delivery', delivery,
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
     'tax', tax, 'added_tax', case when is_included then 0 else tax end,
     'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
@@ -125,6 +145,7 @@ begin
         then format('%s is temporarily unavailable.', shop.store_name)
       when status -> 'can_accept_orders' = 'false'
         then format('%s is closed and not accepting orders.', shop.store_name)
+      when not is_planned then format('%s is not available at the time you chose.', shop.store_name)
       when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
       when jsonb_array_length(lines) < jsonb_array_length(items)
         then format('An item from %s is no longer on sale.', shop.store_name)
@@ -149,7 +170,7 @@ begin
     left join product_variants v on v.id = i.variant_id group by i.variant_id, v.store_id
   )
   select jsonb_agg(app.quote_store(store_id, lines, request ->> 'fulfillment_method',
-    request -> 'delivery_location', shopper) order by position) into quotes
+    request -> 'delivery_location', shopper, (request ->> 'scheduled_for')::timestamp) order by position) into quotes
   from (select store_id, jsonb_agg(items) as lines, min(position) as position from items group by store_id) shares;
   if quotes is null then raise exception 'Cart is empty'; end if;
   return jsonb_build_object('stores', quotes,
@@ -329,14 +350,15 @@ begin
 
   insert into online_orders (store_id, marketplace_order_group_id, order_number, customer_id, customer_name,
     customer_email, customer_phone, billing_address, shipping_address, fulfillment_method, payment_method,
-    subtotal, tax_amount, shipping_amount, small_order_fee, total_amount, order_date)
+    subtotal, tax_amount, shipping_amount, small_order_fee, total_amount, order_date, estimated_delivery)
   values (store, checkout.group_id, app.new_order_number('MKT'),
     app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
     contact ->> 'phone', contact,
     case when method = 'delivery' then contact || (checkout.request -> 'delivery_location') - 'source'::text end,
     method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
-    (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now())
+    (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),
+    to_char((checkout.request ->> 'scheduled_for')::timestamp, 'Mon FMDD, YYYY, FMHH12:MI AM'))
   returning id into placed;
 
   insert into online_order_items (store_id, order_id, product_id, variant_id, product_name, product_sku,

@@ -16,7 +16,7 @@ async function openSeller(name: string, product: string, price: number) {
   const standing = { marketplace_status: 'active', listing_status: 'approved' } as const
   await service
     .from('stores')
-    .update({ ...standing, latitude: -1.28, longitude: 36.82 })
+    .update({ ...standing, latitude: -1.28, longitude: 36.82, allow_order_scheduling: true })
     .eq('id', store.id)
     .throwOnError()
   await service.from('products').update({ is_online_enabled: true }).eq('id', goods.product).throwOnError()
@@ -62,8 +62,10 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await page.evaluate((lines) => localStorage.setItem('brellix_shop_guest_cart', lines), cart)
 
   const email = sellers[0]?.store.email.replace('owner', 'guest') ?? ''
+  const inTwoDays = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10)
   const checkOut = async () => {
     await page.goto(onHost('shop', '/checkout'))
+    await page.getByLabel('Delivery time').fill(`${inTwoDays}T12:30`)
     await page.getByRole('button', { name: 'Detect My Location' }).click()
     await page.getByRole('button', { name: 'Continue to Shipping' }).click()
     await page.getByLabel('Full Name').fill('Amina Otieno')
@@ -94,9 +96,9 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   for (const { store, goods } of sellers) {
     const { data } = await store.client
       .from('online_orders')
-      .select('payment_status')
+      .select('payment_status, estimated_delivery')
       .eq('store_id', store.id)
-    expect(data).toEqual([{ payment_status: 'paid' }])
+    expect(data).toEqual([{ payment_status: 'paid', estimated_delivery: expect.stringMatching(/12:30 PM$/) }])
     await expectStock(store, goods, 9)
   }
   await page.reload()

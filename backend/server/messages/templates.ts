@@ -14,7 +14,14 @@ const COMMON = ['customer_name', 'store_name']
 
 const orderNews = (label: string, news: string, more = ''): Defaults => ({
   label,
-  variables: [...COMMON, 'order_number', 'order_total', 'tracking_number', 'pickup_address'],
+  variables: [
+    ...COMMON,
+    'order_number',
+    'order_total',
+    'tracking_number',
+    'estimated_delivery',
+    'pickup_address',
+  ],
   subject: `Your order {{order_number}} ${news}`,
   email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${more && `\n\n${more}`}`,
   sms: `{{store_name}}: your order {{order_number}} ${news}.${more && `\n${more}`}`,
@@ -24,7 +31,7 @@ export const TRIGGERS = {
   order_confirmation: orderNews(
     'Order confirmation',
     'has been received',
-    'Total: {{order_total}}\nPickup at: {{pickup_address}}',
+    'Total: {{order_total}}\nExpected: {{estimated_delivery}}\nPickup at: {{pickup_address}}',
   ),
   order_confirmed: orderNews('Order confirmed', 'is confirmed'),
   order_processing: orderNews('Order being prepared', 'is being prepared'),

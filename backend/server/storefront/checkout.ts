@@ -46,7 +46,7 @@ async function checkShares(
   userId: string | null,
 ) {
   const shares = await backend.database.query<{ store_id: string; share: object }>(
-    `select share ->> 'store_id' as store_id, share - '{status,threshold,delivery,refusal}'::text[] as share
+    `select share ->> 'store_id' as store_id, share - '{days_ahead,status,threshold,delivery,refusal}'::text[] as share
      from jsonb_array_elements(app.quote_checkout($1::text::jsonb, ${SHOPPER}) -> 'stores') share
      where share ->> 'refusal' is null
        and not exists (select from app.shop_checkouts

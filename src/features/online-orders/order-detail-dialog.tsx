@@ -57,6 +57,7 @@ export function OrderDetailDialog({
         : formatAddressLines(order.shipping_address).join('\n') || 'No shipping address on this order.',
     ],
     ['Delivery location', pinOf(order.shipping_address)],
+    [order.fulfillment_method === 'pickup' ? 'Pickup time' : 'Delivery time', order.estimated_delivery],
     ['Billing address', formatAddressLines(order.billing_address).join('\n')],
     ['Notes', order.notes],
   ].filter(([, text]) => text)

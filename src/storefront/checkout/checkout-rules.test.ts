@@ -10,6 +10,7 @@ test('a name that is only the start of the email address is passed over', () => 
 const STORE: StoreQuote = {
   store_id: 's',
   lines: [],
+  days_ahead: 0,
   timezone: 'Asia/Tokyo',
   status: null,
   threshold: null,

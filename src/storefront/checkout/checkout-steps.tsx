@@ -3,8 +3,11 @@ import { ArrowLeft, Store, Truck } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { RadioGroup } from '@/ui/radio-group'
 import type { CartSummary } from '../cart/cart-summary'
@@ -53,17 +56,21 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
   const [step, setStep] = useState<CheckoutStep>('fulfillment')
   const [method, setMethod] = useState<FulfillmentMethod>('delivery')
   const [location, setLocation] = useState<CheckoutLocation | null>(null)
+  const [time, setTime] = useState('')
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
   const known = useQuery(knownContactQuery(userId)).data
   const contact = typedContact ?? known?.contact ?? NO_CONTACT
   const isDelivery = method === 'delivery'
 
-  const request = {
+  const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
     fulfillment_method: method,
     delivery_location: isDelivery ? location : null,
   }
+  const stores = useQuery(checkoutQuoteQuery(unplanned)).data?.stores ?? []
+  const daysAhead = stores.length && Math.min(...stores.map((store) => store.days_ahead))
+  const request = daysAhead && time ? { ...unplanned, scheduled_for: time } : unplanned
   const order = { ...request, contact, payment_method: choice.method }
   const pricing = useQuery(checkoutQuoteQuery(request))
   const quote = pricing.data
@@ -162,6 +169,14 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                 <Notice title="Store Pickup">
                   You'll receive pickup instructions from each store after your order is confirmed.
                 </Notice>
+              )}
+              {daysAhead > 0 && (
+                <Field
+                  label={isDelivery ? 'Delivery time (optional)' : 'Pickup time (optional)'}
+                  hint={`Up to ${formatCount(daysAhead, 'day')} ahead. Leave it empty for as soon as possible.`}
+                >
+                  <Input type="datetime-local" value={time} onValueChange={setTime} />
+                </Field>
               )}
             </StepPanel>
           )}

@@ -1,3 +1,4 @@
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { MultiStoreOrderRequest } from '../orders/checkout-types'
 import { PAYMENT_LABELS } from './checkout-rules'
 
@@ -5,7 +6,10 @@ export function OrderReview({ order, mpesaPhone }: { order: MultiStoreOrderReque
   const { contact } = order
   const isDelivery = order.fulfillment_method === 'delivery'
   const facts = {
-    Fulfillment: [isDelivery ? 'Delivery' : 'Pickup'],
+    Fulfillment: [
+      isDelivery ? 'Delivery' : 'Pickup',
+      order.scheduled_for && formatStoreDateTime(`${order.scheduled_for}Z`, 'UTC'),
+    ],
     Contact: [
       contact.fullName,
       contact.email,

@@ -21,6 +21,8 @@ export interface QuoteRequest {
   items: { variant_id: string; quantity: number }[]
   fulfillment_method: FulfillmentMethod
   delivery_location: CheckoutLocation | null
+  /** A later time that the shopper chose, on the clocks of each store. */
+  scheduled_for?: string
 }
 
 export interface MultiStoreOrderRequest extends QuoteRequest {
@@ -39,6 +41,8 @@ export interface StoreQuote {
   }[]
   /** The store's own, in which it opens. */
   timezone: string
+  /** How far ahead an order can be scheduled; 0 where it can't. */
+  days_ahead: number
   status: {
     is_open: boolean
     is_online_enabled: boolean

@@ -4,7 +4,7 @@ export const MARKETING_GUIDANCE_TOPICS = [
     id: 'campaign-vs-promo',
     title: 'Campaigns vs. Promotions vs. Dynamic Pricing',
     body: `Three tools change what a shopper pays, and each has its own job.
-• A promotion is the offer that a shopper claims at checkout: a percentage, a fixed amount, a bundle or buy one, get one. It has its own eligibility rules, counts its uses and is shown to online shoppers.
+• A promotion is the offer that a shopper claims at checkout: a percentage, a fixed amount, a bundle or buy one, get one. It has its own eligibility rules and counts its uses. It applies at the till: the built-in storefront shows no promotions.
 • A campaign is the back-office initiative around an offer: its budget, dates, audience and channels, and the reach and return it achieves. It is never shown to shoppers or listed on the storefront.
 • A dynamic pricing rule quietly changes the displayed price while its condition holds. Nobody claims it.
 Rule of thumb: use a promotion when shoppers should see an offer, a campaign when you want to budget and measure a push, and dynamic pricing when the price itself should move.`,

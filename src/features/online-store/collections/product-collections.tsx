@@ -73,7 +73,7 @@ const COLUMNS: DataListColumn<ProductCollection>[] = [
   { key: 'products', header: 'Products', mobile: 'meta', numeric: true, cell: (row) => row.member_count },
 ]
 
-/** Named, ordered groups of products, which the storefront shows as sections. */
+/** Named, ordered groups of products, for storefronts that show them as sections. */
 export function ProductCollections() {
   const query = useQuery(collectionsQuery(useStoreId()))
   const list = useListState({ filters: { search: '', homepage: 'all' }, pageSize: 12 })
@@ -107,6 +107,7 @@ export function ProductCollections() {
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
+      <p className="text-ink-soft text-sm">The built-in storefront shows no collections.</p>
       <Toolbar>
         <SearchField
           label="Search collections"
