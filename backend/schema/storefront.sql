@@ -114,7 +114,8 @@ begin
       when sort = 'newest' then 'm.last_restocked'
       when sort = 'arrival' then 'm.is_default_variant'
       when sort = 'distance' then 'reach.distance_meters'
-      else 'm.featured' end,
+      else 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
+    end,
     -- Default variants come first, so that one product's sizes don't fill a page.
     case when sort in ('newest', 'arrival') then 'm.online_created_at'
       else 'extract(epoch from m.online_created_at)::float8 + m.is_default_variant::integer * 1e11' end,

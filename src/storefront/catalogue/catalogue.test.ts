@@ -99,6 +99,25 @@ test('counts and facets span stores and pages', async () => {
   })
 })
 
+test("the picks of a store's Featured collection are featured, in their order and before the marked ones", async () => {
+  const featured = async () => (await products.getFeaturedProducts()).map((row) => row.sku)
+  const globe = await list(nairobi, 'Globe', 'Books', ['GLOBE', 90, 1])
+  await run(`update products set featured = true where store_id = $1`, mombasa)
+  await run(
+    `with collection as (
+       insert into product_collections (store_id, name, collection_type) values ($1, 'Picks', 'featured_collections') returning *)
+     insert into product_collection_items (store_id, collection_id, product_id, sort_order)
+     select store_id, id, unnest($2::uuid[]), generate_series(0, 1) from collection`,
+    nairobi,
+    [globe, kettle],
+  )
+  expect(await featured()).toEqual(['GLOBE', 'SMALL', 'BOWL', 'LARGE'])
+  await run(`update product_collections set show_on_homepage = false where store_id = $1`, nairobi)
+  expect(await featured()).toEqual(['BOWL'])
+  await run('update products set deleted_at = now() where id = $1', globe)
+  await run('update products set featured = false')
+})
+
 test('a product id means its default variant, and each variant has its slug', async () => {
   const [small, large] = await products.getProductVariants(kettle)
   expect(await products.getProductById(kettle)).toEqual(small)

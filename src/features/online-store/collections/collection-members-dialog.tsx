@@ -39,8 +39,8 @@ export function CollectionMembersDialog({
     >
       {collection.collection_type === 'featured_collections' && (
         <Notice>
-          The first product you pick is shown first; reorder by removing and re-adding. The built-in
-          storefront features the products marked as Featured under Products instead.
+          The first four of these products appear on your storefront as Featured. The first product you pick
+          is shown first; reorder by removing and re-adding.
         </Notice>
       )}
       {collection.rules?.type === 'auto' && (

@@ -107,7 +107,10 @@ export function ProductCollections() {
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
-      <p className="text-ink-soft text-sm">The built-in storefront shows no collections.</p>
+      <p className="text-ink-soft text-sm">
+        The built-in storefront shows the first four products of your Featured collection, and no other
+        collections.
+      </p>
       <Toolbar>
         <SearchField
           label="Search collections"
