@@ -103,7 +103,9 @@ test('a category that its store has switched off is not shown, while its product
   await run(`update categories set active = false where store_id = $1 and name = 'Books'`, nairobi)
   expect(await products.getAvailableCategories()).toMatchObject([{ category_name: 'Kitchen' }])
   expect(await names({ categories: ['Books'] })).toEqual([])
-  expect((await products.getAllProducts({ query: 'Atlas' })).products).toMatchObject([{ category_name: null }])
+  expect((await products.getAllProducts({ query: 'Atlas' })).products).toMatchObject([
+    { category_name: null },
+  ])
   await run('update categories set active = true where store_id = $1', nairobi)
 })
 
