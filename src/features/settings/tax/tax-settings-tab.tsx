@@ -16,6 +16,8 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { toast } from '@/ui/toast'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { TaxCodeMappingPanel } from './tax-code-mapping-panel'
@@ -64,6 +66,8 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
     onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(onlyEdited(values, dirtyFields)),
   })
   const { isDirty, dirtyFields } = form.formState
+  useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
 
   const reset = () => {
     form.discard()
