@@ -128,7 +128,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="auto_calculate_tax"
               label="Auto Calculate Tax"
-              hint="Automatically calculate tax on transactions"
+              hint="Calculate tax on sales at the till. Online orders always have the default rate."
               aria-label="Toggle auto calculate tax"
             />
           </div>
@@ -147,7 +147,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
                 form={form}
                 name="display_tax_breakdown"
                 label="Display Tax Breakdown"
-                hint="Show detailed tax breakdown on receipts"
+                hint="Show the tax at the till's checkout when prices include it. Receipts always do."
                 aria-label="Toggle display tax breakdown"
               />
               <SwitchField
