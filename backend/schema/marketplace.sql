@@ -270,7 +270,7 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
   t.last_restocked, (p.featured is true or p.id in (select product_id from app.featured_picks)) as featured,
-  f.place::numeric as featured_order, p.created_at as online_created_at,
+  f.place::numeric as featured_order, p.created_at as online_created_at, p.seo_title, p.seo_description,
   null::numeric as distance_meters
 from products p
 join app.selling_stores s on s.id = p.store_id
