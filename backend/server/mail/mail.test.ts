@@ -84,7 +84,7 @@ test('a mail with large attachments is in the outbox whole or not at all', async
   expect(size).toBe((await stat(join(folder, file))).size)
 })
 
-test('a configured mail server gets the same mail, and its refusal is an error', async () => {
+test('a configured mail server gets the same mail, and its refusal is an error unless it was of the sender', async () => {
   const received: string[] = []
   const server = createServer((socket) => {
     let inData = false
@@ -95,6 +95,7 @@ test('a configured mail server gets the same mail, and its refusal is an error',
       if (inData) inData = !text.endsWith('\r\n.\r\n')
       else if (text.startsWith('DATA')) inData = true
       if (text.startsWith('RCPT TO:<refused')) socket.write('550 no such person\r\n')
+      else if (text.startsWith('MAIL FROM:<unknown')) socket.write('553 not your address\r\n')
       else if (text.startsWith('DATA')) socket.write('354 go on\r\n')
       else if (!inData) socket.write('250 ok\r\n')
     })
@@ -115,5 +116,9 @@ test('a configured mail server gets the same mail, and its refusal is an error',
     (await readFile(join(settings.dataDir, 'outbox', file), 'utf8')).trim().slice(0, 200),
   )
   await expect(send({ ...letter, to: 'refused@mail.example' })).rejects.toThrow()
+
+  received.length = 0
+  await send({ ...letter, fromAddress: 'unknown@studio.example' })
+  expect(received.join('')).toMatch(/MAIL FROM:<hello@shop.example>.*From: .*<hello@shop.example>/s)
   server.close()
 })

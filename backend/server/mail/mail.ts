@@ -13,7 +13,10 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
   const sender = senderAddress(settings)
   const composer = createTransport({ streamTransport: true, buffer: true })
   const server = settings.smtpUrl ? createTransport(settings.smtpUrl) : null
-  return async (mail, { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() }) => {
+  const send: Backend['sendMail'] = async (
+    mail,
+    { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() },
+  ) => {
     const name = `${date.toISOString().replace(/\D/g, '')}-${id}`
     const { message: raw, envelope } = await composer.sendMail({
       from: { name: mail.fromName ?? 'Merovant', address: mail.fromAddress ?? sender },
@@ -36,6 +39,13 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
     const part = join(folder, `${name}.part`)
     await writeFile(part, raw, { mode: 0o600 })
     await rename(part, join(folder, `${name}.eml`))
-    await server?.sendMail({ envelope, raw })
+    try {
+      await server?.sendMail({ envelope, raw })
+    } catch (failure) {
+      // Many mail servers refuse senders that are not registered with them, some only once they hear the recipient.
+      if (!mail.fromAddress || !(Object(failure).responseCode >= 500)) throw failure
+      await send({ ...mail, fromAddress: undefined }, { id, date })
+    }
   }
+  return send
 }
