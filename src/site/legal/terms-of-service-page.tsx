@@ -73,8 +73,9 @@ const TERMS_SECTIONS: DocumentSection[] = [
     heading: 'Payments your customers make',
     body: (
       <p>
-        Your customers’ payments settle in your own account with your payment processor, under that
-        processor’s terms. Its fees, refunds and disputes are between you and them.
+        Your customers’ payments at the counter settle in your own account with your payment processor, under
+        that processor’s terms. Its fees, refunds and disputes are between you and them. The built-in online
+        checkout collects for every store: whoever runs it settles your share with you.
       </p>
     ),
   },
