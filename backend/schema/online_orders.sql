@@ -270,7 +270,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   return query
-  select count(*)::integer, (count(*) filter (where order_status in ('pending', 'processing')))::integer,
+  select count(*)::integer, (count(*) filter (where order_status in ('pending', 'confirmed', 'processing')))::integer,
     coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0),
     (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
   from online_orders where store_id = p_store_id and environment = 'production'

@@ -62,7 +62,7 @@ language sql stable set search_path = public as $$
       || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
-        array(select id from categories where name = any (names) or id::text = any (names)))
+        array(select id from categories where active and (name = any (names) or id::text = any (names))))
       from app.filter_values(filters -> 'categories') names where names is not null),
     'm.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
     'm.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),

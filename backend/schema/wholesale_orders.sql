@@ -92,6 +92,25 @@ begin
 end $$;
 create trigger price before insert on b2b_quotes for each row execute function app.price_quote();
 
+/** Buyers have no page for quotes, so a quote reaches them by mail. */
+create function app.mail_quote() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
+    'subject', 'Your quote over ' || app.money_text(new.store_id, new.total),
+    'text', jsonb_build_array(format('Hello %s,', c.name), 'Here is our offer.',
+      (select string_agg(format('%s × %s: %s', l.quantity, l.name, app.money_text(new.store_id, l.line_total)), E'\n')
+        from jsonb_to_recordset(new.line_items) l (quantity numeric, name text, line_total numeric)),
+      case when new.tax_amount > 0 then 'Tax: ' || app.money_text(new.store_id, new.tax_amount) end,
+      'Total: ' || app.money_text(new.store_id, new.total),
+      'It is valid until ' || to_char(new.valid_until, 'FMDD FMMonth YYYY') || '.',
+      'Let us know if you would like to order.')))
+  from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = new.buyer_account_id;
+  return null;
+end $$;
+create trigger mail after insert on b2b_quotes for each row
+  when (new.status = 'sent' and current_setting('app.events_muted', true) is distinct from 'on')
+  execute function app.mail_quote();
+
 /** Locks an account for the seller's staff, and refuses anybody else. */
 create function app.lock_buyer(account_id uuid) returns b2b_buyer_accounts
 language plpgsql set search_path = public as $$

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Route } from '@playwright/test'
 import {
   connect,
   expect,
@@ -13,12 +14,12 @@ import {
 
 const service = () => connect(keys().service)
 
-async function placeOrder({ id, email }: FreshStore) {
+async function placeOrder({ id, email }: FreshStore, number = '') {
   const { data } = await service()
     .from('online_orders')
     .insert({
       store_id: id,
-      order_number: `ORD-${id.slice(0, 8)}`,
+      order_number: `ORD-${id.slice(0, 8)}${number}`,
       total_amount: 40,
       customer_name: 'Ada King',
       customer_email: email.replace('owner', 'ada'),
@@ -80,6 +81,44 @@ test('a note outlives the refusal of an order that was paid meanwhile', async ({
   await page.getByRole('button', { name: 'Save and move' }).click()
   await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
   await expect(status).toHaveValue('confirmed')
+
+  // Trying again doesn't ship what was cancelled.
+  await status.selectOption('shipped')
+  await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
+  await service()
+    .from('online_orders')
+    .update({ order_status: 'cancelled' })
+    .eq('id', order.id)
+    .throwOnError()
+  for (const _ of ['first', 'second']) {
+    const refused = page.waitForResponse('**/rpc/update_online_order')
+    await page.getByRole('button', { name: 'Save and move' }).click()
+    expect((await refused).ok()).toBe(false)
+  }
+})
+
+test("the refusal of one order's change leaves the note to another customer alone", async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  const other = await placeOrder(store, '-2')
+  await signIn(page, store, '/orders')
+  const payment = page.getByLabel(`Payment status for ${order.order_number}`, { exact: true })
+  await expect(payment).toBeVisible()
+  await service()
+    .from('online_orders')
+    .update({ order_status: 'confirmed' })
+    .eq('id', order.id)
+    .throwOnError()
+  const asked = new Promise<Route>((hold) => page.route('**/rpc/update_online_order', hold, { times: 1 }))
+  await payment.selectOption('paid')
+  const change = await asked
+  await page.getByLabel(`Order status for ${other.order_number}`).selectOption('shipped')
+  await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
+  await change.continue()
+  await expect(page.getByText(/it is now confirmed/)).toBeVisible()
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
+  await expect(page.getByLabel(`Order status for ${other.order_number}`)).toHaveValue('shipped')
 })
 
 test('the bell opens the order and the thread that it names, and the conversation goes on live', async ({

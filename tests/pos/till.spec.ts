@@ -312,8 +312,13 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
   // What it would come to now no longer matters.
   await store.client.from('product_variants').update({ price: 120 }).eq('id', variant).throwOnError()
+  await page.clock.setSystemTime(Date.now() + 600_000)
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
   await page.context().setOffline(true)
   await page.context().setOffline(false)
+  await expect.poll(() => asked.join()).toContain('/tax_settings?')
+  expect(asked.join()).not.toContain('/promotions?')
   await complete.click()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])

@@ -112,6 +112,8 @@ test('a key is refused, saved, replaced and tried in the provider’s own window
   await expect(card.getByRole('button', { name: 'Show value' })).toBeHidden()
   await secret.focus()
   await page.keyboard.type('sk_test_2')
+  // A link asks first, and the browser of a test always stays.
+  await page.getByRole('link', { name: 'Dashboard' }).first().click()
   await expect(secret).toHaveValue('sk_test_2')
 
   let script = ''

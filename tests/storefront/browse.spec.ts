@@ -1,6 +1,7 @@
 import type { Route } from '@playwright/test'
-import { expect, expectAccessible, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
+import { shelve } from '../support/shop.ts'
 
 test('a shopper picks a town and finds only the store near it', async ({ page }) => {
   await page.goto(onHost('shop', '/stores'))
@@ -79,4 +80,20 @@ test('a shopper on a phone filters in a sheet, and a product opens before the ba
   await page.getByRole('article').first().getByRole('link').click()
   await expect(page.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   expect(scripts.filter((url) => /main-router|surface-routes|use-auth|use-store-/.test(url))).toEqual([])
+})
+
+test("a product's description keeps its formatting, and is plain text where it is cut short", async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { product } = (await shelve(store, [{ name: 'Cruet', price: 900 }]))('Cruet')
+  const description =
+    '<h2>For two</h2>\n<p>Salt &amp; <b>pepper</b></p>\n<ul><li>Glass</li><li>Cork</li></ul>'
+  await store.client.from('products').update({ description }).eq('id', product).throwOnError()
+  const { data } = await store.client.rpc('storefront_listings', { p_product_ids: [product] })
+  await page.goto(onHost('shop', `/product/${data?.[0]?.product_slug}`))
+  await expect(page.getByText('For two Salt & pepper Glass Cork')).toBeVisible()
+  await page.getByText('Description', { exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'For two' })).toBeVisible()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Cork' })).toBeVisible()
 })

@@ -38,8 +38,12 @@ test('a catalogue, a branch and an approval', async ({ page }) => {
   await page.getByPlaceholder('Search products…').fill('tin')
   await page.getByRole('option', { name: /Tea Tin/ }).click()
   await page.keyboard.press('Escape')
+  await page.getByLabel('Use for every buyer without their own catalogue').check()
   await press(page, 'Save catalogue')
   await expect(page.getByRole('cell', { name: '4', exact: true })).toBeVisible()
+  await press(page, 'Delete')
+  await shows(page, 'Every buyer without their own catalogue is on this one.')
+  await press(page, 'Cancel')
 
   await page.getByRole('link', { name: 'Buyer Accounts' }).click()
   await press(page, 'People and branches')

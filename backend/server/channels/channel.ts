@@ -1,4 +1,5 @@
 import type { Database } from '../../../src/foundation/backend/database.ts'
+import { textOfHtml } from '../../../src/foundation/text/html.ts'
 import type { ChannelItemError, ChannelProvider } from '../../../src/services/integrations/sales-channels.ts'
 import type { Backend } from '../backend.ts'
 
@@ -137,6 +138,7 @@ export async function readItems(channel: Channel, variantIds: string[]): Promise
   const absolute = (url: string) => (url.startsWith('/') ? `${publicUrl}${url}` : url)
   return rows.map(({ item }) => ({
     ...item,
+    description: item.description && textOfHtml(item.description),
     price: convert(item.price),
     list_price: convert(item.list_price),
     link: `${storefrontUrl}/product/${item.slug}`,

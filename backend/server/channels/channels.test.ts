@@ -67,7 +67,7 @@ async function openStore(provider: 'google' | 'meta' | 'shopify') {
         variants: [{ name: '1', price: 12.5, cost: 0 }],
       })
       await sql(
-        `update products set brand = $3, description = 'Good', image = '/p.webp' where store_id = $1 and name = $2`,
+        `update products set brand = $3, description = '<p>Hot &amp; good</p>', image = '/p.webp' where store_id = $1 and name = $2`,
         name,
         brand,
       )
@@ -85,19 +85,27 @@ test.each([
     'google',
     {
       feedLabel: 'US',
-      productAttributes: { brand: 'Leaf', price: { amountMicros: '12500000', currencyCode: 'USD' } },
+      productAttributes: {
+        brand: 'Leaf',
+        description: 'Hot & good',
+        price: { amountMicros: '12500000', currencyCode: 'USD' },
+      },
     },
   ],
   [
     'meta',
     {
       brand: 'Leaf',
+      description: 'Hot & good',
       price: '12.50 USD',
       availability: 'in stock',
       image_link: `${backend.settings.publicUrl}/p.webp`,
     },
   ],
-  ['shopify', { vendor: 'Leaf', status: 'ACTIVE', variants: [{ price: '12.5' }] }],
+  [
+    'shopify',
+    { vendor: 'Leaf', descriptionHtml: 'Hot &amp; good', status: 'ACTIVE', variants: [{ price: '12.5' }] },
+  ],
 ] as const)(
   '%s: a push is previewed, fixed and sent, and a rejection keeps its reason',
   async (provider, sent) => {

@@ -9,14 +9,22 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
   const { formatPrice } = useCurrency()
   const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
   const saving = pricingRuleSaving(order.items)
+  const tax = order.tax_amount ?? 0
+  const deducted = deductionsOf(order, promotionNames)
+  const untaxed =
+    (order.subtotal ?? 0) +
+    (order.shipping_amount ?? 0) -
+    deducted.reduce((sum, { amount }) => sum + amount, 0)
+  // The total is then the sum of the rest.
+  const isIncluded = tax > 0 && order.total_amount < untaxed + tax / 2
   const totals = [
     ...(saving > 0.005
       ? [['Pricing rule applied', `items priced ${formatPrice(saving)} below catalog`]]
       : []),
     ['Subtotal', formatPrice(order.subtotal ?? 0)],
-    ...deductionsOf(order, promotionNames).map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
+    ...deducted.map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
     ['Shipping', formatPrice(order.shipping_amount ?? 0)],
-    ['Tax', formatPrice(order.tax_amount ?? 0)],
+    [isIncluded ? 'Tax (included)' : 'Tax', formatPrice(tax)],
     ['Total', formatPrice(order.total_amount)],
   ]
   return (

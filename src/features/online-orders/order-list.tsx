@@ -137,7 +137,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           loading={loading}
           label="Awaiting Fulfilment"
           value={stats?.awaiting ?? '—'}
-          detail="Pending or processing"
+          detail="Not shipped yet"
         />
         <StatCard
           loading={loading}

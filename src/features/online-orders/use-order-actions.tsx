@@ -73,9 +73,11 @@ export function useOrderActions() {
     onError: async ({ message }, { order }) => {
       void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] })
       if (!message.startsWith('This order has changed')) return
-      // Otherwise the open composer would be refused again, and the typed note lost.
+      // Otherwise the open composer would be refused again, and the typed note lost. But nobody is to ship an order that
+      // was called off by trying again.
       const current = await OnlineOrdersService.getById(order.id, storeId).catch(() => null)
-      if (current) setComposing((open) => open && { ...open, order: current })
+      if (!current || current.order_status === 'cancelled' || current.payment_status === 'refunded') return
+      setComposing((open) => (open?.order.id === order.id ? { ...open, order: current } : open))
     },
   })
 

@@ -213,6 +213,10 @@ test('a quote or a direct order that is sent again is kept once, and refused wit
     })
   for (const _ of [1, 2]) expect(await quote(20)).toEqual({ id })
   await expect(quote(30)).rejects.toThrow('already sent')
+  await runJobs(backend)
+  expect(backend.mails.filter(({ subject }) => subject === 'Your quote over $60.00')).toMatchObject([
+    { fromName: 'Depot', text: expect.stringContaining('20 × Cup: $60.00') },
+  ])
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ quotes: 1 })
 
   actAs(backend, buyer.token)

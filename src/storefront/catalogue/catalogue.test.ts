@@ -101,6 +101,16 @@ test('counts and facets span stores and pages', async () => {
   })
 })
 
+test('a category that its store has switched off is not shown, while its products stay on sale', async () => {
+  await run(`update categories set active = false where store_id = $1 and name = 'Books'`, nairobi)
+  expect(await products.getAvailableCategories()).toMatchObject([{ category_name: 'Kitchen' }])
+  expect(await names({ categories: ['Books'] })).toEqual([])
+  expect((await products.getAllProducts({ query: 'Atlas' })).products).toMatchObject([
+    { category_name: null },
+  ])
+  await run('update categories set active = true where store_id = $1', nairobi)
+})
+
 test("the picks of a store's Featured collection are featured, in their order and before the marked ones", async () => {
   const featured = async () => (await products.getFeaturedProducts()).map((row) => row.sku)
   const globe = await list(nairobi, 'Globe', 'Books', ['GLOBE', 90, 1])

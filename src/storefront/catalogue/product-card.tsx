@@ -6,7 +6,7 @@ import { formatKilometres } from '../location/shopper-position'
 import { ProductImage } from './product-image'
 import { ProductLink } from './product-link'
 import { ProductPrice } from './product-price'
-import { isOnSale, type MarketplaceProductViewRow, variantLabel } from './product-row'
+import { descriptionText, isOnSale, type MarketplaceProductViewRow, variantLabel } from './product-row'
 import { useAddToCart } from './use-add-to-cart'
 import { WishlistHeart } from './wishlist-heart'
 
@@ -102,9 +102,7 @@ function ListRow({ product }: CardProps) {
           <WishlistHeart product={product} className="z-10" />
         </div>
         <CardName product={product} />
-        <p className="mt-1 line-clamp-2 text-ink-soft">
-          {product.online_description || product.product_description}
-        </p>
+        <p className="mt-1 line-clamp-2 text-ink-soft">{descriptionText(product)}</p>
         <div className="mt-auto flex flex-wrap items-center justify-between gap-2 pt-2">
           <ProductPrice product={product} className="text-base" />
           {product.in_stock ? (

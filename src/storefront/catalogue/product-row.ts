@@ -1,4 +1,5 @@
 import type { Database } from '@/foundation/backend/database'
+import { textOfHtml } from '@/foundation/text/html'
 
 /** One variant that is on sale. `final_price` is what the shopper is charged. */
 export type MarketplaceProductViewRow = Database['public']['Views']['marketplace_products_view']['Row']
@@ -10,3 +11,10 @@ export const isOnSale = (product: MarketplaceProductViewRow) => product.final_pr
 /** What tells this variant from the product's others; null for a product's only one. */
 export const variantLabel = ({ variant_name }: MarketplaceProductViewRow) =>
   variant_name && variant_name !== 'Default' ? variant_name : null
+
+/** As HTML. Merchants write it in the product editor, or as plain text for the online store alone. */
+export const descriptionHtml = (product: MarketplaceProductViewRow) =>
+  product.online_description || product.product_description || ''
+
+/** The description without its formatting, for places that have a line or two for it. */
+export const descriptionText = (product: MarketplaceProductViewRow) => textOfHtml(descriptionHtml(product))

@@ -41,7 +41,7 @@ export function ProductOnlineFields({ form }: { form: ProductForm }) {
           form={form}
           name="weight_grams"
           label="Weight (grams)"
-          hint="Shipped weight, used to work out delivery rates."
+          hint="Shipped weight, sent along in your product feed."
           min={0}
           placeholder="e.g. 500"
         />

@@ -30,11 +30,15 @@ const BUDGET_TYPES = [
 ]
 
 const SALES_CHANNELS = [
-  { value: 'all', label: 'Everywhere', hint: 'The discount applies to online orders and at the till.' },
+  {
+    value: 'all',
+    label: 'Everywhere',
+    hint: 'The discount applies at the till. The built-in storefront gives no campaign discounts.',
+  },
   {
     value: 'online',
     label: 'Online store only',
-    hint: 'The discount applies to online orders. It will not be given at the till.',
+    hint: 'The discount will not be given at the till, and the built-in storefront gives no campaign discounts.',
   },
   {
     value: 'pos',

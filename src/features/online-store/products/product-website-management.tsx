@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { LayoutGrid, List, Package } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
@@ -50,6 +51,7 @@ function countText(count: number, website: string): string {
 /** Which products are sold online, and which are featured. */
 export function ProductWebsiteManagement() {
   const storeId = useStoreId()
+  const { currencyCode, isLoading } = useCurrency()
   const list = useListState<WebsiteFilters>({
     filters: { search: '', category: 'all', website: 'all', stock: 'all' },
     pageSize: 20,
@@ -86,6 +88,11 @@ export function ProductWebsiteManagement() {
             >
               They won't appear on your storefront, public feed, or sales channels until you set a price
               greater than 0.
+            </Notice>
+          )}
+          {counts.online > 0 && !isLoading && currencyCode !== 'KES' && (
+            <Notice tone="warning" title="Shoppers can't order from this store">
+              {`The built-in storefront sells in KES only, and this store's currency is ${currencyCode}.`}
             </Notice>
           )}
           <SelectionBar count={selected.length} onClear={actions.clear}>

@@ -1,4 +1,5 @@
 import type { Database } from '@/foundation/backend/database'
+import { textOfHtml } from '@/foundation/text/html'
 import type { ToastRequest } from '@/ui/toast'
 
 export const FEATURED_PRODUCT_LIMIT = 4
@@ -13,6 +14,7 @@ export type RowState = Pick<WebsiteProductRow, 'id' | 'productId' | 'websiteEnab
 
 export function toWebsiteProductRow(item: ListedItem) {
   const displayName = item.variant_name ? `${item.name} - ${item.variant_name}` : item.name
+  const description = textOfHtml(item.description ?? '')
   return {
     id: item.variant_id,
     productId: item.product_id,
@@ -25,9 +27,9 @@ export function toWebsiteProductRow(item: ListedItem) {
     websiteEnabled: item.is_online_enabled ?? false,
     featured: item.featured ?? false,
     onlineOrders: item.total_quantity_sold,
-    webDescription: item.online_description || item.description || '',
+    webDescription: item.online_description || description,
     seoTitle: item.seo_title || displayName,
-    seoDescription: item.seo_description || item.description || '',
+    seoDescription: item.seo_description || description,
     tags: item.tags ?? [],
   }
 }

@@ -66,7 +66,13 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
         throw error
       }),
     // The client repeats failed reads itself; twice that would leave a cashier without connection in the dark.
-    { placeholderData: keepPreviousData, gcTime: 0, retry: false },
+    {
+      placeholderData: keepPreviousData,
+      gcTime: 0,
+      retry: false,
+      // As with the totals: other offers would change a sale that is resent after its answer got lost.
+      refetchOnReconnect: ({ state }) => state.status === 'error',
+    },
   )
   const [last, setLast] = useState({ checkoutKey, offers: EMPTY_ELIGIBLE_OFFERS })
   if (found.data && found.data !== last.offers) setLast({ checkoutKey, offers: found.data })

@@ -17,6 +17,7 @@ import { FormSkeleton } from '@/ui/form-skeleton'
 import { Notice } from '@/ui/notice'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { InvoicePaymentInstructionsManager } from './invoice-payment-instructions-manager'
 
@@ -77,6 +78,7 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
   })
   const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
 
   const confirmed = {
     async submit(event?: { preventDefault(): void }) {

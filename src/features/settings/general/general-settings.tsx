@@ -17,6 +17,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
@@ -77,6 +78,7 @@ function StoreDetailsForm({ store }: { store: Store }) {
   })
   const { isDirty, dirtyFields } = form.formState
   useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
 
   const confirmAndSubmit = async (event?: { preventDefault(): void }) => {
     event?.preventDefault()

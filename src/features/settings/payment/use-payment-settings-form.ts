@@ -8,6 +8,8 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { getPaymentSettings } from '@/services/settings/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
 import { useProviderTests } from './use-provider-tests'
@@ -15,6 +17,7 @@ import { useProviderTests } from './use-provider-tests'
 interface Draft {
   form: PaymentSettingsForm
   known: RowChanges<'payment_settings'> | null
+  isSaved?: boolean
 }
 
 /** The open store's payment settings, as its merchant edits and tries them. */
@@ -28,6 +31,9 @@ export function usePaymentSettingsForm() {
   const { confirm, dialog } = useConfirmDialog()
   const form = draft?.form ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
+  const isUnsaved = draft !== null && !draft.isSaved
+  useUnsavedChangesGuard(isUnsaved)
+  useLeaveGuard(isUnsaved)
 
   const write = useStoreMutation({
     mutationFn: async (id, edited: PaymentSettingsForm) => {
@@ -38,12 +44,13 @@ export function usePaymentSettingsForm() {
       setDraft((now) => {
         if (!now) return null
         const known = { ...now.known, ...written }
-        if (error || !data) return { ...now, known }
-        if (now.form !== edited) return { form: withStoredCredentials(now.form, data), known }
+        const isSaved = now.form === edited
+        if (error || !data) return { ...now, known, isSaved }
+        if (!isSaved) return { form: withStoredCredentials(now.form, data), known }
         // Another window may have changed the rest. The test phone number is never stored.
         const form = toPaymentForm(data)
         const { testPhoneNumber } = edited.mpesa
-        return { form: { ...form, mpesa: { ...form.mpesa, testPhoneNumber } }, known: data }
+        return { form: { ...form, mpesa: { ...form.mpesa, testPhoneNumber } }, known: data, isSaved }
       }),
     errorToast: false,
   })

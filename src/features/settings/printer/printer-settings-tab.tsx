@@ -23,6 +23,7 @@ import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
@@ -77,6 +78,7 @@ export function PrinterSettingsTab() {
   const { field: defaultPrinter } = useController({ control: form.control, name: 'defaultPrinter' })
   const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
 
   if (isLoading) return <SectionSkeleton cards={2} label="Loading store information..." />
   if (!hasStore) {

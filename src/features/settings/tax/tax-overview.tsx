@@ -80,7 +80,7 @@ export function TaxOverview({ settings, children }: TaxOverviewProps) {
           <StatusList title="Current Configuration">
             <li>{`• Tax calculations: ${settings.auto_calculate_tax ? 'Automated' : 'Manual'}`}</li>
             <li>{`• Exemption validation: ${settings.require_tax_exemption_certificate ? 'Required' : 'Optional'}`}</li>
-            <li>{`• Receipt breakdown: ${settings.display_tax_breakdown ? 'Detailed' : 'Summary'}`}</li>
+            <li>{`• Checkout breakdown: ${settings.display_tax_breakdown ? 'Detailed' : 'Summary'}`}</li>
           </StatusList>
           <StatusList title="Compliance Status">
             {COMPLIANCE.map((line) => (

@@ -16,6 +16,8 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { toast } from '@/ui/toast'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { TaxCodeMappingPanel } from './tax-code-mapping-panel'
@@ -64,6 +66,8 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
     onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(onlyEdited(values, dirtyFields)),
   })
   const { isDirty, dirtyFields } = form.formState
+  useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
 
   const reset = () => {
     form.discard()
@@ -124,7 +128,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="auto_calculate_tax"
               label="Auto Calculate Tax"
-              hint="Automatically calculate tax on transactions"
+              hint="Calculate tax on sales at the till. Online orders always have the default rate."
               aria-label="Toggle auto calculate tax"
             />
           </div>
@@ -143,7 +147,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
                 form={form}
                 name="display_tax_breakdown"
                 label="Display Tax Breakdown"
-                hint="Show detailed tax breakdown on receipts"
+                hint="Show the tax at the till's checkout when prices include it. Receipts always do."
                 aria-label="Toggle display tax breakdown"
               />
               <SwitchField

@@ -64,9 +64,15 @@ export default function B2BCataloguesPage() {
       }))
   async function remove(catalog: B2BCatalog) {
     const count = assigneesOf(catalog).length
-    const message = count
-      ? `${formatCount(count, 'buyer or branch is', 'buyers or branches are')} on this catalogue. They will go back to seeing your whole range.`
+    const rest = catalogs.some((one) => one.is_default && one !== catalog)
+      ? 'default catalogue'
+      : 'whole range'
+    const assigned = count
+      ? `${formatCount(count, 'buyer or branch is', 'buyers or branches are')} on this catalogue. They will go back to seeing your ${rest}.`
       : 'Nothing is assigned to this catalogue.'
+    const message = catalog.is_default
+      ? 'Every buyer without their own catalogue is on this one. They will go back to seeing your whole range.'
+      : assigned
     if (await confirm({ title: `Delete ${catalog.name}?`, message, confirmLabel: 'Delete', tone: 'danger' }))
       deleting.mutate(catalog.id)
   }

@@ -89,7 +89,10 @@ export function QuoteBuilderModal({
   const send = useStoreMutation({
     mutationFn: createWholesaleQuote,
     invalidates: [WHOLESALE_KEY],
-    successToast: 'Quote sent',
+    successToast: (_, { buyer_account_id }) =>
+      accounts.find((account) => account.id === buyer_account_id)?.customers?.email?.trim()
+        ? 'Quote sent'
+        : { title: 'Quote saved', description: 'This buyer has no email address, so nothing was mailed.' },
     errorToast: false,
     onSuccess: onClose,
   })

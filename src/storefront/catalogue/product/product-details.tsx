@@ -2,13 +2,22 @@ import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { sanitizeHtml } from '@/services/html-sanitiser'
 import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
 import { StarRating } from '@/shared/reviews/star-rating'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
-import type { MarketplaceProductViewRow } from '../product-row'
+import { cn } from '@/ui/cn'
+import { descriptionHtml, type MarketplaceProductViewRow } from '../product-row'
 import { catalogueQuery, reviewsQuery } from '../product-service'
 
 const SECTIONS = 'product-details'
+
+/** The line breaks between its blocks set them apart, as they do in plain text. */
+const FORMATTED = cn(
+  'wrap-anywhere whitespace-pre-line [&_:is(h1,h2,h3,h4)]:font-semibold [&_:is(h1,h2,h3,h4)]:text-ink',
+  '[&_:is(ul,ol)]:pl-6 [&_a]:underline [&_blockquote]:border-line [&_blockquote]:border-l-4 [&_blockquote]:pl-4',
+  '[&_ol]:list-decimal [&_ul]:list-disc [&_:is(td,th)]:border [&_:is(td,th)]:border-line [&_:is(td,th)]:p-2',
+)
 
 const specificationsQuery = ({ store_id, variant_id }: MarketplaceProductViewRow) =>
   catalogueQuery(['specifications', variant_id], () => getPublishedSpecifications(store_id, variant_id))
@@ -40,6 +49,7 @@ function Reviews({ productId }: { productId: string }) {
 
 export function ProductDetails({ product }: { product: MarketplaceProductViewRow }) {
   const { data: sheets = [] } = useQuery(specificationsQuery(product))
+  const description = sanitizeHtml(descriptionHtml(product)) || 'No detailed description available.'
   const rows = [
     { id: 'brand', field_name: 'Brand', value: product.product_brand || 'N/A' },
     { id: 'sku', field_name: 'SKU', value: product.sku },
@@ -51,11 +61,8 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
       <AccordionItem name={SECTIONS}>
         <AccordionTrigger>Description</AccordionTrigger>
         <AccordionContent>
-          <p className="whitespace-pre-line">
-            {product.online_description ||
-              product.product_description ||
-              'No detailed description available.'}
-          </p>
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised against an allow-list. */}
+          <div className={FORMATTED} dangerouslySetInnerHTML={{ __html: description }} />
         </AccordionContent>
       </AccordionItem>
       <AccordionItem name={SECTIONS}>

@@ -17,7 +17,7 @@ import { ProductGrid } from '../product-grid'
 import { ProductImage } from '../product-image'
 import { ProductLink } from '../product-link'
 import { ProductPrice } from '../product-price'
-import { isOnSale, type MarketplaceProductViewRow } from '../product-row'
+import { descriptionText, isOnSale, type MarketplaceProductViewRow } from '../product-row'
 import { productQuery, relatedProductsQuery, variantsQuery } from '../product-service'
 import { WishlistHeart } from '../wishlist-heart'
 import { ProductDetails } from './product-details'
@@ -27,12 +27,12 @@ type ProductProps = { product: MarketplaceProductViewRow }
 
 const REPORTED = { errorToast: { title: 'Error', description: 'Failed to load product details' } }
 
-async function share({ product_name, online_description }: MarketplaceProductViewRow) {
+async function share(product: MarketplaceProductViewRow) {
   const url = window.location.href
   if (navigator.share)
     return navigator.share({
-      title: product_name,
-      text: online_description || 'Check out this product!',
+      title: product.product_name,
+      text: (product.online_description && descriptionText(product)) || 'Check out this product!',
       url,
     })
   await navigator.clipboard.writeText(url)
@@ -146,9 +146,7 @@ export default function ShopProductPage() {
             </p>
             <h1 className={PAGE_TITLE}>{product.product_name}</h1>
             <ProductPrice product={product} className="text-xl sm:text-2xl" />
-            <p className="line-clamp-3 text-base text-ink-soft">
-              {product.online_description || product.product_description}
-            </p>
+            <p className="line-clamp-3 text-base text-ink-soft">{descriptionText(product)}</p>
           </div>
           <Variants product={product} />
           <div inert={isPlaceholderData}>
