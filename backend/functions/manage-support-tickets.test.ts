@@ -45,6 +45,16 @@ test('a request is kept, confirmed by mail, reopened by a reply and hidden from 
   expect(await call(other.token, { action: 'reply', storeId: other.id, ticket_id, message: 'Hi' })).toBe(404)
 })
 
+test('too many new requests are refused, but a reply never is', async () => {
+  const cashier = await addEmployee(backend, shop, 'cashier')
+  const ask = { action: 'create', subject: 'Till', message: 'Stuck' }
+  const { ticket } = await call(cashier, ask)
+  for (let more = 0; more < 19; more++) await call(cashier, ask)
+  expect(await call(cashier, ask)).toBe(429)
+  const reply = { action: 'reply', ticket_id: ticket.frappe_ticket_id, message: 'Still stuck' }
+  expect(await call(cashier, reply)).toEqual({ success: true })
+})
+
 test('deleted records are listed for 90 days and restored by those who have the right', async () => {
   await backend.database.query(
     `insert into expense_categories (store_id, name, deleted_at)

@@ -14,7 +14,8 @@ import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/
 import { overseeTickets } from '../server/support/oversight.ts'
 import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
 
-const MESSAGES_IN_TEN_MINUTES = 20
+/** For each person. Replies are never limited, so that nobody is cut off in a conversation. */
+const NEW_REQUESTS_IN_TEN_MINUTES = 20
 
 const message = z.string().trim().min(1).max(10_000, 'A message may have at most 10,000 characters.')
 
@@ -52,9 +53,10 @@ async function answerAgency(call: EdgeCall) {
     const whose = body.action === 'list_agency' ? 'merchants' : 'own'
     return { tickets: await listAgencyTickets(database, agencyId, whose) }
   }
-  await limit(call.backend, `support ${author.userId}`, MESSAGES_IN_TEN_MINUTES)
-  if (body.action === 'create_agency') await createAgencyTicket(database, author, body)
-  else await replyAsAgency(database, author, body.ticket_id, body.message)
+  if (body.action === 'create_agency') {
+    await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
+    await createAgencyTicket(database, author, body)
+  } else await replyAsAgency(database, author, body.ticket_id, body.message)
   return { success: true }
 }
 
@@ -69,7 +71,6 @@ const manageSupportTickets: EdgeFunction = async (call) => {
   const author = { storeId, userId: requireUserId(call) }
   const body = parseBody(call, schema)
   const { database } = call.backend
-  if ('message' in body) await limit(call.backend, `support ${author.userId}`, MESSAGES_IN_TEN_MINUTES)
 
   switch (body.action) {
     case 'list':
@@ -78,6 +79,7 @@ const manageSupportTickets: EdgeFunction = async (call) => {
     case 'get':
       return readTicket(database, storeId, body.ticket_id)
     case 'create':
+      await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
       return { ticket: await database.transaction((inside) => createTicket(inside, author, body)) }
     case 'reply':
       await addMessage(database, author, body.ticket_id, body.message)

@@ -387,8 +387,18 @@ test('a shopper reads their own orders only, and their first order fills their p
   const { orders, email } = await checkout.pay(await checkout.place([seller.item]))
   const read = (token: string | undefined, asked: object) =>
     backend.client(token).rpc('get_shopper_orders', asked)
+  await sql(
+    `insert into order_status_notes (store_id, order_id, body, is_customer_visible)
+     select store_id, id, note, note = 'Packed' from online_orders, unnest(array['Packed', 'Ask for the gate code']) note
+     where order_number = $1`,
+    orders[0].order_number,
+  )
   expect((await read(buyer.token, { p_customer_id: buyer.id })).data).toMatchObject([
-    { store_name: 'Duka', items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }] },
+    {
+      store_name: 'Duka',
+      items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }],
+      store_notes: [{ body: 'Packed' }],
+    },
   ])
   expect((await read(stranger.token, { p_customer_id: buyer.id })).error?.code).toBe('42501')
   for (const p_filters of [{ orderNumber: orders[0].order_number }, { email }]) {

@@ -247,8 +247,7 @@ select product_id, min(place) as place
 from (
   select i.product_id, row_number() over (partition by i.store_id order by i.sort_order, c.created_at, c.id) as place
   from product_collections c
-  join product_collection_items i on i.collection_id = c.id
-  join products p on p.id = i.product_id and p.is_online_enabled and p.is_active and p.deleted_at is null
+  join product_collection_items i on i.collection_id = c.id and i.sort_order < 4
   where c.collection_type = 'featured_collections' and c.is_active and c.show_on_homepage and c.deleted_at is null
     and c.rules ->> 'type' is distinct from 'auto') picks
 where place <= 4 group by product_id;
@@ -270,8 +269,8 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   coalesce(v.image, p.image) as variant_image, coalesce(v.is_default, false) as is_default_variant,
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
-  t.last_restocked, (p.featured is true or f.place is not null) as featured,
-  f.place::numeric as featured_order, p.created_at as online_created_at,
+  t.last_restocked, (p.featured is true or p.id in (select product_id from app.featured_picks)) as featured,
+  f.place::numeric as featured_order, p.created_at as online_created_at, p.seo_title, p.seo_description,
   null::numeric as distance_meters
 from products p
 join app.selling_stores s on s.id = p.store_id

@@ -171,6 +171,21 @@ end $$;
 comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
 select app.callable('storefront_facet', true);
 
+/** The reviews that the store approved. Reviewers appear by first name only. */
+create function storefront_reviews(p_product_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  with approved as (
+    select id, rating, title, body, split_part(trim(customer_name), ' ', 1) as reviewer, created_at
+    from product_reviews where product_id = p_product_id and status = 'approved' and environment = 'production')
+  select jsonb_build_object('total', count(*), 'average_rating', round(avg(rating), 1), 'newest', (
+    select coalesce(jsonb_agg(r order by r.created_at desc), '[]')
+    from (select * from approved order by created_at desc limit 50) r))
+  from approved
+$$;
+comment on function storefront_reviews is '{{ total: number; average_rating: number | null; newest: { id: string;
+  rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] }}';
+select app.callable('storefront_reviews', true);
+
 create function storefront_stats() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('totalProducts', coalesce(sum(listed), 0), 'totalStores', count(distinct store_id),
     'totalCategories', count(distinct category_name), 'featuredProducts', coalesce(sum(featured), 0),
@@ -241,7 +256,7 @@ comment on function storefront_stores is '{{ total: number; stores: { id: string
   longitude: number | null; distance_meters: number | null; timezone: string | null;
   min_delivery_amount: number | null; min_pickup_amount: number | null; accept_orders_when_closed: boolean | null;
   verified: boolean; product_count: number; total_orders: number; cover_url: string | null;
-  status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] }}';
+  status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }[] }}';
 select app.callable('storefront_stores', true);
 
 /** What the directory can be narrowed by, and its size. */

@@ -44,6 +44,7 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await page.getByRole('search').getByRole('link', { name: /30 ml/ }).click()
   await page.getByRole('navigation', { name: 'Variants' }).getByRole('link', { name: '60 ml' }).click()
   await expect(page.getByText('KES 3,150')).toBeVisible()
+  await expect(page).toHaveTitle(/Baobab Face Oil \| .* · /)
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Increase quantity' }).click()
   // The two that were chosen, once.

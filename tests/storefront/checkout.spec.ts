@@ -65,8 +65,13 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   const inTwoDays = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10)
   const checkOut = async () => {
     await page.goto(onHost('shop', '/checkout'))
-    await page.getByLabel('Delivery time').fill(`${inTwoDays}T12:30`)
+    const time = page.getByLabel('Delivery time')
+    // A date alone survives the pricing of the location, and is not ordered as "as soon as possible".
+    await time.pressSequentially('12')
     await page.getByRole('button', { name: 'Detect My Location' }).click()
+    await page.getByRole('button', { name: 'Continue to Shipping' }).click()
+    await expect(time).toBeFocused()
+    await time.fill(`${inTwoDays}T12:30`)
     await page.getByRole('button', { name: 'Continue to Shipping' }).click()
     await page.getByLabel('Full Name').fill('Amina Otieno')
     await page.getByRole('main').getByLabel('Email').fill(email)

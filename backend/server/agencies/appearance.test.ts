@@ -15,8 +15,8 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([backend.close(), model.close()]))
 
-async function build(radius: number, { token } = agency.owner) {
-  model.script({ save_look: { notes: `Radius ${radius}`, density: { radius } } })
+async function build(radius: number, { token } = agency.owner, palette?: object) {
+  model.script({ save_look: { notes: `Radius ${radius}`, density: { radius }, palette } })
   const body = { agency_id: agency.id, description: 'Softer' }
   return (await postAs(backend, token, 'v1/assistant/build-appearance', body)).status
 }
@@ -51,6 +51,16 @@ test('an outsider costs no request to the model, and an unusable answer leaves n
   }
   expect(await build(900)).toBe(502)
   expect(await state()).toEqual({ live: null, draft: null, history: [] })
+})
+
+test.each([
+  ['#fde047', 422],
+  ['#0d9488', 200],
+])('a look whose buttons are %s answers %i', async (colour, status) => {
+  const shades = ['50', '100', '200', '300', '400', '500', '600', '700', '800', '900']
+  const palette = Object.fromEntries(shades.map((shade) => [shade, colour]))
+  expect(await build(4, agency.owner, palette)).toBe(status)
+  expect((await state())?.draft !== null).toBe(status === 200)
 })
 
 test('a look reaches merchants only with the code, and can be gone back to or removed', async () => {

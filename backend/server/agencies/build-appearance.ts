@@ -44,6 +44,15 @@ const requestSchema = z.object({
   previous: z.looseObject({}).nullish(),
 })
 
+/** The contrast of white text on "#rrggbb", by the formula of WCAG. */
+function contrastWithWhite(colour: string): number {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
+    const share = Number.parseInt(colour.slice(at, at + 2), 16) / 255
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+  })
+  return 1.05 / (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05)
+}
+
 /** Has the model design a look, and stores it as the agency's draft. */
 export async function buildAppearance(backend: Backend, request: Request): Promise<Response> {
   const caller = await personOf(backend, request)
@@ -62,6 +71,10 @@ export async function buildAppearance(backend: Backend, request: Request): Promi
   const designed = lookSchema.safeParse(toolCallsOf(answer)[0]?.input)
   if (!designed.success) throw new HttpError('unavailable', 'The look could not be generated.', 502)
   const { notes, ...look } = designed.data
+  // Buttons carry white text on this shade. Less than 3:1 is too little for text of any size.
+  if (look.palette && contrastWithWhite(look.palette['600']) < 3) {
+    throw new HttpError('too_faint', 'That colour would be too faint to read. Ask for a darker one.', 422)
+  }
   await asMember('select app.save_appearance_draft($1, $2::text::jsonb, $3)', JSON.stringify(look), notes)
   return Response.json({ success: true })
 }

@@ -1,3 +1,4 @@
+import { agencySender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { resendSenderOf, sendWithResend } from '../messages/resend.ts'
@@ -16,10 +17,11 @@ export async function sendCustomerMessage(
   message: CustomerMessage,
   identity?: Parameters<Backend['sendMail']>[1],
 ): Promise<string> {
-  const [store] = await backend.database.query<{ store_name: string; email: string | null }>(
-    'select store_name, email from stores where id = $1',
-    [storeId],
-  )
+  const [store] = await backend.database.query<{
+    store_name: string
+    email: string | null
+    agency_id: string | null
+  }>('select store_name, email, agency_id from stores where id = $1', [storeId])
   if (!store) throw new Error('The store does not exist')
   const replyTo = store.email?.trim() || undefined
   const logo = await storeLogoForMail(backend.database, storeId)
@@ -31,7 +33,15 @@ export async function sendCustomerMessage(
     return extension.name
   }
   const sender = await resendSenderOf(backend, storeId)
-  if (sender) await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
-  else await backend.sendMail(mail, identity)
-  return sender ? 'resend' : 'platform'
+  if (sender) {
+    await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
+    return 'resend'
+  }
+  // Shoppers of an agency's merchants don't see the platform's address either.
+  const agency = store.agency_id && (await agencySender(backend, store.agency_id))
+  await backend.sendMail(
+    { ...mail, fromAddress: agency ? agency.letterhead.fromAddress : undefined },
+    identity,
+  )
+  return 'platform'
 }

@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import PostalMime from 'postal-mime'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
@@ -60,6 +61,31 @@ test("a store's message bears its name, reply address and attachment", async () 
     replyTo: [{ address: 'corner@shop.example' }],
     attachments: [{ filename: 'receipt.pdf', mimeType: 'application/pdf', content: '%PDF' }],
   })
+})
+
+test("a store of an agency writes to its customers from the agency's verified address", async () => {
+  const { database } = backend
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency, 'Harbor')
+  await database.query(
+    `update agencies set brand = '{"email": {"transactional_from": "no-reply@studio.example"}}' where id = $1`,
+    [agency.id],
+  )
+  const send = async () => {
+    await queueCustomerMessage(database, shop.id, { to: 'ada@mail.example', subject: 'Your order', text: [] })
+    await runJobs(backend)
+  }
+  await send()
+  await database.query(
+    `insert into agency_domains (agency_id, host, kind, status) values ($1, 'app.studio.example', 'custom', 'active')`,
+    [agency.id],
+  )
+  await send()
+  const toAda = backend.mails.filter(({ to }) => to === 'ada@mail.example')
+  expect(toAda.map(({ fromName, fromAddress }) => [fromName, fromAddress])).toEqual([
+    ['Harbor', undefined],
+    ['Harbor', 'no-reply@studio.example'],
+  ])
 })
 
 test("SQL queues mail whose button leads to the deployment's address, and none without a recipient", async () => {

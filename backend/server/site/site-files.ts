@@ -87,7 +87,7 @@ export function writeLlmsText(origin: string, { docsUrl, companyLegalName }: Set
 - Selling in person and online from one catalog and one stock count.
 - Wholesale with price lists, quotes, purchase orders and invoices.
 - Marketplaces with commissions and payouts per seller.
-- Payments through the merchant's own Stripe, PayPal, Paystack or M-Pesa account.
+- Payments at the till through the merchant's own Stripe, PayPal, Paystack or M-Pesa account.
 
 ## Merchant application
 

@@ -116,7 +116,7 @@ export default function StoreAnalyticsPage() {
                 <EmptyState
                   icon={<ChartLine />}
                   title="No analytics yet"
-                  description="Storefront traffic appears here automatically once shoppers start browsing your published storefront. Data is rolled up hourly."
+                  description="Your online orders appear here, updated hourly. Visits to the storefront are not recorded."
                 />
               }
             >

@@ -97,6 +97,11 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
           </div>
         </div>
       )}
+      {!review.product_id && (
+        <p className="text-ink-soft">
+          It is about an order of several products, so no product’s page shows it.
+        </p>
+      )}
       <div className="break-words">
         {review.title && <h3 className="font-semibold text-ink">{review.title}</h3>}
         <p className="whitespace-pre-wrap text-ink-soft">

@@ -141,9 +141,9 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'payouts',
         'When and how do I get paid?',
         'payout settlement bank deposit money',
-        'Payments go ',
+        'Payments at your counter go ',
         bold('straight to your own processor account'),
-        ', which pays out to your bank on its usual schedule.',
+        ', which pays out to your bank on its usual schedule. The built-in online checkout collects for every store: whoever runs it settles your share with you.',
       ),
       item(
         'omnichannel',
@@ -161,7 +161,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'promotions',
         'Can I run discounts and promotions?',
         'coupon code sale campaign gift cards offer',
-        'Yes. Create promotions, group them in campaigns and issue gift cards; the checkout applies those you have switched on.',
+        'Yes. Create promotions, group them in campaigns and issue gift cards; the till applies those you have switched on. The built-in online checkout does not take them yet.',
       ),
       item(
         'channels',
@@ -195,7 +195,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'b2b-listing',
         'How do I get listed to buyers who don’t know me yet?',
         'b2b wholesale verified directory review badge network',
-        'You apply to be listed, and your business is reviewed. Once verified, you appear to stores that are looking for stock.',
+        'Every supplier is reviewed before stores that are looking for stock see them. Applying to be listed is not available yet.',
       ),
       item(
         'b2b-orgs',
@@ -325,7 +325,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'shipping-tax',
         'What about shipping and tax?',
         'shippo avalara vat gst carrier rates labels delivery',
-        'Use your own delivery zones and tax rate, or connect Shippo for carrier rates and Avalara for automatic tax. See ',
+        'Use your own delivery zones and tax rate, or connect Avalara for automatic tax at the counter. Carrier rates through Shippo are not available yet. See ',
         route('Integrations', '/integrations'),
         '.',
       ),

@@ -177,8 +177,8 @@ const PRIVACY_SECTIONS: DocumentSection[] = [
     heading: 'Marketing, and how to stop it',
     body: (
       <p>
-        Service messages, such as sign-in codes, are part of having an account. Tips and news are optional,
-        and carry a link to unsubscribe.
+        Service messages, such as sign-in codes and notices, are part of having an account. The emails that
+        help you get started are optional, and carry a link to unsubscribe.
       </p>
     ),
   },

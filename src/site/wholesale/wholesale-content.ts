@@ -114,7 +114,7 @@ export const WHOLESALE_FAQ = [
   ],
   [
     'How do buyers find me?',
-    'Buyers you already know can order as soon as your store is set up. Others find you once you have applied to be listed and been verified.',
+    'Buyers you already know can order as soon as your store is set up. Others find you once you are listed and verified. Applying for that is not available yet.',
   ],
   [
     'I already sell retail here — can I add wholesale?',

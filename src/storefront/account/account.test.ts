@@ -97,7 +97,7 @@ test("a guest's wishlist moves into the account, keeping what failed for the nex
   expect(await wishlist.removeWishlistItem(true, tray.product_id)).toMatchObject([{ productName: 'Mug' }])
 })
 
-test('a shopper reviews their own delivered order, once', async () => {
+test('a shopper reviews their own delivered order, once, and the product shows it when approved', async () => {
   const { submitOrderReview } = await import('./orders/order-history-service')
   const { small } = await listProduct(backend, (await openSellingShop(backend)).id, 'Mug')
   const { profile, token } = await signInAnew({ full_name: 'Ada Otieno' })
@@ -131,6 +131,19 @@ test('a shopper reviews their own delivered order, once', async () => {
       product_id: small.product_id,
     },
   ])
+
+  const { backendClient } = await import('@/foundation/backend/backend-client')
+  const shown = async () =>
+    (await backendClient.rpc('storefront_reviews', { p_product_id: small.product_id }).throwOnError()).data
+  expect(await shown()).toEqual({ total: 0, average_rating: null, newest: [] })
+  await backend.database.query(`update product_reviews set status = 'approved' where order_id = $1`, [
+    orderId,
+  ])
+  expect(await shown()).toMatchObject({
+    total: 1,
+    average_rating: 4,
+    newest: [{ rating: 4, body: 'Lovely', reviewer: 'Ada' }],
+  })
 })
 
 test.each([

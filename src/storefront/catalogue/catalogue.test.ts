@@ -1,3 +1,5 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
@@ -243,4 +245,16 @@ test.each([
 ])("a listing states its store's terms of return: %j", async (settings, terms) => {
   await run('update stores set settings = $2::text::jsonb where id = $1', mombasa, JSON.stringify(settings))
   expect((await products.getAllProducts({ storeId: mombasa })).products).toMatchObject([terms])
+})
+
+test('the page of a store that was closed by hand says why', async () => {
+  const { StoreFacts } = await import('../stores/store-facts')
+  const { id } = await openShop(backend, 'Naivasha')
+  await run(
+    `update stores set store_code = 'LAKE', online_store_status = 'closed', closure_message = 'Back on Monday'
+     where id = $1`,
+    id,
+  )
+  const store = await stores.getStoreByCode('lake')
+  expect(store && renderToStaticMarkup(createElement(StoreFacts, { store }))).toContain('Back on Monday')
 })

@@ -144,6 +144,10 @@ export const variantsQuery = (productId: string) =>
   catalogueQuery(['variants', productId], () => getProductVariants(productId))
 export const relatedProductsQuery = (product: MarketplaceProductViewRow) =>
   catalogueQuery(['related', product.product_id], () => relatedTo(product, 4))
+export const reviewsQuery = (productId: string) =>
+  catalogueQuery(['reviews', productId], async () =>
+    unwrap(await backendClient.rpc('storefront_reviews', { p_product_id: productId })),
+  )
 export const featuredProductsQuery = catalogueQuery(['featured'], () => service.getFeaturedProducts(8))
 export const newArrivalsQuery = catalogueQuery(['arrivals'], () => service.getNewArrivals(8))
 export const categoriesQuery = (inStockOnly: boolean) =>

@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Store, Truck } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { formatCount } from '@/foundation/text/plural'
@@ -57,6 +57,7 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
   const [method, setMethod] = useState<FulfillmentMethod>('delivery')
   const [location, setLocation] = useState<CheckoutLocation | null>(null)
   const [time, setTime] = useState('')
+  const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
   const known = useQuery(knownContactQuery(userId)).data
@@ -68,7 +69,12 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
     fulfillment_method: method,
     delivery_location: isDelivery ? location : null,
   }
-  const stores = useQuery(checkoutQuoteQuery(unplanned)).data?.stores ?? []
+  // The time's field stays while a new location is priced: the shopper may be typing in it.
+  const { data: unplannedQuote } = useQuery({
+    ...checkoutQuoteQuery(unplanned),
+    placeholderData: keepPreviousData,
+  })
+  const stores = unplannedQuote?.stores ?? []
   const daysAhead = stores.length && Math.min(...stores.map((store) => store.days_ahead))
   const request = daysAhead && time ? { ...unplanned, scheduled_for: time } : unplanned
   const order = { ...request, contact, payment_method: choice.method }
@@ -146,7 +152,8 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                   variant="primary"
                   size="lg"
                   disabled={!canOrder || (isDelivery && !location)}
-                  onClick={() => setStep('shipping')}
+                  // A date without its time has no value, and would be ordered for now.
+                  onClick={() => timeField.current?.reportValidity() !== false && setStep('shipping')}
                 >
                   Continue to Shipping
                 </Button>
@@ -175,7 +182,7 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                   label={isDelivery ? 'Delivery time (optional)' : 'Pickup time (optional)'}
                   hint={`Up to ${formatCount(daysAhead, 'day')} ahead. Leave it empty for as soon as possible.`}
                 >
-                  <Input type="datetime-local" value={time} onValueChange={setTime} />
+                  <Input ref={timeField} type="datetime-local" value={time} onValueChange={setTime} />
                 </Field>
               )}
             </StepPanel>

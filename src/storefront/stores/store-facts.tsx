@@ -14,10 +14,16 @@ function Fact({ title, children }: { title: string; children: ReactNode }) {
   )
 }
 
-function Status({ is_open, can_accept_orders }: DirectoryStore['status']) {
+function Status({ is_open, can_accept_orders, next_open_time, message }: DirectoryStore['status']) {
   if (is_open) return <p className="font-medium text-success-ink">Currently Open</p>
   if (can_accept_orders) return <p className="font-medium text-warning-ink">Closed (Accepting Orders)</p>
-  return <p className="font-medium text-danger-ink">Currently Closed</p>
+  return (
+    <>
+      <p className="font-medium text-danger-ink">Currently Closed</p>
+      {/* Without a next opening the store was closed by hand, and the merchant says why. */}
+      {!next_open_time && <p className="whitespace-pre-line">{message}</p>}
+    </>
+  )
 }
 
 export function StoreFacts({ store }: { store: DirectoryStore }) {

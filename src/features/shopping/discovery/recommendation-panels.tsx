@@ -64,12 +64,11 @@ export function TrendingProductsPanel() {
     >
       {({ items, fallbackUsed }) => (
         <div className="flex flex-col gap-3">
-          <p className="text-ink-soft text-sm">{`Showing ${items.length} products — a preview of what shoppers see in this section on your storefront.`}</p>
+          <p className="text-ink-soft text-sm">{`Showing ${items.length} products`}</p>
           {fallbackUsed?.includes('backfill') && (
             <Notice>
-              You have limited sales history so far, so this section is filled out with featured and recent
-              products to keep your storefront looking full. As sales grow, it shifts to true trending by
-              sales velocity.
+              You have limited sales history so far, so this list is filled out with featured and recent
+              products. As sales grow, it shifts to true trending by sales velocity.
             </Notice>
           )}
           <RecommendationRows items={items} ranked />

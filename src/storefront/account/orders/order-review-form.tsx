@@ -54,6 +54,7 @@ export function OrderReviewForm({ form }: { form: ReturnType<typeof useOrderRevi
         form={form}
         name="body"
         label="Share your thoughts (optional)"
+        hint="The store may publish your review with your first name."
         rows={4}
         maxLength={2000}
         placeholder="Tell us about your experience..."

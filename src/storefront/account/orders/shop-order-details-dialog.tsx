@@ -93,6 +93,18 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
         <div data-autofocus tabIndex={-1} className="outline-none">
           <Facts order={order} />
         </div>
+        {order.storeNotes.length > 0 && (
+          <Section title="Updates from the Store">
+            <ul className="flex flex-col gap-3 text-sm">
+              {order.storeNotes.map(({ id, body, date }) => (
+                <li key={id}>
+                  <p className="text-ink-soft text-xs">{date}</p>
+                  <p className="whitespace-pre-line text-ink">{body}</p>
+                </li>
+              ))}
+            </ul>
+          </Section>
+        )}
         <Section title="Delivery">
           <DetailList
             items={[

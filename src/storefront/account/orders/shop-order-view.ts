@@ -62,6 +62,11 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   storeImage: order.logo_url,
   deliveryAddress: deliveryAddressOf(order.shipping_address),
   paymentMethod: order.payment_method,
+  storeNotes: order.store_notes.map(({ id, body, created_at }) => ({
+    id,
+    body,
+    date: formatStoreDate(created_at),
+  })),
 })
 
 export type ShopOrderView = ReturnType<typeof toShopOrderView>

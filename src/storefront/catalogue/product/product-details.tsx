@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { sanitizeHtml } from '@/services/html-sanitiser'
 import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
+import { StarRating } from '@/shared/reviews/star-rating'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import { cn } from '@/ui/cn'
 import { descriptionHtml, type MarketplaceProductViewRow } from '../product-row'
-import { catalogueQuery } from '../product-service'
+import { catalogueQuery, reviewsQuery } from '../product-service'
 
 const SECTIONS = 'product-details'
 
@@ -19,6 +21,31 @@ const FORMATTED = cn(
 
 const specificationsQuery = ({ store_id, variant_id }: MarketplaceProductViewRow) =>
   catalogueQuery(['specifications', variant_id], () => getPublishedSpecifications(store_id, variant_id))
+
+function Reviews({ productId }: { productId: string }) {
+  const { data: reviews } = useQuery(reviewsQuery(productId))
+  if (!reviews?.total) return null
+  return (
+    <AccordionItem name={SECTIONS}>
+      <AccordionTrigger>Reviews ({reviews.total})</AccordionTrigger>
+      <AccordionContent>
+        <p className="mb-4 font-medium text-ink">{reviews.average_rating} out of 5 stars</p>
+        <ul className="space-y-4">
+          {reviews.newest.map(({ id, rating, title, body, reviewer, created_at }) => (
+            <li key={id} className="wrap-anywhere">
+              <StarRating rating={rating} />
+              {title && <p className="font-medium text-ink">{title}</p>}
+              <p className="whitespace-pre-line">{body}</p>
+              <p className="text-ink-faint text-xs">
+                {[reviewer, formatStoreDate(created_at)].filter(Boolean).join(' · ')}
+              </p>
+            </li>
+          ))}
+        </ul>
+      </AccordionContent>
+    </AccordionItem>
+  )
+}
 
 export function ProductDetails({ product }: { product: MarketplaceProductViewRow }) {
   const { data: sheets = [] } = useQuery(specificationsQuery(product))
@@ -69,6 +96,7 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
           )}
         </AccordionContent>
       </AccordionItem>
+      <Reviews productId={product.product_id} />
     </Accordion>
   )
 }

@@ -83,7 +83,7 @@ export default function ShopProductPage() {
     isPlaceholderData,
     refetch,
   } = useQuery({ ...productQuery(slug), placeholderData: keepPreviousData })
-  useShopTitle(product?.product_name)
+  useShopTitle(product?.seo_title || product?.product_name)
   useEffect(() => {
     if (product !== null) return
     toastError('Product not found', 'This product may have been removed or is no longer available.')
@@ -95,6 +95,7 @@ export default function ShopProductPage() {
   if (!product) return <PageLoading label="Loading Details" />
   return (
     <div className={cn(PAGE_WIDTH, 'pt-2 pb-16 sm:pt-4')}>
+      {product.seo_description && <meta name="description" content={product.seo_description} />}
       <div className="-mx-2 mb-2 flex items-center sm:mb-4">
         <Button
           variant="ghost"
