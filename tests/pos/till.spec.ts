@@ -324,9 +324,8 @@ test('stock and prices change under an open checkout, and the answer to its comm
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
 })
 
-test('Back and Forward never lead to the checkout of a cart that has changed since, or was sold', async ({
-  page,
-}) => {
+/** A cashier at the till of a store that sells two things, a drill for 4,000 and soap for 100. */
+async function openShortTill(page: Page) {
   const store = await openTill()
   await shelve(store, [
     { name: 'Drill', price: 4000 },
@@ -336,6 +335,13 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   const add = (name: string) => page.getByRole('button', { name: `Add to Cart: ${name}` }).click()
   const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
   const cash = page.getByLabel('Cash Amount')
+  return { add, checkout, cash }
+}
+
+test('Back and Forward never lead to the checkout of a cart that has changed since, or was sold', async ({
+  page,
+}) => {
+  const { add, checkout, cash } = await openShortTill(page)
   await add('Soap')
   await checkout.click()
   await expect(cash).toHaveValue('100.00')
@@ -365,16 +371,8 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
 test('a cashier who goes Back from a slow sale hears that it went through, and keeps the next one', async ({
   page,
 }) => {
-  const store = await openTill()
-  await shelve(store, [
-    { name: 'Drill', price: 4000 },
-    { name: 'Soap', price: 100 },
-  ])
-  await signIn(page, await hireCashier(store), '/sales/new')
-  const add = (name: string) => page.getByRole('button', { name: `Add to Cart: ${name}` }).click()
-  const checkout = page.getByRole('button', { name: 'Proceed to Checkout' })
+  const { add, checkout, cash } = await openShortTill(page)
   const complete = page.getByRole('button', { name: 'Complete Payment' })
-  const cash = page.getByLabel('Cash Amount')
   /** Returns what lets the answer to the sale through. */
   async function sellAndGoBack(name: string) {
     await add(name)

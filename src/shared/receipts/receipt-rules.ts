@@ -1,7 +1,25 @@
 import { capitalizeWords } from '@/foundation/text/words'
+import type { PrinterSettings } from '@/services/settings/store-settings-service'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 export const mmToPoints = (mm: number) => mm * 2.83465
+
+/** Wider margins would leave no room for text on a narrow roll. */
+const WIDEST_MARGIN_MM = 20
+
+/** The store's own paper, copies and footer. The settings keep an empty number as 0. */
+export function receiptLayout(row: PrinterSettings | undefined): ReceiptData['printerSettings'] {
+  if (!row) return undefined
+  const margin = (mm: number | null) => (mm ? mmToPoints(Math.min(mm, WIDEST_MARGIN_MM)) : null)
+  return {
+    paper_size: row.paper_size,
+    copies: row.copies || 1,
+    footer: row.footer,
+    margin_top: margin(row.margin_top),
+    margin_left: margin(row.margin_left),
+    margin_right: margin(row.margin_right),
+  }
+}
 
 export interface PageGeometry {
   width: number

@@ -114,6 +114,25 @@ test('a sale is told to the log and handed out as PDF', async () => {
   )
 })
 
+test("the PDF has the paper, margins and footer of the store's printer settings", async () => {
+  const empty = { copies: 0, margin_left: 0, margin_right: 0 }
+  await settings.updatePrinterSettings(sale.storeId, {
+    ...empty,
+    paper_size: '58mm',
+    margin_top: 10,
+    footer: 'No refunds after 7 days',
+  })
+  await finishSale(sale)
+  expect(files.printReceiptPdf.mock.lastCall?.[0].printerSettings).toEqual({
+    paper_size: '58mm',
+    copies: 1,
+    footer: 'No refunds after 7 days',
+    margin_top: 28.3465,
+    margin_left: null,
+    margin_right: null,
+  })
+})
+
 test('a store that wants it gets a slip from the till as well, whatever the printer does', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   await settings.updatePrinterSettings(sale.storeId, { autoprint: true, default_printer: 'thermal' })

@@ -4,9 +4,10 @@ import { formatCount } from '@/foundation/text/plural'
 import { logAuditEvent } from '@/foundation/users/audit-log-service'
 import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
-import { getPrinterSettings } from '@/services/settings/store-settings-service'
+import { getPrinterSettings, type PrinterSettings } from '@/services/settings/store-settings-service'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import { downloadReceiptPdf, printReceiptPdf } from '@/shared/receipts/receipt-files'
+import { receiptLayout } from '@/shared/receipts/receipt-rules'
 
 /** A sale that the backend has just committed. */
 export interface FinishedSale {
@@ -105,11 +106,19 @@ function toThermalReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: nu
   }
 }
 
+async function printerOf(storeId: string): Promise<PrinterSettings | undefined> {
+  try {
+    const settings = await getPrinterSettings(storeId)
+    return settings.find(({ store_id }) => store_id === storeId)
+  } catch (error) {
+    console.error('Error printing receipt:', error)
+    return undefined
+  }
+}
+
 /** For stores that print a receipt with every sale. The cashier is not told when the printer fails. */
 async function printReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
   try {
-    const settings = await getPrinterSettings(sale.storeId)
-    if (!settings.find(({ store_id }) => store_id === sale.storeId)?.autoprint) return
     const { printSaleReceipt } = await import('@/devices/receipt-printing')
     await printSaleReceipt(toThermalReceipt(sale, items, subtotal))
   } catch (error) {
@@ -117,7 +126,12 @@ async function printReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: 
   }
 }
 
-async function downloadPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
+async function downloadPdf(
+  sale: FinishedSale,
+  items: ReceiptItem[],
+  subtotal: number,
+  printer: PrinterSettings | undefined,
+) {
   const { saleId, details, saleTimestamp } = sale
   const receipt: ReceiptData = {
     items,
@@ -134,6 +148,7 @@ async function downloadPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: n
     taxRate: details.taxRate,
     subtotalBeforeTax: details.subtotalBeforeTax,
     currency: sale.currency,
+    printerSettings: receiptLayout(printer),
   }
   try {
     await printReceiptPdf(receipt)
@@ -148,6 +163,7 @@ export async function finishSale(sale: FinishedSale): Promise<void> {
   await recordSale(sale)
   const items = receiptItems(sale)
   const subtotal = cartSubtotal(sale.cartItems)
-  await printReceipt(sale, items, subtotal)
-  await downloadPdf(sale, items, subtotal)
+  const printer = await printerOf(sale.storeId)
+  if (printer?.autoprint) await printReceipt(sale, items, subtotal)
+  await downloadPdf(sale, items, subtotal, printer)
 }

@@ -3,8 +3,10 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { toStoreDetails } from '@/services/checkout/cart'
 import { getSaleItems } from '@/services/sales/sales-service'
+import { getPrinterSettings } from '@/services/settings/store-settings-service'
 import { getTaxSettings } from '@/services/settings/tax-settings-service'
 import { downloadReceiptPdf } from '@/shared/receipts/receipt-files'
+import { receiptLayout } from '@/shared/receipts/receipt-rules'
 import { toast } from '@/ui/toast'
 import { sellerOf, subtotalBeforeTax, taxOf, taxTerms } from './sale-figures'
 import { toReceiptItem } from './sale-lines'
@@ -17,7 +19,11 @@ export function useReceiptDownload() {
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
 
   const build = async (storeId: string, sale: ListedSale) => {
-    const [lines, taxes] = await Promise.all([getSaleItems(sale.id), getTaxSettings(storeId)])
+    const [lines, taxes, [printer]] = await Promise.all([
+      getSaleItems(sale.id),
+      getTaxSettings(storeId),
+      getPrinterSettings(storeId),
+    ])
     const sums = sale.discount_breakdown
     await downloadReceiptPdf(
       {
@@ -44,6 +50,7 @@ export function useReceiptDownload() {
         saleTimestamp: sale.created_at,
         servedByUser: sellerOf(sale),
         currency,
+        printerSettings: receiptLayout(printer),
       },
       `receipt-${sale.id}-${new Date(sale.created_at).toISOString().slice(0, 10)}.pdf`,
     )

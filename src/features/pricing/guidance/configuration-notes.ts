@@ -24,7 +24,8 @@ The products tab shows each base price and the final price after the highest-pri
     title: 'Regions & location-based pricing',
     body: `You define regions once, in Currency Management, by mapping a currency to countries, states or cities. They then serve as conditions of location-based (P3) rules and in the preview.
 A shopper outside every region sees your default currency, unless another has "Use for all other regions" switched on. Only one currency can have it at a time.
-For example, with KES as your default, GBP mapped to the United Kingdom and USD for all other regions, London sees GBP and Tokyo sees USD.`,
+For example, with KES as your default, GBP mapped to the United Kingdom and USD for all other regions, London sees GBP and Tokyo sees USD.
+The built-in storefront shows every price in KES and doesn't know where a shopper is, so rules for a region don't apply there.`,
   },
   {
     id: 'bulk-actions',
