@@ -207,6 +207,8 @@ declare
   home uuid := (select id from categories where store_id = store and name = category);
 begin
   if home is null then insert into categories (store_id, name) values (store, category) returning id into home; end if;
+  -- As when a product is saved by hand: shoppers would not find it in a category that is switched off.
+  update categories set active = true where id = home and not active;
   insert into subcategories (store_id, category_id, name) select store, home, subcategory where subcategory is not null
   on conflict (store_id, category_id, lower(name)) where deleted_at is null do nothing;
   return jsonb_build_object('category_id', home, 'subcategory_id', (select id from subcategories

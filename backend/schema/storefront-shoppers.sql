@@ -277,7 +277,9 @@ begin
 
   insert into product_reviews (store_id, order_id, product_id, rating, body, customer_name, verified_purchase)
   select reviewed.store_id, reviewed.id, case when count(distinct product_id) = 1 then min(product_id::text)::uuid end,
-    p_rating, nullif(trim(p_body), ''), shopper.full_name, true
+    p_rating, nullif(trim(p_body), ''),
+    -- A profile without a name has the start of its email address, which is not for everybody.
+    coalesce(nullif(shopper.full_name, split_part(shopper.email, '@', 1)), reviewed.customer_name), true
   from online_order_items where order_id = reviewed.id
   on conflict (order_id) do nothing;
   if not found then raise exception 'You have already reviewed this order.'; end if;

@@ -54,6 +54,7 @@ async function openStore(fields: object = {}) {
 
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
+  await rows('update categories set active = false where store_id = $1')
   const feed = 'SKU;Name;Price;Cost Price;Qty;Origin\nA;Tea;"4,50";2;10;Kenya\nB;Mug;9;;3;\nC;Pot;free;;;\n'
   expect(await sync(feed)).toMatchObject({
     status: 'partial',
@@ -63,6 +64,9 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   expect(
     await rows(`select value from custom_field_values where store_id = $1 and field_name = 'origin'`),
   ).toEqual([{ value: 'Kenya' }])
+  expect(await rows('select name from categories where store_id = $1 and active')).toEqual([
+    { name: 'General' },
+  ])
   await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
   expect(await sync(feed)).toMatchObject({ summary: { rows_created: 0, rows_updated: 0, rows_skipped: 2 } })
 

@@ -100,12 +100,13 @@ test("a guest's wishlist moves into the account, keeping what failed for the nex
 test('a shopper reviews their own delivered order, once, and the product shows it when approved', async () => {
   const { submitOrderReview } = await import('./orders/order-history-service')
   const { small } = await listProduct(backend, (await openSellingShop(backend)).id, 'Mug')
-  const { profile, token } = await signInAnew({ full_name: 'Ada Otieno' })
+  // Without a name of their own, so that the order's is shown and not the start of their email address.
+  const { profile, token } = await signInAnew()
   const orderId = randomUUID()
   await backend.database.query(
     `with placed as (
-       insert into online_orders (id, store_id, customer_id, order_number, total_amount)
-       values ($1, $2, $3, 'MKT1', 100) returning id)
+       insert into online_orders (id, store_id, customer_id, customer_name, order_number, total_amount)
+       values ($1, $2, $3, 'Ada Otieno', 'MKT1', 100) returning id)
      insert into online_order_items (store_id, order_id, product_id, product_name, quantity, unit_price, total_price)
      select $2, id, $4, 'Mug', 1, 100, 100 from placed`,
     [orderId, small.store_id, profile.id, small.product_id],
