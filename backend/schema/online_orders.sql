@@ -180,6 +180,7 @@ declare
   was online_orders;
   o online_orders;
   requeue boolean;
+  is_refund boolean;
 begin
   select * into was from online_orders where id = order_key for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -211,16 +212,18 @@ begin
   end if;
   if to_status is distinct from was.order_status then
     perform app.queue_order_message(o, 'order_' || to_status) where to_status <> 'pending';
-    perform app.notify(o.store_id, 'order_status_changed', o.id) where o.environment = 'production';
     perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
+  is_refund := to_payment is distinct from was.payment_status and to_payment in ('refunded', 'partially_refunded');
+  perform app.notify(o.store_id, 'order_status_changed', o.id)
+  where o.environment = 'production' and (to_status is distinct from was.order_status or is_refund);
   if to_payment is distinct from was.payment_status then
     -- Nobody is told of money back who never paid.
     perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded'
       and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'));
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
-      when to_payment in ('refunded', 'partially_refunded') then 'order.refunded'
+      when is_refund then 'order.refunded'
       when to_payment = 'failed' then 'payment.failed' end);
   end if;
   perform app.emit_order(o, 'order.updated');

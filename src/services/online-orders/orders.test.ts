@@ -177,6 +177,22 @@ test('only who has paid is told of a refund', async () => {
   expect(told).not.toContain(unpaid.email)
 })
 
+test('the bell tells the store once of a refunded order, cancelled with it or not', async () => {
+  const { id, store } = await openOrder()
+  const told = () =>
+    value(
+      `select count(*)::text from transactional_notification_logs
+       where store_id = $1 and trigger_key = 'order_status_changed'`,
+      store,
+    )
+  await orders.update(id, { payment_status: 'paid' }, store)
+  expect(await told()).toBe('0')
+  await orders.update(id, { payment_status: 'partially_refunded' }, store)
+  expect(await told()).toBe('1')
+  await orders.update(id, { payment_status: 'refunded', order_status: 'cancelled' }, store)
+  expect(await told()).toBe('2')
+})
+
 test('nobody moves an order on from a status that it has left', async () => {
   const { store, id, stock } = await openOrder()
   const seen = await orders.getById(id, store)
