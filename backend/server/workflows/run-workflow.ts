@@ -63,6 +63,12 @@ export async function runWorkflow(backend: Backend, workflowId: string, now: Dat
           workflow.store_id,
           workflowId,
         ])
+        // The triggers that write the activity log skip changes that no signed-in user makes.
+        await inside.query(
+          `insert into audit_log (store_id, actor_type, source, action, entity_type, entity_id, entity_label, summary)
+           values ($1, 'system', 'worker', 'automation_workflows.ran', 'automation_workflows', $2, $3, $4)`,
+          [workflow.store_id, workflowId, workflow.name, plan.summary],
+        )
       }
       const { outcome, summary, basis } = plan.tellAt ? await tell(inside, workflow, plan) : plan
       await inside.query('select app.record_workflow_run($1, $2, $3, $4::text::json, null)', [

@@ -74,6 +74,9 @@ test('a collection follows the best sellers once a day, and the run has the figu
     { outcome: 'acted', basis: { units_sold: 9, best_seller: 'Bowl', added: 1, removed: 1 } },
     { outcome: 'acted' },
   ])
+  expect(
+    await rows(`select summary from audit_log where store_id = $1 and actor_type = 'system'`),
+  ).toHaveLength(2)
 })
 
 test('five failures pause a workflow, which says why; its runs are cleared in time', async () => {
