@@ -83,7 +83,7 @@ export function ConditionsSection({ form, choices }: SectionProps) {
         label="Geographic Region"
         placeholder="Any Region"
         searchPlaceholder="Select Regions (multi-select)"
-        hint={`Regions are configured in Currency Management.${currency === 'all' ? '' : narrowed}`}
+        hint={`Regions are configured in Currency Management. The built-in storefront doesn't know where a shopper is, so a rule for a region never applies there.${currency === 'all' ? '' : narrowed}`}
         options={[
           ...offered.map((one) => ({ value: one.name, label: `${one.displayName} (${one.currency})` })),
           ...namedOptions(unmapped),

@@ -128,7 +128,8 @@ export function SearchRulesPanel() {
                 <h2 className="font-semibold">Search Rules</h2>
                 <p className="text-ink-soft text-sm">
                   Decide what search shows first. Rules reorder the products a search already found — they
-                  never add a product the shopper's words did not match.
+                  never add a product the shopper's words did not match. The built-in storefront's search
+                  doesn't use them.
                 </p>
               </div>
               {rules.length > 0 && (
