@@ -12,7 +12,7 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
   return (
     <Card
       title="Bottom line"
-      description="Revenue less cost of goods, operating expenses, advertising and commission — taken from your books, so every cost you record is in it."
+      description="Revenue less cost of goods, operating expenses, advertising and commission — taken from your books, so every expense you record is in it once it is paid."
       actions={
         books.cost_confidence < 70 && (
           <Badge tone="warning">{percentText(books.cost_confidence)} of products have a cost price</Badge>
@@ -32,7 +32,7 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
           detail={
             <>
               {books.marketing_spend > 0
-                ? `Including ${formatPrice(books.marketing_spend)} on advertising`
+                ? `Including ${formatPrice(books.marketing_spend)} on marketing`
                 : 'Expenses, advertising and fees'}
               {(books.carrier_cost > 0 || books.processor_fees > 0) && (
                 <span className="block">
