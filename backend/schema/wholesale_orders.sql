@@ -510,6 +510,7 @@ begin
       raise exception 'This order was already placed with other items, as %.', po.po_number;
     end if;
   else
+    perform app.require_good_standing(account.store_id);
     select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
     if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
     if p_tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;

@@ -269,6 +269,13 @@ test('a direct order is held to the supplier’s rules', async () => {
   await expect(order()).rejects.toThrow('no direct orders')
 })
 
+test('a suspended supplier takes no direct orders', async () => {
+  await sql('update stores set is_active = false where id = $1')
+  await expect(order()).rejects.toThrow('not available')
+  await sql('update stores set is_active = true where id = $1')
+  expect(await order()).toMatchObject({ requires_payment: false })
+})
+
 test('a pay-now order has its one invoice from the start, and only the supplier settles it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order([...cups(50), ...cups(50)])

@@ -21,8 +21,7 @@ function hintFor(category = '') {
   if (!/salary|wage/i.test(category)) return null
   return (
     <>
-      <strong>Note:</strong> For ad-hoc employee payments only. Regular employees should be paid through{' '}
-      <strong>HR → Payroll</strong>
+      <strong>Note:</strong> There is no payroll, so record here what you pay your employees
     </>
   )
 }

@@ -172,7 +172,7 @@ OPTIONAL FIELDS:
 • Variant Name: Name of the variant when Product Group is used (e.g. "Red / Small"); defaults to "Default"
 • MPN (Manufacturer Part Number): The manufacturer's own part number (e.g. "MK1E3LL/A");
   shopping channels use it to identify a product that has no barcode of its own
-• Weight (grams): Shipping weight in whole grams (e.g. 2150 for 2.15 kg), used to quote delivery;
+• Weight (grams): Shipping weight in whole grams (e.g. 2150 for 2.15 kg), sent along in your product feed;
   convert a file in kilograms first: a column headed only "weight" is read as grams
 • Dimensions (cm): Packed length x width x height in centimetres (e.g. "35x25x2")
 • Google Product Category: A category of Google's own taxonomy (e.g. "Apparel & Accessories > Shoes");

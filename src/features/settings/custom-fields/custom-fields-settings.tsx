@@ -28,8 +28,11 @@ import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
 import { CustomFieldEditorDialog } from './custom-field-editor-dialog'
 
-const keyLine = ({ field_name, owner_scope }: CustomFieldDefinition) =>
-  owner_scope === 'agency' ? `${field_name} · defined by your platform` : field_name
+/** The store's agency or marketplace defined it, and only they may change it. */
+const isManaged = ({ owner_scope }: CustomFieldDefinition) => owner_scope !== 'store'
+
+const keyLine = (field: CustomFieldDefinition) =>
+  isManaged(field) ? `${field.field_name} · defined by your platform` : field.field_name
 
 const requiredBadge = ({ is_required }: CustomFieldDefinition) =>
   is_required ? <Badge tone="brand">Required</Badge> : <Badge>Optional</Badge>
@@ -101,7 +104,7 @@ export function CustomFieldsSettings() {
     )
 
   const actions = (field: CustomFieldDefinition) =>
-    field.owner_scope === 'agency' ? (
+    isManaged(field) ? (
       <span className="text-ink-faint text-xs">Managed for you</span>
     ) : (
       <>
