@@ -33,7 +33,10 @@ begin
       app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) end) d (meters)
   -- A store without a point is as far away as can be, so that the directory still finds it by its town.
   where (lat is null or coalesce(d.meters, 20100000) <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
-    and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
+    and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false
+      -- As `calculate_delivery_fee` decides at checkout: a zone reaches beyond the store's radius.
+      and ((d.meters > coalesce(nullif(s.delivery_radius_meters, 0), 5000)) is not true
+        or (app.zone_at(s.id, lat, lng)).id is not null));
 end $$;
 
 /** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
