@@ -149,6 +149,10 @@ test('a product id means its default variant, and each variant has its slug', as
   expect(await products.getProductById(kettle)).toEqual(small)
   expect(await products.getProductBySlug(large?.product_slug ?? '')).toMatchObject({ sku: 'LARGE' })
   expect(await products.getProductBySlug(kettle)).toBeNull()
+  const [bowl] = (await products.getAllProducts({ storeId: mombasa })).products
+  const linkEnd = bowl?.product_id.slice(0, 5)
+  expect(await products.getProductBySlug(`cooks-bowl-${linkEnd}`)).toMatchObject({ sku: 'BOWL' })
+  expect(await products.getProductBySlug(`kettle-${linkEnd}`)).toBeNull()
   expect(await products.getRelatedProducts(kettle)).toMatchObject([{ sku: 'BOWL' }])
   expect(await products.checkAvailability(kettle, 5)).toEqual({
     available: false,
