@@ -193,13 +193,22 @@ begin
 end $$;
 select app.callable('upsert_product_specification');
 
-/** Publishes the same values for all of the variants, or for none. */
+/**
+ * Publishes the same values for all of the variants, or for none. A GTIN or condition that was saved for sales channels,
+ * and that the template has no field for, stays with its own variant.
+ */
 create function publish_product_specifications(
   p_store_id uuid, p_variant_ids uuid[], p_template_id uuid, p_specification_data jsonb
 ) returns void language plpgsql security definer set search_path = public as $$
+declare
+  own text[] := array(select name from unnest('{gtin,condition}'::text[]) name
+    where name not in (select field_name from specification_fields where template_id = p_template_id));
 begin
   perform app.require(p_store_id, 'manage_inventory');
-  perform app.write_specification(p_store_id, variant, p_template_id, p_specification_data, 'published')
+  perform app.write_specification(p_store_id, variant, p_template_id, (p_specification_data - own) || coalesce((
+    select jsonb_object_agg(key, value) from product_specifications s, jsonb_each(s.specification_data)
+    where s.store_id = p_store_id and s.variant_id = variant and s.template_id = p_template_id and key = any (own)), '{}'),
+    'published')
   from (select distinct unnest(p_variant_ids) order by 1) chosen (variant);
 end $$;
 select app.callable('publish_product_specifications');

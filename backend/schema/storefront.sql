@@ -33,7 +33,10 @@ begin
       app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) end) d (meters)
   -- A store without a point is as far away as can be, so that the directory still finds it by its town.
   where (lat is null or coalesce(d.meters, 20100000) <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
-    and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
+    and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false
+      -- As `calculate_delivery_fee` decides at checkout: a zone reaches beyond the store's radius.
+      and ((d.meters > coalesce(nullif(s.delivery_radius_meters, 0), 5000)) is not true
+        or (app.zone_at(s.id, lat, lng)).id is not null));
 end $$;
 
 /** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
@@ -142,6 +145,8 @@ create function storefront_listings(
 declare
   -- A slug ends in the start of its variant's id, which finds it by the primary key.
   prefix text := substring(right(p_slug, 9) from '^-([0-9a-f]{8})$');
+  -- The links in posts and lookbooks end in the start of their product's id instead.
+  product_prefix text := substring(right(p_slug, 6) from '^-([0-9a-f]{5})$');
 begin
   if cardinality(p_product_ids) > 100 or cardinality(p_variant_ids) > 100 then
     raise exception 'Ask for at most 100 products at a time' using errcode = '22023';
@@ -150,9 +155,12 @@ begin
   select * from app.priced_listings(array(
     select id from product_variants
     where deleted_at is null and (product_id = any (p_product_ids) or id = any (p_variant_ids)
-      or id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid)
+      or id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid
+      or product_id between (product_prefix || repeat('0', 27))::uuid and (product_prefix || repeat('f', 27))::uuid)
     order by is_default desc nulls last, name, id limit 1000)) l
-  where p_slug is null or l.product_slug = p_slug;
+  where p_slug is null or l.product_slug = p_slug or left(p_slug, -6) = (
+    select regexp_replace(regexp_replace(lower(name), '[^a-z0-9\s-]', '', 'g'), '\s+', '-', 'g')
+    from products where id = l.product_id and product_prefix is not null);
 end $$;
 comment on function storefront_listings is '{Database[''public''][''Views''][''marketplace_products_view''][''Row''][]}';
 select app.callable('storefront_listings', true);

@@ -68,6 +68,7 @@ async function demoExamples(): Promise<Examples> {
     '/search': '/search?q=mug',
     '/store/:storeCode': `/store/${DEMO_STORE.code}`,
     '/product/:slug': `/product/${product.data.product_slug}`,
+    '/products/:slug': `/products/${product.data.product_slug}`,
     '/category/:category': '/category/home-living',
     '/super/merchants/:storeId': `/super/merchants/${store_id}`,
     '/agency/clients/:clientId': `/agency/clients/${client.data.id}`,

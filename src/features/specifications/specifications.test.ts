@@ -205,6 +205,30 @@ describe('sheets', () => {
     })
   })
 
+  test('a GTIN saved for sales channels stays with its variant when its sheet is shared or copied', async () => {
+    const { id: templateId } = await template('Cups', field('size'))
+    const variantIds = [await variant('CUP-1'), await variant('CUP-2'), await variant('CUP-3')]
+    const [sourceVariantId = '', targetVariantId = '', third = ''] = variantIds
+    const specificationData = { size: 'Large', gtin: '4006381333931', condition: 'used' }
+    const created = { variantId: sourceVariantId, templateId, specificationData }
+    await sheets.createProductSpecification(shop.id, created)
+    await sheets.createProductSpecification(shop.id, {
+      ...created,
+      variantId: targetVariantId,
+      specificationData: { gtin: '96385074' },
+    })
+    const valuesOf = async (id: string) => (await sheets.getVariantSheets(shop.id, id))[0]?.specification_data
+
+    await sheets.copyProductSpecifications(shop.id, { sourceVariantId, targetVariantId }, async () => true)
+    expect(await valuesOf(targetVariantId)).toEqual({ size: 'Large', gtin: '96385074' })
+    await sheets.publishProductSpecifications(shop.id, { variantIds, templateId, specificationData })
+    expect(await Promise.all([sourceVariantId, targetVariantId, third].map(valuesOf))).toEqual([
+      specificationData,
+      { size: 'Large', gtin: '96385074' },
+      { size: 'Large' },
+    ])
+  })
+
   test('only the store’s inventory managers write, and only to its own products', async () => {
     const { id: templateId } = await template('Guarded', field('a'))
     const variantId = await variant('GUARDED')

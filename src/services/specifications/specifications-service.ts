@@ -174,7 +174,7 @@ export async function getVariantSheets(storeId: string, variantId: string) {
   return unwrap(
     await backendClient
       .from('product_specifications')
-      .select('*')
+      .select('*, field_values:specification_field_values(field_name)')
       .match({ store_id: storeId, variant_id: variantId })
       .order('updated_at', { ascending: false }),
     'Error fetching product specifications:',
@@ -192,7 +192,14 @@ export async function copyProductSpecifications(
   if (!source) throw new Error('Source product has no specifications to copy')
 
   const target = { variantId: targetVariantId, templateId: source.template_id }
-  if ((await getProductSpecificationByVariantAndTemplate(storeId, target)) && !(await mayReplace()))
-    return null
-  return createProductSpecification(storeId, { ...target, specificationData: source.specification_data })
+  const stored = await getProductSpecificationByVariantAndTemplate(storeId, target)
+  if (stored && !(await mayReplace())) return null
+  // Saved for sales channels without a field on the sheet, these are true of one variant only.
+  const isOwn = ([name]: [string, unknown]) =>
+    ['gtin', 'condition'].includes(name) && !source.field_values.some(({ field_name }) => field_name === name)
+  const specificationData = Object.fromEntries([
+    ...Object.entries(source.specification_data).filter((entry) => !isOwn(entry)),
+    ...Object.entries(stored?.specification_data ?? {}).filter(isOwn),
+  ])
+  return createProductSpecification(storeId, { ...target, specificationData })
 }

@@ -84,6 +84,20 @@ test.each<[MarketplaceProductFilters, string[]]>([
   expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
 })
 
+test('only stores whose radius or zone reaches the visitor count as delivering', async () => {
+  const delivered = () => names({ ...NEAR_MOMBASA, deliveryOnly: true })
+  expect(await delivered()).toEqual(['BOWL'])
+  await run('update stores set delivery_radius_meters = 4000 where id = $1', mombasa)
+  expect(await delivered()).toEqual([])
+  expect(await names(NEAR_MOMBASA)).toEqual(['BOWL'])
+  await run(
+    `insert into delivery_zones (store_id, zone_name, zone_polygon, delivery_fee)
+     values ($1, 'Island', to_jsonb('POLYGON((39.6 -4.1, 39.7 -4.1, 39.7 -4, 39.6 -4, 39.6 -4.1))'::text), 100)`,
+    mombasa,
+  )
+  expect(await delivered()).toEqual(['BOWL'])
+})
+
 test('counts and facets span stores and pages', async () => {
   expect(await products.getAllProducts({ offset: 50 })).toEqual({ products: [], total: 4, hasMore: false })
   expect(await products.getAvailableCategories()).toMatchObject([
@@ -135,6 +149,10 @@ test('a product id means its default variant, and each variant has its slug', as
   expect(await products.getProductById(kettle)).toEqual(small)
   expect(await products.getProductBySlug(large?.product_slug ?? '')).toMatchObject({ sku: 'LARGE' })
   expect(await products.getProductBySlug(kettle)).toBeNull()
+  const [bowl] = (await products.getAllProducts({ storeId: mombasa })).products
+  const linkEnd = bowl?.product_id.slice(0, 5)
+  expect(await products.getProductBySlug(`cooks-bowl-${linkEnd}`)).toMatchObject({ sku: 'BOWL' })
+  expect(await products.getProductBySlug(`kettle-${linkEnd}`)).toBeNull()
   expect(await products.getRelatedProducts(kettle)).toMatchObject([{ sku: 'BOWL' }])
   expect(await products.checkAvailability(kettle, 5)).toEqual({
     available: false,

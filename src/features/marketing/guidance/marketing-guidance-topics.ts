@@ -45,16 +45,16 @@ Outside those times the promotion simply does not apply.`,
   {
     id: 'banner-mobile',
     title: 'Promotion banners (desktop + optional mobile)',
-    body: `• The banner image is the default. It is shown on desktop, and wherever no mobile banner is set.
-• The mobile banner is optional, and is shown on small screens.
-Upload both in the promotion editor; they are kept once you save the promotion. Promotions with a single banner keep working as they are.`,
+    body: `• The banner image is the default, for desktop and wherever no mobile banner is set.
+• The mobile banner is optional, for small screens.
+Upload both in the promotion editor; they are kept once you save the promotion. The built-in storefront shows no promotions, and so no banners.`,
   },
   {
     id: 'klaviyo-newsletter',
     title: 'Newsletter subscribers & Klaviyo',
     body: `Connect Klaviyo under Integrations, then Marketing. From then on:
-• Newsletter sign-ups from your storefront reach the Klaviyo list you chose, as subscribed profiles.
-• Your store's orders, customers and content engagement flow to Klaviyo as events.
-Subscribers are also listed in the content area. Connecting is optional: sign-ups are captured without it.`,
+• Newsletter subscribers in the content area reach the Klaviyo list you chose, as subscribed profiles.
+• Your store's orders, customers, abandoned carts and wishlists flow to Klaviyo as events.
+The built-in storefront has no newsletter sign-up: collect subscribers with Klaviyo's own forms.`,
   },
 ]

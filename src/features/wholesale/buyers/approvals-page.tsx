@@ -44,7 +44,7 @@ const EMPTY = {
   pending: {
     title: 'Nothing is waiting',
     description:
-      'An order or quote above the threshold you set will appear here for a second approver. Set the thresholds under Buyers.',
+      'A direct order above the spend limit of its buyer or branch will appear here for a second approver. Set the limits under Buyers.',
   },
   decided: {
     title: 'Nothing decided yet',
