@@ -306,11 +306,22 @@ begin
     or exists (select from barcode_inventory where variant_id = new.variant_id and status = 'sold' and updated_at = now())
     then 'mv_sale' else 'mv_manual' end
   where variant_id = new.variant_id;
-  perform app.enqueue_shopify_stock(new.store_id);
   return null;
 end $$;
 create trigger share_change after update of stock on inventory_tracking for each row
   when (new.stock is distinct from old.stock) execute function app.share_stock_change();
+
+create function app.queue_shared_stock() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from app.shopify_stock where variant_id = new.variant_id and is_due) then
+    perform app.enqueue_shopify_stock(new.store_id);
+  end if;
+  return null;
+end $$;
+-- At the end of the transaction: a store has one waiting job, and whoever writes it must not wait for anybody after that.
+create constraint trigger queue_change after update of stock on inventory_tracking initially deferred for each row
+  when (new.stock is distinct from old.stock) execute function app.queue_shared_stock();
 
 /** Pairs variants with Shopify's items by SKU. A new pair starts from Shopify's count if `adopts`, else from ours. */
 create function app.link_shopify_stock(store uuid, source uuid, items jsonb, adopts boolean) returns void
