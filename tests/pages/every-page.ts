@@ -28,13 +28,17 @@ async function demoExamples(): Promise<Examples> {
     .single()
     .throwOnError()
   const store_id = store.data.id
-  const [product, sale, client] = await Promise.all([
+  const listed = (sku: string) =>
     service
       .from('marketplace_products_view')
       .select('product_slug')
-      .match({ store_id, sku: KNOWN_GOODS.coffee.sku })
+      .match({ store_id, sku })
       .single()
-      .throwOnError(),
+      .throwOnError()
+  const [product, linked, sale, client] = await Promise.all([
+    listed(KNOWN_GOODS.coffee.sku),
+    // Another one, since the tour waits for a page with another text.
+    listed(KNOWN_GOODS.mug.sku),
     service
       .from('sales')
       .select('id')
@@ -68,7 +72,7 @@ async function demoExamples(): Promise<Examples> {
     '/search': '/search?q=mug',
     '/store/:storeCode': `/store/${DEMO_STORE.code}`,
     '/product/:slug': `/product/${product.data.product_slug}`,
-    '/products/:slug': `/products/${product.data.product_slug}`,
+    '/products/:slug': `/products/${linked.data.product_slug}`,
     '/category/:category': '/category/home-living',
     '/super/merchants/:storeId': `/super/merchants/${store_id}`,
     '/agency/clients/:clientId': `/agency/clients/${client.data.id}`,
