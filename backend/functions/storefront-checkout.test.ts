@@ -265,6 +265,34 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
+  const seller = await openSeller()
+  const [declined, recovered, abandoned] = [openCheckout(), openCheckout(), openCheckout()]
+  const placed = await declined.place([seller.item])
+  expect((await declined.pay(placed, { status: 'failed' })).code).toBe('not_paid')
+  const retried = await recovered.place([seller.item])
+  expect((await recovered.pay(retried, { status: 'failed' })).code).toBe('not_paid')
+  expect((await recovered.pay(retried)).orders).toHaveLength(1)
+  await abandoned.place([seller.item])
+  const alerts = () =>
+    sql(
+      `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`,
+      seller.id,
+    )
+  expect(await alerts()).toEqual([])
+  for (const wait of ['31 minutes', '1 day']) {
+    await moveClock(backend, wait)
+    await runJobs(backend)
+    expect(await alerts()).toEqual([{ record_id: placed.orders[0].id }])
+    expect(await seller.stock()).toBe(4)
+  }
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'failed' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+    { order_status: 'cancelled', payment_status: 'pending' },
+  ])
+})
+
 test('what a shopper buys after all, or pays the store for, does not stay abandoned', async () => {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()

@@ -480,10 +480,11 @@ end $$;
 
 /**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
- * another attempt replaces it, the checkout counts as abandoned.
+ * another attempt replaces it, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
  */
-create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
-language plpgsql set search_path = public as $$
+create function app.release_checkout(
+  checkout uuid, is_replaced boolean default false, is_declined boolean default false
+) returns void language plpgsql set search_path = public as $$
 declare
   holding uuid[];
 begin
@@ -499,7 +500,7 @@ begin
     else 'expired' end
   where session_id = checkout::text and status = 'active';
   perform set_config('app.order_messages_muted', 'on', true);
-  perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
+  perform app.move_order(id, 'cancelled', case when is_declined then 'failed' end) from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
   perform set_config('app.order_messages_muted', '', true);
   perform app.count_unpaid_time(checkout, holding);
