@@ -128,7 +128,9 @@ export default function B2BPurchaseOrdersPage() {
 const numberAndNote = ({ po_number, note }: B2BPurchaseOrder) => (
   <>
     {po_number}
-    {note && <p className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs">{note}</p>}
+    {note && (
+      <p className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs">{note}</p>
+    )}
   </>
 )
 
