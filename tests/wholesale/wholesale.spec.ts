@@ -4,7 +4,7 @@ import { expect, signIn, test } from '../support/fixtures.ts'
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const shows = (page: Page, text: string) => expect(page.getByText(text).first()).toBeVisible()
 
-test('a request is quoted, accepted, confirmed, shipped and paid; a quick order brings its note', async ({ page }) => {
+test('a quote is accepted, confirmed, shipped and paid; a quick order brings its note', async ({ page }) => {
   await signIn(page, 'supplier', '/b2b/quotes')
   await page
     .getByRole('row', { name: /Naivasha/ })

@@ -1491,7 +1491,8 @@ export interface Database {
   } | null
   consumption: { orders: { order_count: number; revenue: number } }
   conversion_request: {
-    id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
+    id: string; agency_id: string | null; status: string; vendor_type: string | null; requested_at: string
+    review_notes: string | null
   } | null
 } | null }
       agency_connect_client_create: { Args: { p_agency_id: string | null; p_name: string | null; p_redirect_uris: string[] | null; p_allowed_scopes: string[] | null; p_description?: string | null; p_logo_url?: string | null; p_webhook_url?: string | null; p_webhook_events?: string[] | null }; Returns: { client_id: string; client_secret: string } }
