@@ -50,7 +50,9 @@ function spendOf({ budget, spent, amount_paid, refund_amount, currency }: Measur
   const money = (amount: number) => formatAmountInCurrency(amount, currency)
   if (budget === null) return amount_paid === null ? '—' : money(amount_paid)
   const rest =
-    refund_amount > 0 ? `${money(refund_amount)} refunded` : `${money(Math.max(0, budget - (spent ?? 0)))} left`
+    refund_amount > 0
+      ? `${money(refund_amount)} refunded`
+      : `${money(Math.max(0, budget - (spent ?? 0)))} left`
   return (
     <>
       <p>{`${money(spent ?? 0)} / ${money(budget)}`}</p>
