@@ -1573,7 +1573,7 @@ export interface Database {
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string
+  created_at: string; currency: string; tracking_numbers: string | null
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
