@@ -178,7 +178,8 @@ select app.callable('storefront_listings', true);
 
 /**
  * The sections of a store's page: of its first 12 collections that are switched on, the first 6 with something on sale
- * among their first 200 products, and 12 products of each in the merchant's order.
+ * among their first 200 products, and 12 products of each in the merchant's order. Their descriptions stay inside, as
+ * merchants keep notes there.
  */
 create function storefront_collections(p_store_id uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
@@ -204,12 +205,11 @@ language sql stable security definer set search_path = public as $$
     from shown s join app.priced_listings(array(select variant_id from shown)) l using (variant_id) group by s.section
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', (collection).id, 'name', (collection).name,
-    'description', (collection).description, 'image', (collection).image,
-    'image_mobile', (collection).image_mobile, 'products', products) order by place), '[]')
+    'image', (collection).image, 'image_mobile', (collection).image_mobile, 'products', products)
+    order by place), '[]')
   from goods join sections on place = section
 $$;
-comment on function storefront_collections is '{{ id: string; name: string; description: string | null;
-  image: string | null; image_mobile: string | null;
+comment on function storefront_collections is '{{ id: string; name: string; image: string | null; image_mobile: string | null;
   products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }[]}';
 select app.callable('storefront_collections', true);
 

@@ -2055,8 +2055,7 @@ export interface Database {
   category: string; template_name: string
   subcategories: { name: string; description: string | null; parent_name: string | null }[]
 }[] }
-      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; description: string | null;
-  image: string | null; image_mobile: string | null;
+      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; image: string | null; image_mobile: string | null;
   products: Database['public']['Views']['marketplace_products_view']['Row'][] }[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }

@@ -160,6 +160,7 @@ test("a store's page has the collections that are switched on, with what is on s
   const { backendClient } = await import('@/foundation/backend/backend-client')
   async function sections(store: string) {
     const { data } = await backendClient.rpc('storefront_collections', { p_store_id: store }).throwOnError()
+    expect(JSON.stringify(data)).not.toContain('a note for staff')
     return data.map(({ name, products }) => [name, ...products.map(({ sku }) => sku)])
   }
   const { id: store } = await openShop(backend, 'Kisumu')
@@ -171,8 +172,9 @@ test("a store's page has the collections that are switched on, with what is on s
   const collect = (name: string, members: (string | undefined)[], values: object = {}) =>
     run(
       `with c as (
-         insert into product_collections (store_id, name, created_at, show_on_homepage, is_active, deleted_at, rules)
-         select $1, $2, clock_timestamp(), coalesce(show_on_homepage, true), coalesce(is_active, true), deleted_at, rules
+         insert into product_collections
+           (store_id, name, description, created_at, show_on_homepage, is_active, deleted_at, rules)
+         select $1, $2, 'a note for staff', clock_timestamp(), coalesce(show_on_homepage, true), coalesce(is_active, true), deleted_at, rules
          from jsonb_populate_record(null::product_collections, $4) returning *)
        insert into product_collection_items (store_id, collection_id, product_id, sort_order)
        select store_id, c.id, m.id, place from c, unnest($3::uuid[]) with ordinality m (id, place)`,
