@@ -2064,6 +2064,10 @@ export interface Database {
       storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
       storefront_reviews: { Args: { p_product_id: string | null }; Returns: { total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] } }
+      storefront_specifications: { Args: { p_variant_id: string | null }; Returns: { sheet_values: { id: string; field_name: string; value: string }[];
+  custom_fields: { id: string; field_label: string; unit_type: string | null; value: Json; field_type: 'text'
+    | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight' }[] }
+  | null }
       storefront_stats: { Args: Record<PropertyKey, never>; Returns: { totalProducts: number; totalStores: number; totalCategories: number;
   featuredProducts: number; inStockProducts: number } }
       storefront_stores: { Args: { p_filters?: Json | null }; Returns: { total: number; stores: { id: string; store_name: string;
