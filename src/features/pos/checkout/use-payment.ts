@@ -83,6 +83,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (isCommitting.current) return
     isCommitting.current = true
     setIsPrinting(true)
+    const own = attempt.current
     const isCash = sale.details.provider === 'cash'
     enter(isCash ? OPEN : { step: 'paid', sale })
     // Until the answer is in, Back leads here again: goods that may be sold mustn't get into the next cart.
@@ -92,7 +93,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     } catch (error) {
       console.error('completePaymentAndSale: commit failed', error)
       // A refused cash sale can be changed. One without an answer may be recorded, and is only sent again.
-      if (isCash) enter(normalizeBackendError(error).code ? OPEN : { step: 'paid', sale })
+      if (isCash && attempt.current === own)
+        enter(normalizeBackendError(error).code ? OPEN : { step: 'paid', sale })
       isCommitting.current = false
       setIsPrinting(false)
     }
