@@ -1573,7 +1573,7 @@ export interface Database {
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string
+  created_at: string; currency: string; tracking_numbers: string | null
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
@@ -2055,6 +2055,8 @@ export interface Database {
   category: string; template_name: string
   subcategories: { name: string; description: string | null; parent_name: string | null }[]
 }[] }
+      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; image: string | null; image_mobile: string | null;
+  products: Database['public']['Views']['marketplace_products_view']['Row'][] }[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }
       storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
