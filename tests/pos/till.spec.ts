@@ -319,7 +319,12 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await page.context().setOffline(false)
   await expect.poll(() => asked.join()).toContain('/tax_settings?')
   expect(asked.join()).not.toContain('/promotions?')
+  await page.reload()
+  const commit = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
   await complete.click()
+  const held = await commit
+  await expect(summary(page)).toContainText('TotalKSh 110.00')
+  await held.continue()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
 })
