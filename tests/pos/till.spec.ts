@@ -399,6 +399,7 @@ test('Back from a slow sale leads to it again, and a cashier who leaves it all t
 
   const answer = await sellAndGoBack()
   await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await expect(page.getByText('The sale may have been recorded.')).toBeVisible()
   await page.getByRole('button', { name: 'Leave' }).click()
   await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
   await add('Drill')
