@@ -375,7 +375,7 @@ begin
         select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total_amount), 0))
         from online_orders where store_id = c.store_id and environment = 'production' and payment_status = 'paid')),
       'conversion_request', (select to_json(latest) from (
-        select id, status, vendor_type, requested_at, review_notes from agency_b2b_conversion_requests
+        select id, agency_id, status, vendor_type, requested_at, review_notes from agency_b2b_conversion_requests
         where store_id = c.store_id and environment = 'production' order by requested_at desc limit 1) latest))
     from agency_clients c where c.id = p_client_id and c.agency_id = p_agency_id);
 end $$;
@@ -388,7 +388,8 @@ comment on function agency_client_detail is $${{
   } | null
   consumption: { orders: { order_count: number; revenue: number } }
   conversion_request: {
-    id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
+    id: string; agency_id: string | null; status: string; vendor_type: string | null; requested_at: string
+    review_notes: string | null
   } | null
 } | null}$$;
 

@@ -35,11 +35,15 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await expect(page.getByLabel('Work email')).toBeDisabled()
   await page.getByLabel('Your name').fill('Nia')
   await page.getByLabel('Business / agency name').fill(slug)
+  await page.getByLabel('Phone').fill('+254 700 000 123')
+  await page.getByLabel('Anything else').fill(`${'We build shops for cafés. '.repeat(10)}Call after ten.`)
   await page.getByRole('button', { name: 'Submit application' }).click()
   await expect(page.getByText('We’ll review it and email')).toBeVisible()
 
   const operator = await signInOperator(page, '/super/agency-applications?tab=pending')
   await expect(page).toHaveURL(/\?tab=pending$/)
+  for (const given of ['+254 700 000 123', 'Call after ten.'])
+    await expect(page.getByText(given).first()).toBeVisible()
   await page
     .locator('form', { has: page.locator(`input[value="${slug}"]`) })
     .getByRole('button', { name: 'Approve' })
@@ -80,6 +84,12 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await owner.getByRole('button', { name: 'Apply to my merchants' }).click()
   await confirmWithCode(owner, email)
   await expect(owner.getByText('Applied (version 1)')).toBeVisible()
+  // On the agency's own host the page around the preview has colours too.
+  await owner.evaluate(() => document.documentElement.style.setProperty('--brand-100', '1 2 3'))
+  await expect(owner.getByText('Fulfilled', { exact: true })).toHaveCSS(
+    'background-color',
+    'rgb(219, 234, 254)',
+  )
 
   await page.goto('/super/agencies')
   await page.getByRole('row', { name: slug }).getByRole('button', { name: 'Review & go live' }).click()

@@ -261,6 +261,21 @@ test('a request for wholesale is open once, and only its own agency withdraws it
   expect(await request()).toMatchObject({ status: 'pending' })
 })
 
+test('an agency sees whether a merchant asked for wholesale without it, since the decision is mailed to whoever asked', async () => {
+  const agency = await openAgency(backend)
+  const shops = [await openClientShop(backend, agency), await openClientShop(backend, agency)] as const
+  const ask = (token: string, name: string, { id }: { id: string }) =>
+    rpc(token, name, { p_store_id: id, p_vendor_type: 'distributor' })
+  await ask(agency.owner.token, 'agency_request_b2b_conversion', shops[0])
+  await ask(shops[1].token, 'b2b_request_conversion', shops[1])
+  const askedBy = async ({ id }: { id: string }) => {
+    const [client] = await backend.database.query('select id from agency_clients where store_id = $1', [id])
+    const ids = { p_agency_id: agency.id, p_client_id: client?.id }
+    return (await rpc(agency.owner.token, 'agency_client_detail', ids)).conversion_request.agency_id
+  }
+  expect([await askedBy(shops[0]), await askedBy(shops[1])]).toEqual([agency.id, null])
+})
+
 test('an agency reads its merchants’ requests, and replies to its own alone', async () => {
   const [agency, rival] = [await openAgency(backend), await openAgency(backend)]
   const shop = await openClientShop(backend, agency)

@@ -56,6 +56,10 @@ function StatusCard({ client }: { client: AgencyClient }) {
           Save changes
         </Button>
       </Form>
+      <p className="mt-3 text-ink-faint text-xs">
+        Archiving a merchant switches your apps off in its store. Making it active again doesn’t switch them
+        back on.
+      </p>
     </Card>
   )
 }
@@ -85,7 +89,11 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
       {store && (
         <StatGrid>
           <StatCard label="Paid orders" value={consumption.orders.order_count} />
-          <StatCard label="Revenue" value={formatRevenue(consumption.orders.revenue, store.currency)} />
+          <StatCard
+            label="Revenue"
+            value={formatRevenue(consumption.orders.revenue, store.currency)}
+            detail="Online orders only"
+          />
         </StatGrid>
       )}
       <StatusCard client={client} />

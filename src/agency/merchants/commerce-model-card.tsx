@@ -81,8 +81,7 @@ function RequestForm({ store }: { store: ClientStore }) {
       </Form>
       <p className="mt-3 text-ink-faint text-xs">
         We review the store’s trading history and may email you for more detail. This adds wholesale to a
-        merchant already trading with you; a business that sells wholesale from the start can apply as one
-        instead. Being listed as a verified supplier is a separate review.
+        merchant already trading with you. Being listed as a verified supplier is a separate review.
       </p>
     </>
   )
@@ -115,7 +114,10 @@ function UnderReview({ request }: { request: WholesaleConversionRequest }) {
           </Button>
         }
       >
-        {`Requested ${formatStoreDate(request.requested_at)} as ${vendorLabel(request.vendor_type)}. We will email you the decision.`}
+        {`Requested ${formatStoreDate(request.requested_at)} as ${vendorLabel(request.vendor_type)}. `}
+        {request.agency_id
+          ? 'We will email you the decision.'
+          : 'The merchant asked for it, and we will email them the decision.'}
       </Notice>
       {dialog}
     </>

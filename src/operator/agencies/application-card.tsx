@@ -17,7 +17,7 @@ const schema = z.object({ slug: z.string() })
 const invalidates = [['operator', 'agencies']]
 
 export function ApplicationCard({ application }: { application: FiledApplication }) {
-  const { id, business_name, applicant_name, applicant_email, country, business_details } = application
+  const { id, business_name, applicant_name, applicant_email, phone, country, business_details } = application
   const timeZone = useStoreTimezone()
   const approve = useAppMutation({
     mutationFn: (slug: string) => approveAgencyApplication({ application_id: id, slug }),
@@ -44,15 +44,13 @@ export function ApplicationCard({ application }: { application: FiledApplication
   return (
     <Card
       title={business_name}
-      description={[applicant_name, applicant_email, country].filter(Boolean).join(' · ')}
+      description={[applicant_name, applicant_email, phone, country].filter(Boolean).join(' · ')}
       actions={
         <span className="text-ink-faint text-sm">{formatStoreDate(application.created_at, timeZone)}</span>
       }
     >
       {business_details && (
-        <p className="mb-4 break-words text-ink-faint text-xs">
-          {JSON.stringify(business_details).slice(0, 160)}
-        </p>
+        <p className="mb-4 break-words text-ink-faint text-xs">{JSON.stringify(business_details)}</p>
       )}
       <Form form={form} className="flex-row flex-wrap items-end gap-2">
         <TextField

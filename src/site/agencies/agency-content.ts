@@ -90,15 +90,15 @@ export const AGENCY_FAQ = [
   ['Do I set my own prices?', 'Yes. What your clients pay is agreed between you and them.'],
   [
     'Can I charge a percentage of what my clients sell?',
-    'Your pricing model is your own. The console shows what each client sells, so you have the figure to bill from.',
+    'Your pricing model is your own. The console shows what each client sells online, so you have a figure to bill from.',
   ],
   [
     'Can my clients sell wholesale?',
-    'Yes. An existing client can apply to switch it on, and a wholesale business can join as one from the start.',
+    'Yes. You or the client can ask for it as soon as the store is open, and we review the request.',
   ],
   [
     'What if something is missing from an application?',
-    'It is asked for, not declined. A wholesale application waits until its checks are complete and then goes forward.',
+    'When a client asks to sell wholesale and we need more detail, we ask for it instead of declining.',
   ],
   ['Who do my clients pay — you or me?', 'You. We have no billing relationship with your clients.'],
   [
