@@ -1951,7 +1951,10 @@ export interface Database {
     totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
     topPerformer: string
   }
-  campaigns: { totalActive: number; totalRevenue: number }
+  campaigns: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
       report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
