@@ -139,6 +139,21 @@ describe('booking', () => {
     expect(await merchant.bookings()).toMatchObject([{ stats }])
   })
 
+  it('gives a budget back that no shopper has spent, once', async () => {
+    const slot = await openSlot({ pricing_models: ['cpc'] }, { pricing_model: 'cpc', unit_rate: 0.5 })
+    const merchant = await openMerchant()
+    const { client_secret } = await merchant.book(slot, { pricing_model: 'cpc', budget: 50 })
+    const intent = stripe.pay(client_secret)
+    await report(intent)
+    await pass('2 days')
+    expect([refundsOf(intent), await revenueOf(slot)]).toEqual([[], 50])
+    await pass('7 days')
+    await pass('1 minute')
+    expect(refundsOf(intent)).toEqual([5000])
+    expect(await merchant.bookings()).toMatchObject([{ status: 'ended', amount_paid: 0, spent: 0 }])
+    expect(await revenueOf(slot)).toBe(0)
+  })
+
   it('frees an unpaid hold, and keeps one whose payment was never reported', async () => {
     const slot = await openSlot({ capacity: 2 })
     const [idle, paying] = [await openMerchant(), await openMerchant()]

@@ -95,8 +95,8 @@ select app.callable('agency_reject_supplier_application');
 
 /**
  * Writes the message about a decision on a 'supplier_application' or a 'b2b_conversion', and queues it where the
- * agency has chosen so. Does nothing for an applicant without an agency, or who has this notice already. The
- * agency's owners are mailed about a decision that isn't their own.
+ * agency has chosen so. Does nothing for an applicant without an agency, or who has this notice already. Of the
+ * agency, whoever may have asked for the decision is mailed too, unless it is the agency's own.
  */
 create function app.prepare_applicant_notice(
   kind text, about uuid, outcome text, reason text, by_agency boolean default false
@@ -146,7 +146,8 @@ begin
     'text', array[nullif(trim(reason), ''), 'The message to your applicant is under "Messages to send".'],
     'button', jsonb_build_object('label', 'Open applications', 'url', '/agency/wholesale-applications')))
   from agency_members m join users u on u.id = m.user_id
-  where not by_agency and m.agency_id = agency.id and m.role = 'owner' and m.status = 'active';
+  where not by_agency and m.agency_id = agency.id and m.role in ('owner', 'admin') and m.status = 'active'
+    and app.agency_sections(m.role, m.capabilities) ?| array['all', 'merchants'];
 end $$;
 
 create function app.tell_supplier_applicant() returns trigger language plpgsql as $$

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Random } from '../demo/random.ts'
+import { stockSweep } from '../server/shopify/shopify.jobs.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { runJobs } from '../testing/jobs.ts'
 import { openSellingShop } from '../testing/shoppers.ts'
 
 // The embedded database runs one transaction at a time.
@@ -237,6 +239,10 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
           p_line_items: some(store, 2),
         })
         .throwOnError(),
+    'compare all stock with Shopify': async () => {
+      await stockSweep.enqueue(backend.database, {})
+      await runJobs(backend, { mayFail: true })
+    },
     'top a gift card up': (store) =>
       store.owner
         .rpc('update_gift_card', {

@@ -157,7 +157,7 @@ create function app.decide_ad_booking(booking uuid, outcome text, kept numeric) 
 language plpgsql set search_path = public as $$
 begin
   update ad_bookings set status = outcome, amount_paid = kept, refund_amount = amount - kept,
-    spent = case when outcome = 'active' and pricing_model = 'cpd' then kept else 0 end
+    spent = case when outcome = 'ended' or outcome = 'active' and pricing_model = 'cpd' then kept else 0 end
   where id = booking;
   perform app.enqueue('ads.refund', jsonb_build_object('bookingId', id), key => id::text)
   from ad_bookings where id = booking and refund_amount > 0;
@@ -224,7 +224,9 @@ end $$;
 /** Moves bookings on by the clock. Unpaid ones go to a job, since only the processor knows how they stand. */
 create function app.advance_ad_bookings() returns void language plpgsql set search_path = public as $$
 begin
-  update ad_bookings set status = 'ended' where status = 'active' and ends_at <= app.now();
+  -- A day's price is spent as the booking starts. A prepaid budget gives back what views and clicks have left of it.
+  perform app.decide_ad_booking(id, 'ended', coalesce(spent, 0))
+  from ad_bookings where status = 'active' and ends_at <= app.now();
   perform app.settle_ad_auction(due.slot_id) from (
     select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) due;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)

@@ -199,8 +199,8 @@ begin
   perform app.require_operator('money_movement');
   if not exists (select from stores where id = p_merchant_store_id) then
     raise exception 'No merchant has this ID.' using errcode = 'P0002';
-  elsif p_currency !~ '^[A-Z]{3}$' then
-    raise exception 'A currency is a code of three letters.';
+  elsif p_currency is distinct from app.books_currency(p_merchant_store_id) then
+    raise exception 'This merchant is paid in %, so an adjustment is too.', app.books_currency(p_merchant_store_id);
   elsif coalesce(trim(p_reason), '') = '' then
     raise exception 'An adjustment needs a reason.';
   elsif not abs(p_net_payout) < 1e12 then

@@ -84,6 +84,12 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await owner.getByRole('button', { name: 'Apply to my merchants' }).click()
   await confirmWithCode(owner, email)
   await expect(owner.getByText('Applied (version 1)')).toBeVisible()
+  // On the agency's own host the page around the preview has colours too.
+  await owner.evaluate(() => document.documentElement.style.setProperty('--brand-100', '1 2 3'))
+  await expect(owner.getByText('Fulfilled', { exact: true })).toHaveCSS(
+    'background-color',
+    'rgb(219, 234, 254)',
+  )
 
   await page.goto('/super/agencies')
   await page.getByRole('row', { name: slug }).getByRole('button', { name: 'Review & go live' }).click()

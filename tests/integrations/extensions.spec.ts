@@ -52,6 +52,18 @@ test('an agency’s client sets up its app, and saves what the builder drafts', 
     secrets: [{ alias: 'key', label: 'Courier key' }],
   }
   await service.from('agency_extensions').insert({ agency_id, name: 'Courier', manifest }).throwOnError()
+  for (const execution of ['hosted', 'remote'] as const) {
+    const app = { id: crypto.randomUUID(), name: `Paid ${execution}`, execution, provides: 'PaymentProvider' }
+    const installed = { enabled: true, tier: 'function', kind: 'payment_adapter', is_sync: true } as const
+    await service
+      .from('agency_extensions')
+      .insert({ ...app, agency_id })
+      .throwOnError()
+    await service
+      .from('merchant_extensions')
+      .insert({ ...app, ...installed, store_id: store.id, agency_extension_id: app.id })
+      .throwOnError()
+  }
   const built = {
     extension: {
       name: 'Big orders',
@@ -84,4 +96,7 @@ test('an agency’s client sets up its app, and saves what the builder drafts', 
   await page.keyboard.press('Escape')
   await press('Reference')
   await expectAccessible(page)
+  // An app without code would refuse every charge.
+  await press('Providers')
+  await expect(page.getByLabel('Payment provider').getByRole('option')).toHaveText([/default/, 'Paid remote'])
 })

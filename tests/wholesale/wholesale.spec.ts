@@ -5,7 +5,7 @@ import { loseNextResponse } from '../support/lost-response.ts'
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const shows = (page: Page, text: string) => expect(page.getByText(text).first()).toBeVisible()
 
-test('a request is quoted at list prices, accepted, confirmed, shipped and paid', async ({ page }) => {
+test('a quote is accepted, confirmed, shipped and paid; a quick order brings its note', async ({ page }) => {
   await signIn(page, 'supplier', '/b2b/quotes')
   await page
     .getByRole('row', { name: /Naivasha/ })
@@ -30,6 +30,16 @@ test('a request is quoted at list prices, accepted, confirmed, shipped and paid'
   await first.getByRole('button', { name: 'Record payment' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Record payment' }).click()
   await shows(page, 'KSh 10,100.00 settled.')
+
+  await signIn(page, 'owner', '/procurement')
+  await press(page, 'Quick order')
+  await page.getByLabel('SKU or variant ID').fill('tin-100')
+  await page.getByLabel('Quantity').fill('20')
+  await page.getByLabel('Note (optional)').fill('Leave it at the back door')
+  await press(page, 'Place order')
+  await shows(page, 'Order placed')
+  await signIn(page, 'supplier', '/b2b/purchase-orders')
+  await expect(first).toContainText('Leave it at the back door')
 })
 
 test('a catalogue, a branch and an approval', async ({ page }) => {

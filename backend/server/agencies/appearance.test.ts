@@ -15,8 +15,8 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([backend.close(), model.close()]))
 
-async function build(radius: number, { token } = agency.owner, palette?: object) {
-  model.script({ save_look: { notes: `Radius ${radius}`, density: { radius }, palette } })
+async function build(radius: number, { token } = agency.owner, palette?: object, nav?: object) {
+  model.script({ save_look: { notes: `Radius ${radius}`, density: { radius }, palette, nav } })
   const body = { agency_id: agency.id, description: 'Softer' }
   return (await postAs(backend, token, 'v1/assistant/build-appearance', body)).status
 }
@@ -61,6 +61,13 @@ test.each([
   const palette = Object.fromEntries(shades.map((shade) => [shade, colour]))
   expect(await build(4, agency.owner, palette)).toBe(status)
   expect((await state())?.draft !== null).toBe(status === 200)
+})
+
+test('a look hides only what merchants’ menus can leave out', async () => {
+  const hide = (path: string) => build(4, agency.owner, undefined, { hidden: [path] })
+  expect([await hide('/settings'), await hide('/advertisements'), await hide('/sales')]).toEqual([
+    502, 502, 200,
+  ])
 })
 
 test('a look reaches merchants only with the code, and can be gone back to or removed', async () => {

@@ -6,18 +6,19 @@ import { HttpError, parseBody } from '../edge-function.ts'
 import { readJsonBody } from '../json.ts'
 import { personOf } from '../public/member.ts'
 
+/** What merchants' menus can leave out; the other entries always stay. */
 const MENU = `/dashboard /sales /orders /inventory /categories /product-specifications /ecommerce /shopping
-  /recommendations /customers /reports /business-health /advertisements /marketplace-promos /users /procurement
-  /gift-cards /expenses /collections /returns /cms /dynamic-pricing /accounting /marketing /analytics /integrations
-  /settings`.split(/\s+/)
+  /recommendations /customers /reports /business-health /users /procurement /gift-cards /expenses /collections
+  /returns /cms /dynamic-pricing /accounting /marketing`.split(/\s+/)
 
 const SHADES = ['50', '100', '200', '300', '400', '500', '600', '700', '800', '900'] as const
 
 const SYSTEM = `You design the look of a shop's admin from an agency's description.
 A palette is ten shades of one hue, from a near-white 50 to a near-black 900; white text must be legible on 500 and
 reach a contrast of 4.5:1 on 600. The standard look is blue, with radius 8, font_scale 1, spacing 1 and shadow "sm".
-Hide or reorder menu sections only when asked to. Given a previous look, answer the whole look and keep what the
-description doesn't change. In notes, say in one plain sentence what changed.`
+Hide or reorder menu sections only when asked to. Sections that aren't offered to you always stay: say so in notes.
+Given a previous look, answer the whole look and keep what the description doesn't change. In notes, say in one plain
+sentence what changed.`
 
 const paths = z.array(z.enum(MENU)).max(MENU.length)
 

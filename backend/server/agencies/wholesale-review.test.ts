@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openAgency, openClientShop, type TestAgency } from '../../testing/agencies.ts'
+import { addAgencyMember, openAgency, openClientShop, type TestAgency } from '../../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
@@ -137,6 +137,8 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
   expect((await prepare(agency.owner, 'approved')).status).toBe(403)
 
   const operator = await addOperator(backend)
+  const admin = await addAgencyMember(backend, agency, 'admin')
+  const designer = await addAgencyMember(backend, agency, 'admin', { sections: ['branding'] })
   await prepare(operator, 'needs_clarification')
   await runJobs(backend)
   await backend.database.query(
@@ -152,8 +154,8 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
     ['More detail needed for your wholesale application', undefined],
     ['Your wholesale application is approved', 'hi@studio.example'],
   ])
-  expect(backend.mails.filter(({ to }) => to === agency.owner.email).map(({ subject }) => subject)).toEqual([
-    'Client: more detail needed',
-    'Client: approved for wholesale',
-  ])
+  const told = ['Client: more detail needed', 'Client: approved for wholesale']
+  const toldTo = ({ email }: { email: string }) =>
+    backend.mails.filter(({ to }) => to === email).map(({ subject }) => subject)
+  expect([agency.owner, admin, designer].map(toldTo)).toEqual([told, told, []])
 })

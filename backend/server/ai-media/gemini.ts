@@ -119,7 +119,7 @@ export async function startScene(
   // The model takes either an opening frame or up to three references.
   const start =
     images.length > 1
-      ? { referenceImages: images.slice(0, 3).map((image) => ({ image, referenceType: 'ASSET' })) }
+      ? { referenceImages: images.map((image) => ({ image, referenceType: 'ASSET' })) }
       : { image: images[0] }
   const { name } = await ask<VideoOperation>(generator, `models/${MODELS.video}:predictLongRunning`, {
     instances: [{ prompt: wish.prompt, ...(wish.extend ? { video: { uri: wish.extend } } : start) }],

@@ -51,7 +51,7 @@ export const mediaRequestSchema = z
     count: z.int().min(1).max(6).default(1),
     duration_seconds: z.int().min(1).max(30).default(8),
     video_voice: z.boolean().default(false),
-    reference_image_urls: z.array(address).max(3).default([]),
+    reference_image_urls: z.array(address).max(2).default([]),
     banner: z
       .object({
         desktop: z.boolean(),

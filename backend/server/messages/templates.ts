@@ -38,7 +38,7 @@ export const TRIGGERS = {
   order_shipped: orderNews('Order shipped', 'has been shipped', 'Tracking number: {{tracking_number}}'),
   order_delivered: orderNews('Order delivered', 'has been delivered'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled'),
-  order_refunded: orderNews('Order refunded', 'has been refunded'),
+  order_refunded: orderNews('Order refunded', 'is being refunded'),
   customer_welcome: {
     label: 'Welcome',
     variables: COMMON,

@@ -5,16 +5,18 @@ import { NotConnected } from '../oauth/connection.ts'
 import { findShopifySource } from './source.ts'
 import { syncStock } from './stock.ts'
 
+/** A variant that is being sold is left out, since waiting for it could deadlock: its sale makes it due anyway. */
+const markStock = (change: string, condition: string) =>
+  `update app.shopify_stock set ${change} where variant_id in (
+     select variant_id from app.shopify_stock where source_id = $1 and ${condition} for no key update skip locked)`
+
 export const stockJob = defineJob({
   name: 'shopify.stock',
   payload: z.object({ storeId: z.string() }),
   async run({ storeId }, { backend }) {
     const source = await findShopifySource(backend, storeId)
     if (!source?.is_enabled) return
-    await backend.database.query(
-      'update app.shopify_stock set is_due = true, is_stale = false where source_id = $1 and is_stale',
-      [source.id],
-    )
+    await backend.database.query(markStock('is_due = true, is_stale = false', 'is_stale'), [source.id])
     try {
       return (await syncStock(backend, source)) && new Continuation()
     } catch (error) {
@@ -33,7 +35,7 @@ export const stockSweep = defineSchedule({
       `select id, store_id from merchant_ingestion_sources where source_type = 'shopify_pull' and is_enabled`,
     )
     for (const { id, store_id } of sources) {
-      await database.query('update app.shopify_stock set is_stale = true where source_id = $1', [id])
+      await database.query(markStock('is_stale = true', 'not is_stale'), [id])
       await database.query('select app.enqueue_shopify_stock($1)', [store_id])
     }
   },

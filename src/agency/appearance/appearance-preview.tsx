@@ -42,7 +42,7 @@ function menuOf({ hidden = [], order = [] }: AppearanceOverrides['nav'] = {}) {
   )
 }
 
-/** A mock admin. The look's shades are set on its root, so the page around it keeps its own colours. */
+/** A mock admin. Its root sets all shades, so that neither it nor the page around it takes the other's colours. */
 export function AppearancePreview({ look, brandName }: { look: AppearanceOverrides; brandName: string }) {
   const { radius = 8, font_scale = 1, spacing = 1, shadow = 'sm' } = look.density ?? {}
   const space = (...sizes: number[]) => sizes.map((size) => `${Math.round(size * spacing)}px`).join(' ')
@@ -56,7 +56,7 @@ export function AppearancePreview({ look, brandName }: { look: AppearanceOverrid
     <div
       role="img"
       aria-label={`A sample admin of ${brandName} in this look`}
-      className="flex min-h-[420px] min-w-[40rem] overflow-hidden rounded-lg border border-line text-ink"
+      className="standard-brand flex min-h-[420px] min-w-[40rem] overflow-hidden rounded-lg border border-line text-ink"
       style={Object.fromEntries(shades)}
     >
       <div className="w-52 shrink-0 border-line border-r bg-surface" style={{ padding: space(12) }}>

@@ -21,7 +21,7 @@ const EXECUTION_OPTIONS = [
 const EXECUTION_HINTS = {
   remote: 'You run it and we send it a signed request. It can receive callbacks from outside services.',
   hosted:
-    'We run it for you. It cannot receive a callback from an outside service — for that, run it on your own servers.',
+    'It can’t run yet: there is no way to give us its code. Until there is, run it on your own servers.',
 }
 
 interface AgencyAppDialogProps {

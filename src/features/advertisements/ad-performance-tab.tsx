@@ -46,13 +46,17 @@ const statusOf = ({ status }: MeasuredBooking) => (
   </StatusBadge>
 )
 
-function spendOf({ budget, spent, amount_paid, currency }: MeasuredBooking) {
+function spendOf({ budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
   const money = (amount: number) => formatAmountInCurrency(amount, currency)
   if (budget === null) return amount_paid === null ? '—' : money(amount_paid)
+  const rest =
+    refund_amount > 0
+      ? `${money(refund_amount)} refunded`
+      : `${money(Math.max(0, budget - (spent ?? 0)))} left`
   return (
     <>
       <p>{`${money(spent ?? 0)} / ${money(budget)}`}</p>
-      <p className="text-ink-faint text-xs">{`${money(Math.max(0, budget - (spent ?? 0)))} left`}</p>
+      <p className="text-ink-faint text-xs">{rest}</p>
     </>
   )
 }

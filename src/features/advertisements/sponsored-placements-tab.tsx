@@ -74,8 +74,12 @@ export function SponsoredPlacementsTab() {
   return (
     <TabSection
       title="Sponsored placements"
-      description="Pay to feature your products in high-traffic spots across the marketplace. Pick a placement, choose your dates, and pay — it goes live as soon as the payment clears."
+      description="Pick a placement, choose your dates, and pay. The window is yours as soon as the payment clears."
     >
+      <Notice tone="warning">
+        The built-in storefront shows no ads, yet you pay when you book. A budget for views or clicks is
+        refunded when the window ends, as far as it wasn’t spent; a price per day is not.
+      </Notice>
       {query.data?.campaigns.length === 0 && (
         <Notice>
           Create a campaign first (in the My campaigns tab) — it holds the products you want to promote. Then

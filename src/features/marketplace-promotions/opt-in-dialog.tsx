@@ -43,7 +43,7 @@ export function OptInDialog({ promo, onClose }: { promo: MarketplacePromotion; o
     <FormDialog
       form={form}
       title={`Opt into “${promo.name}”`}
-      description={`${formatPromoValue(promo)} — runs across the marketplace storefront.`}
+      description={`${formatPromoValue(promo)} — the built-in storefront lowers no price for it.`}
       submitLabel="Confirm opt-in"
       pendingLabel="Joining…"
       onClose={onClose}

@@ -136,7 +136,7 @@ export function useOrderActions() {
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message:
-          'This changes the order’s payment record and its accounting position. It sends no money: the refund itself is made with the payment provider.',
+          'This changes the order’s payment record and its accounting position. It sends no money: ask the operator of the platform, whose account took the payment, to send the refund.',
         confirmLabel: 'Confirm',
         tone: 'danger',
       }))

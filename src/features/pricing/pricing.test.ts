@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addProduct } from '../../../backend/testing/past-sales.ts'
@@ -166,6 +166,18 @@ test('a typed rate is stored only above 0', async () => {
     })
   for (const rate of [0, -1]) await expect(add(rate)).rejects.toThrow()
   await add(0.9)
+})
+
+test('refreshing rates counts only currencies that follow the market', async () => {
+  const { shop } = await openPricedShop()
+  const { storeCurrencyService } = await import('../../foundation/money/store-currency-service.ts')
+  const { refreshRates } = await import('./currencies/currency-service.ts')
+  const base = (await storeCurrencyService.getStoreBaseCurrency(shop.id)) ?? ''
+  vi.spyOn(storeCurrencyService, 'getLatestExchangeRates').mockResolvedValue({ [base]: 1, EUR: 0.5 })
+  expect(await refreshRates(shop.id)).toEqual({ automatic: 0, updated: 0 })
+  for (const currency_code of ['EUR', 'XAU'])
+    await storeCurrencyService.createStoreCurrency(shop.id, { currency_code })
+  expect(await refreshRates(shop.id)).toEqual({ automatic: 2, updated: 1 })
 })
 
 test('an override wins over a store-wide rule until it is removed', async () => {

@@ -65,7 +65,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           points={[
             [
               'Online',
-              'A return of an online order arrives as "pending", with its reason and any photos. Shoppers cannot lodge one from the storefront themselves.',
+              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead.',
             ],
             [
               'In-store',

@@ -70,6 +70,9 @@ export function applyAgencyAppearance(appearance: AppearanceOverrides | null | u
   if (!appearance) return
   const { palette = {}, density = {} } = appearance
   const { style } = document.documentElement
+  // The last visit's look is applied first, and the current one may set less.
+  for (const name of Array.from(style))
+    if (/^--(brand|mv)-|^font-size$/.test(name)) style.removeProperty(name)
 
   for (const [shade, colour] of Object.entries(palette)) {
     const triplet = hexToRgbTriplet(colour)

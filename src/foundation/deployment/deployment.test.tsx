@@ -5,6 +5,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
+import { writeLocal } from '../runtime/local-storage.ts'
 
 const backend = await openTestApp()
 const { BrandLogo } = await import('./brand-logo.tsx')
@@ -35,6 +36,8 @@ test('on an agency’s host the page takes its name, icon and look, within reaso
     [JSON.stringify(brand), JSON.stringify(look), window.location.hostname],
   )
   expect(await resolveBranding('unproven.test')).toEqual({ is_agency: false })
+  const formerLook = { palette: { 700: '#1E3A8A' }, density: { spacing: 1.25 } }
+  writeLocal('branding', JSON.stringify({ is_agency: true, appearance: formerLook }))
 
   show(
     <BrandingProvider>

@@ -73,8 +73,7 @@ export default function OperatorAdvertisementsPage() {
         }
       />
       <Notice tone="warning">
-        The built-in storefront shows no ads, yet merchants pay when they book. Open a slot only if a
-        storefront of your own shows it.
+        The built-in storefront shows no ads, yet merchants pay when they book. Open no slot for sale.
       </Notice>
       <Counters slots={slots} summary={query.data?.summary} />
       <Card title="Ad slots" flush>

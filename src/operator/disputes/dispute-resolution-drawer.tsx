@@ -34,6 +34,8 @@ const REMEDIES: [DisputeRemedy, string][] = [
   ['penalty', 'Penalty merchant'],
   ['release_to_seller', 'Release to seller'],
 ]
+/** An escrow is a card hold, which is given back or taken. */
+const ESCROW_REMEDIES = REMEDIES.filter(([remedy]) => remedy === 'refund' || remedy === 'release_to_seller')
 
 export function DisputeResolutionDrawer({
   dispute: listed,
@@ -59,6 +61,7 @@ export function DisputeResolutionDrawer({
     errorToast: 'Could not apply resolution',
     ...afterwards,
   })
+  const isEscrow = Boolean(dispute.sourcing_escrow_id)
   const isBusy = review.isPending || resolve.isPending
 
   async function apply(remedy: DisputeRemedy) {
@@ -74,7 +77,7 @@ export function DisputeResolutionDrawer({
       <DetailList
         items={[
           { label: 'Reason', value: humanizeSnakeCase(dispute.reason) },
-          { label: 'Type', value: dispute.sourcing_escrow_id ? 'Sourcing escrow' : 'Marketplace order' },
+          { label: 'Type', value: isEscrow ? 'Sourcing escrow' : 'Marketplace order' },
           { label: 'Status', value: <DisputeStatusBadge status={dispute.status} /> },
           ...(dispute.resolution ? [{ label: 'Resolution', value: resolutionOf(dispute) }] : []),
         ]}
@@ -96,7 +99,7 @@ export function DisputeResolutionDrawer({
             </div>
           </ListSection>
           <ListSection title="Resolve (pick by severity)">
-            <Field label="Amount (for refund / credit / penalty)">
+            <Field label={isEscrow ? 'Amount (for refund)' : 'Amount (for refund / credit / penalty)'}>
               <NumberInput
                 value={typed}
                 onValueChange={setTyped}
@@ -107,16 +110,17 @@ export function DisputeResolutionDrawer({
               />
             </Field>
             <div className="my-3 grid grid-cols-2 gap-2">
-              {REMEDIES.map(([remedy, label]) => (
+              {(isEscrow ? ESCROW_REMEDIES : REMEDIES).map(([remedy, label]) => (
                 <Button key={remedy} disabled={isBusy} onClick={() => apply(remedy)}>
                   {label}
                 </Button>
               ))}
             </div>
             <p className="text-ink-soft text-xs">
-              Refund reverses the merchant's transfer (or refunds the escrow). Store credit keeps money in the
-              ecosystem. Penalty docks the merchant's payout. Release-to-seller closes the dispute in the
-              seller's favour.
+              {isEscrow
+                ? 'Refund gives the buyer back what the escrow holds.'
+                : "Refund reverses the merchant's transfer. Store credit keeps money in the ecosystem. Penalty docks the merchant's payout."}{' '}
+              Release-to-seller closes the dispute in the seller's favour.
             </p>
           </ListSection>
         </>

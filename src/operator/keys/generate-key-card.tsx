@@ -34,7 +34,7 @@ export function GenerateKeyCard() {
   return (
     <Card
       title="Generate a key"
-      description="Read-only publishable key the marketplace storefront uses to browse the catalog. Mint a test key for development or a live key for production."
+      description="A read-only publishable key for a storefront of your own. No endpoint accepts one yet, and the built-in storefront needs none."
     >
       <Form form={form} className="flex flex-row flex-wrap items-end gap-3">
         <SelectField

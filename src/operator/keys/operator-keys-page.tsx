@@ -70,7 +70,7 @@ export default function OperatorKeysPage() {
           <EmptyState
             icon={<KeyRound />}
             title="No operator keys yet"
-            description="Generate one to power the marketplace storefront."
+            description="The built-in storefront works without one."
           />
         }
       >

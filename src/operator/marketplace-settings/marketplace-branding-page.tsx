@@ -38,7 +38,7 @@ const schema = z.object({
 const valuesOf = (stored: DeploymentBranding): z.input<typeof schema> => ({
   name: stored.name ?? '',
   marketplace_name: stored.marketplace_name ?? '',
-  currency: stored.currency || 'USD',
+  currency: stored.currency || 'KES',
   primary_color: stored.primary_color || '#3B82F6',
   logo_url: stored.logo_url ?? '',
   assistant_name: stored.assistant_name ?? '',
@@ -80,7 +80,7 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
             label="Marketplace currency"
             className={WIDE}
             options={CURRENCY_OPTIONS}
-            hint="The single settlement currency for the whole marketplace — every merchant transacts and settles in it, and checkout rejects any other currency. Merchants set their own prices, not the currency."
+            hint="The built-in storefront sells in KES only, and pays sellers in it, whatever is chosen here."
           />
           <TextField form={form} name="primary_color" label="Primary color" type="color" />
           <TextField form={form} name="logo_url" label="Logo URL" {...ADDRESS} />
@@ -131,7 +131,7 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
       </Card>
       <Card
         title="Marketplace business details"
-        description="Surfaced to integrations and AI agents via the marketplace info API — parity with a store's business context."
+        description="Kept with the marketplace's settings. Nothing shows them to shoppers or merchants yet."
       >
         <div className={GRID}>
           <TextareaField

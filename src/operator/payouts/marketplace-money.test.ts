@@ -124,6 +124,9 @@ test('two cycles with an adjustment between them pay each split once, and books 
     reason: 'Late',
     currency: 'KES',
   }
+  await expect(payouts.createPayoutAdjustment({ ...clawback, currency: 'USD' })).rejects.toThrow(
+    'paid in KES',
+  )
   await payouts.createPayoutAdjustment(clawback)
   await payouts.createPayoutAdjustment(clawback)
   const { rows: second } = await payouts.runPayoutCycle()

@@ -26,7 +26,7 @@ export function AiMediaReferences({
     choices.outputType === 'video'
       ? {
           label: 'Character / subject (optional)',
-          note: '— up to 3 photos of a person/character to keep consistent through the video',
+          note: '— up to 2 photos of a person/character to keep consistent through the video',
         }
       : {
           label: 'Reference image (optional)',

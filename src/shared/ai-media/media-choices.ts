@@ -91,7 +91,8 @@ export const initialChoices = (
     categoryName,
   )
 
-export const referenceMaximum = ({ outputType }: MediaChoices) => (outputType === 'video' ? 3 : 1)
+/** A video is made from up to three pictures, and the product's photo is one of them. */
+export const referenceMaximum = ({ outputType }: MediaChoices) => (outputType === 'video' ? 2 : 1)
 
 export const usesReferences = ({ mode }: MediaChoices, isBulk: boolean) => mode === 'generate' && !isBulk
 

@@ -16,7 +16,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
       <>
         <ToolItem brand="Stripe" colour="#635BFF" isDefault title="Cards, built in — powered by Stripe.">
           Merovant comes with <strong>Stripe as the default payment processor</strong>, with a sandbox to test
-          in. On a marketplace it also splits each order among its sellers.
+          in. On a marketplace, Merovant works out each seller’s share of every order.
           <br />
           <ArrowLink to="/marketplaces" className="mt-3">
             See marketplace payments
@@ -42,7 +42,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
           }
         >
           Switch it on in your settings, try it in the sandbox, and it stands next to cards and gift cards at
-          checkout.
+          the counter.
         </ToolItem>
       </>
     ),
@@ -123,7 +123,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
           }
         >
           Build campaigns with AI and let autopilot tune them. You see the{' '}
-          <strong>true return on ad spend on actual profit</strong>, in-store sales included.
+          <strong>return on ad spend measured against real orders</strong>, in-store sales included.
         </ToolItem>
         <ToolItem
           brand="Klaviyo"

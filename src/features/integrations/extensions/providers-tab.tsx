@@ -29,7 +29,11 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
       <div className="grid gap-4 lg:grid-cols-2">
         {PROVIDER_INTERFACES.map(({ iface, label, description }) => {
           const chosen = selections.find((selection) => selection.interface === iface)?.extension_id
-          const offered = extensions.filter(({ provides }) => provides === iface)
+          // An agency's hosted app has no code: as a payment provider it would refuse every charge.
+          const offered = extensions.filter(
+            ({ id, provides, execution, agency_extension_id: appId }) =>
+              provides === iface && (id === chosen || !appId || execution === 'remote'),
+          )
           const isBusy = select.pendingInput?.interface === iface
           const noun = label.toLowerCase()
           return (

@@ -46,11 +46,14 @@ export const currencySettingsQuery = (storeId: string) =>
     staleTime: 0,
   })
 
-/** Writes the market rate of every currency on auto-conversion. */
+/** Writes the market rate of every currency on auto-conversion but the base, whose rate is always 1. */
 export async function refreshRates(storeId: string) {
-  const rates = await service.getLatestExchangeRates((await getCurrencySettings(storeId)).base)
+  const { base } = await getCurrencySettings(storeId)
+  const rates = await service.getLatestExchangeRates(base)
   // Read after the slow request: a currency may have been switched to a manual rate meanwhile.
-  const automatic = (await service.getStoreCurrencies(storeId)).filter((one) => one.is_auto_conversion)
+  const automatic = (await service.getStoreCurrencies(storeId)).filter(
+    (one) => one.is_auto_conversion && one.currency_code !== base,
+  )
   const writes = automatic.flatMap(({ id, currency_code }) => {
     const rate = rates[currency_code]
     return rate && rate > 0

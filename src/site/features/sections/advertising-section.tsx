@@ -10,7 +10,7 @@ export function AdvertisingSection() {
       <SectionHead
         eyebrow="Run your advertising"
         title="Advertise from the same place you sell."
-        lead="Connect an ad account, build campaigns and copy, then set automatic rules or let the ads run within your budget and limits. Results are measured against real orders and real profit, in-store sales included."
+        lead="Connect an ad account, build campaigns and copy, then set automatic rules or let the ads run within your budget and limits. Results are measured against real orders, in-store sales included."
       />
       <div className="show-pair lp-stagger">
         <FeatureCard
