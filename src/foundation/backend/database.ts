@@ -978,10 +978,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'newsletter_subscribers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       online_order_items: {
-        Row: { category_name: string | null; created_at: string; environment: string; id: string; order_id: string; product_id: string | null; product_name: string; product_options: Json | null; product_sku: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id: string | null }
-        Insert: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id: string; product_id?: string | null; product_name: string; product_options?: Json | null; product_sku?: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id?: string | null }
-        Update: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id?: string; product_id?: string | null; product_name?: string; product_options?: Json | null; product_sku?: string | null; quantity?: number; store_id?: string; total_price?: number; unit_price?: number; variant_id?: string | null }
-        Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+        Row: { category_name: string | null; created_at: string; environment: string; id: string; order_id: string; pricing_rule_id: string | null; product_id: string | null; product_name: string; product_options: Json | null; product_sku: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id: string | null }
+        Insert: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id: string; pricing_rule_id?: string | null; product_id?: string | null; product_name: string; product_options?: Json | null; product_sku?: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id?: string | null }
+        Update: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id?: string; pricing_rule_id?: string | null; product_id?: string | null; product_name?: string; product_options?: Json | null; product_sku?: string | null; quantity?: number; store_id?: string; total_price?: number; unit_price?: number; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_pricing_rule_id_fkey'; columns: ["store_id","pricing_rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       online_orders: {
         Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; carrier: string | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; fulfillment_method: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; small_order_fee: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
@@ -1951,7 +1951,10 @@ export interface Database {
     totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
     topPerformer: string
   }
-  campaigns: { totalActive: number; totalRevenue: number }
+  campaigns: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
       report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
@@ -2055,8 +2058,7 @@ export interface Database {
   category: string; template_name: string
   subcategories: { name: string; description: string | null; parent_name: string | null }[]
 }[] }
-      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; description: string | null;
-  image: string | null; image_mobile: string | null;
+      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; image: string | null; image_mobile: string | null;
   products: Database['public']['Views']['marketplace_products_view']['Row'][] }[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }
@@ -2065,6 +2067,10 @@ export interface Database {
       storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
       storefront_reviews: { Args: { p_product_id: string | null }; Returns: { total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] } }
+      storefront_specifications: { Args: { p_variant_id: string | null }; Returns: { sheet_values: { id: string; field_name: string; value: string }[];
+  custom_fields: { id: string; field_label: string; unit_type: string | null; value: Json; field_type: 'text'
+    | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight' }[] }
+  | null }
       storefront_stats: { Args: Record<PropertyKey, never>; Returns: { totalProducts: number; totalStores: number; totalCategories: number;
   featuredProducts: number; inStockProducts: number } }
       storefront_stores: { Args: { p_filters?: Json | null }; Returns: { total: number; stores: { id: string; store_name: string;

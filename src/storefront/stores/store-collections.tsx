@@ -36,9 +36,9 @@ function Banner({ image, image_mobile }: { image: string | null; image_mobile: s
 /** The store's own sections. Without them, or until they are there, the page has all of its products below. */
 export function StoreCollections({ storeId }: { storeId: string }) {
   const query = useQuery(collectionsQuery(storeId))
-  return query.data?.map(({ id, name, description, products, ...banners }) => (
+  return query.data?.map(({ id, name, products, ...banners }) => (
     <section key={id} aria-label={name}>
-      <SectionHeading title={name} description={description ?? undefined} />
+      <SectionHeading title={name} />
       <Banner {...banners} />
       <ProductGrid query={query} products={products} className={ROW} />
     </section>

@@ -116,7 +116,7 @@ export function CollectionDialog({
         name="description"
         label="Description (optional)"
         rows={3}
-        placeholder="Shoppers read this below the name."
+        placeholder="Internal notes or storefront description."
       />
       <CheckboxField form={form} name="show_on_homepage" label="Show this collection on the homepage" />
       <div>
