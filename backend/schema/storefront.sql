@@ -242,6 +242,34 @@ comment on function storefront_reviews is '{{ total: number; average_rating: num
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] }}';
 select app.callable('storefront_reviews', true);
 
+/** A variant's published specifications, and the custom fields that its store shows to shoppers. Null when it isn't on sale. */
+create function storefront_specifications(p_variant_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('sheet_values', (
+    select coalesce(jsonb_agg(one), '[]') from (
+      select v.id, v.field_name, v.value
+      from product_specifications s
+      join specification_field_values v on v.specification_id = s.id
+      join specification_fields f on f.id = v.field_id
+      where s.variant_id = m.variant_id and s.status = 'published'
+      order by s.created_at desc, s.id, f.display_order nulls first limit 500) one
+  ), 'custom_fields', (
+    select coalesce(jsonb_agg(one), '[]') from (
+      select d.id, d.field_label, d.field_type, d.unit_type, coalesce(v.value_json, to_jsonb(v.value)) as value
+      from custom_field_definitions d
+      join custom_field_values v on (v.store_id, v.entity_type, v.field_name, v.environment)
+          = (d.store_id, d.entity_type, d.field_name, d.environment)
+        and v.entity_id = case d.entity_type when 'products' then m.product_id when 'product_variants' then m.variant_id end
+      where d.store_id = m.store_id and d.environment = 'production' and d.is_active and d.is_public
+      order by d.entity_type desc, d.display_order, d.created_at limit 100) one))
+  from marketplace_products_view m where m.variant_id = p_variant_id
+$$;
+comment on function storefront_specifications is $${{ sheet_values: { id: string; field_name: string; value: string }[];
+  custom_fields: { id: string; field_label: string; unit_type: string | null; value: Json; field_type: 'text'
+    | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight' }[] }
+  | null}$$;
+select app.callable('storefront_specifications', true);
+
 create function storefront_stats() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('totalProducts', coalesce(sum(listed), 0), 'totalStores', count(distinct store_id),
     'totalCategories', count(distinct category_name), 'featuredProducts', coalesce(sum(featured), 0),

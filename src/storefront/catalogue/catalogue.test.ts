@@ -282,6 +282,78 @@ test('the directory finds stores by distance, text and slug', async () => {
   expect(await stores.getStoreByCode('%')).toBeNull()
 })
 
+test('shoppers read what is published of a product on sale, and the custom fields marked for them', async () => {
+  const { QueryClient, QueryClientProvider } = await import('@tanstack/react-query')
+  const { ProductDetails } = await import('./product/product-details')
+  const { specificationsQuery } = await import('./product-service')
+  const product = await products.getProductById(kettle)
+  if (!product) throw new Error('The kettle is not on sale')
+  const variant = product.variant_id
+  for (const [status, value] of [
+    ['published', 'Whistling'],
+    ['draft', 'Secret'],
+  ])
+    await run(
+      `with t as (insert into specification_templates (store_id, name, category_id)
+         select $1, $3, category_id from products where id = $5 returning id),
+       f as (insert into specification_fields (store_id, template_id, field_name, field_label, field_type)
+         select $1, id, 'lid_type', 'Lid type', 'text' from t returning template_id)
+       select app.write_specification($1, $2, template_id, jsonb_build_object('lid_type', $4::text), $3) from f`,
+      nairobi,
+      variant,
+      status,
+      value,
+      kettle,
+    )
+  const fields: [kind: string, label: string, type: string, value: unknown, change?: object][] = [
+    ['products', 'pH value', 'number', '7', { unit_type: 'pH' }],
+    ['products', 'Organic', 'boolean', 'true', { unit_type: 'kg' }],
+    ['products', 'Made', 'date', '2026-03-01'],
+    ['products', 'Colours', 'multiselect', ['Red', 'Blue']],
+    ['products', 'Size', 'dimensions', { width: 10, height: 5 }, { unit_type: 'cm' }],
+    ['product_variants', 'Pack', 'text', 'Box'],
+    ['products', 'Supplier', 'text', 'Secret', { is_public: false }],
+    ['products', 'Retired', 'text', 'Secret', { is_active: false }],
+    ['customers', 'Birthday', 'text', 'Secret'],
+  ]
+  for (const [n, [kind, label, type, value, change]] of fields.entries())
+    await run(
+      `with d as (insert into custom_field_definitions
+         (store_id, owner_scope, entity_type, field_name, field_label, field_type, display_order, is_public, is_active, unit_type)
+         values ($1, 'store', $2, $4, $4, $5, $7, coalesce(($8::jsonb ->> 'is_public')::boolean, true),
+           coalesce(($8::jsonb ->> 'is_active')::boolean, true), $8::jsonb ->> 'unit_type'))
+       insert into custom_field_values (store_id, entity_type, entity_id, field_name, value_json)
+       values ($1, $2, $3, $4, $6)`,
+      nairobi,
+      kind,
+      kind === 'product_variants' ? variant : kettle,
+      label,
+      type,
+      JSON.stringify(value),
+      n,
+      JSON.stringify(change ?? {}),
+    )
+
+  const client = new QueryClient()
+  await client.fetchQuery(specificationsQuery(variant))
+  const page = createElement(QueryClientProvider, { client }, createElement(ProductDetails, { product }))
+  const rows = renderToStaticMarkup(page).matchAll(/<dt[^>]*>(.*?)<\/dt><dd[^>]*>(.*?)<\/dd>/g)
+  expect([...rows].slice(3).map(([, label, value]) => [label, value])).toEqual([
+    ['Lid Type', 'Whistling'],
+    ['pH value', '7 pH'],
+    ['Organic', 'Yes'],
+    ['Made', 'Mar 1, 2026'],
+    ['Colours', 'Red, Blue'],
+    ['Size', 'width 10, height 5 cm'],
+    ['Pack', 'Box'],
+  ])
+
+  await run('update products set is_online_enabled = false where id = $1', kettle)
+  const offSale = await client.fetchQuery({ ...specificationsQuery(variant), staleTime: 0 })
+  await run('update products set is_online_enabled = true where id = $1', kettle)
+  expect(offSale).toBeNull()
+})
+
 test('a store is shown by the icon of its logo, else by the logo', async () => {
   await run(`update stores set logo_url = '/logo.png' where id = any ($1)`, [nairobi, mombasa])
   await run(

@@ -51,7 +51,7 @@ export function useTender(input: TenderInput) {
   const held = stage.step === 'awaited' ? stage.payment.sale : paid
   const [chosenMethod, setChosenMethod] = useState(held?.details.method)
   const [phoneNumber, setPhoneNumber] = useState(held?.details.phoneNumber ?? '')
-  const [typedCash, setTypedCash] = useState<string | null>(null)
+  const [typedCash, setTypedCash] = useState(moneyText(held?.details.amountPaid, CENTS) || null)
 
   const total = held?.details.total ?? figures.totals.total
   const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
