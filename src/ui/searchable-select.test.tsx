@@ -25,6 +25,11 @@ function useServerOptions(text: string) {
   return { options, loading: answered !== asked }
 }
 
+function ServerSearch({ onChange }: { onChange: (value: string) => void }) {
+  const [text, setText] = useState('')
+  return <SearchableSelect {...useServerOptions(text)} onChange={onChange} onSearch={setText} />
+}
+
 const rows = () => [...document.querySelectorAll('[role=option]')].map((row) => row.textContent)
 
 function Colours() {
@@ -97,12 +102,7 @@ test('lists everything it is given when the caller searches', async () => {
 
 test('Enter chooses the first row that the caller found', async () => {
   const choose = vi.fn()
-  function Server() {
-    const [text, setText] = useState('')
-    const found = useServerOptions(text)
-    return <SearchableSelect {...found} onChange={choose} onSearch={setText} />
-  }
-  await render(<Server />)
+  await render(<ServerSearch onChange={choose} />)
   await click('combobox', 'Select…')
   await type('x')
   await act(() => new Promise((resolve) => setTimeout(resolve, 60)))
