@@ -51,12 +51,15 @@ async function heldEscrow() {
      select id, 'Beans', 'USD', 5, 10 from supplier returning id`,
   )
   expect(await act('submit_rfq', { listing_id: listing?.id, quantity: 9 })).toBe('below_moq')
-  const { rfq_id } = await act('submit_rfq', { listing_id: listing?.id, quantity: 10 })
+  const request = { id: crypto.randomUUID(), listing_id: listing?.id, quantity: 10 }
+  const { rfq_id } = await act('submit_rfq', request)
+  expect(await act('submit_rfq', request)).toEqual({ rfq_id })
   const [quote] = await backend.database.query<{ id: string }>(
     `insert into sourcing_quotes (rfq_id, quantity, currency, unit_price, status) values ($1, 10, 'USD', 4.5, 'sent') returning id`,
     [rfq_id],
   )
   const escrow = await act('accept_quote', { quote_id: quote?.id })
+  expect(await act('submit_rfq', request)).toBe('already_sent')
   expect(await act('accept_quote', { quote_id: quote?.id })).toEqual(escrow)
 
   backend.settings.platformStripeKey = null

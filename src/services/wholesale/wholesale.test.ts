@@ -231,6 +231,25 @@ test('a quote or a direct order that is sent again is kept once, and refused wit
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toHaveLength(1)
 })
 
+test('a price list or a branch that is sent again is kept once, as it was typed last', async () => {
+  const id = randomUUID()
+  const list = (name: string, key = id) =>
+    prices.createWholesalePriceList(seller.id, { id: key, name, currency: 'USD', is_default: false })
+  const branch = (name: string) =>
+    buyers.createBusinessUnit(seller.id, { id, name, buyer_account_id: account })
+  for (const create of [list, branch]) {
+    await create('Nroth')
+    expect(await create('North')).toMatchObject({ id, name: 'North' })
+  }
+  expect(await sql('select name from b2b_price_lists where store_id = $1 order by name')).toEqual([
+    { name: 'North' },
+    { name: 'Trade' },
+  ])
+  await expect(
+    prices.createWholesalePriceList(seller.id, { name: 'Other', currency: 'USD', is_default: true }),
+  ).rejects.toThrow('default')
+})
+
 test('the variant picker finds by name and by id, for the seller alone', async () => {
   const find = (wanted: string | string[]) =>
     new QueryClient().fetchQuery(prices.variantOptionsQuery(seller.id, wanted))
@@ -314,6 +333,21 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ status: 'issued', amount_paid: 0 }])
   await runJobs(backend)
   expect(backend.mails.map((mail) => mail.subject)).toContain('Cafe reports paying WINV-00001')
+})
+
+test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
+  await buyers.saveWholesaleSettings(seller.id, {
+    default_checkout_policy: 'upfront_then_terms',
+    default_upfront_orders_required: 1,
+  })
+  for (const _ of [1, 2]) expect(await order(cups(20))).toMatchObject({ requires_payment: true })
+  const [invoice] = await orders.listWholesaleInvoices(seller.id)
+  await orders.recordWholesaleInvoicePayment(seller.id, {
+    invoiceId: invoice?.id ?? '',
+    amount: 60,
+    reference: 'first',
+  })
+  expect(await order(cups(20))).toMatchObject({ requires_payment: false })
 })
 
 test('an order above a parent branch’s spend limit waits for another approver', async () => {

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { newId } from '@/foundation/runtime/new-id'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
 import { TextareaField, TextField } from '@/shared/forms/fields'
@@ -26,12 +28,16 @@ interface CustomerFormModalProps {
     address?: string | null
   }
   customFieldProps?: CustomFieldsPanelProps
-  /** The dialog closes afterwards, unless this resolves to `false` or rejects. A rejection is shown in the form. */
-  onSubmit: (values: CustomerFormValues & { id?: string }) => Promise<unknown>
+  /**
+   * The dialog closes afterwards, unless this resolves to `false` or rejects. A rejection is shown in the form.
+   * A new customer keeps its `id` when the form is submitted again, so that a retry adds nobody twice.
+   */
+  onSubmit: (values: CustomerFormValues & { id: string }) => Promise<unknown>
   onClose: () => void
 }
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
+  const [id] = useState(() => customer?.id ?? newId())
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -41,7 +47,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       address: customer?.address ?? '',
     },
     onSubmit: (values): Promise<unknown> =>
-      onSubmit({ ...values, id: customer?.id }).then(
+      onSubmit({ ...values, id }).then(
         (result) => result !== false && onClose(),
         (error) =>
           form.setError('root', {
