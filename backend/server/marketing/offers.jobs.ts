@@ -12,3 +12,19 @@ export const startScheduledOffers = defineSchedule({
     await backend.database.query(`update campaigns set status = 'active' where ${due}`)
   },
 })
+
+/**
+ * Emits for each gift card whose last day, in UTC as at the till, was yesterday. The card itself stays as it is, since its
+ * date may still be put off.
+ */
+export const emitExpiredCards = defineSchedule({
+  name: 'marketing.emit-expired-cards',
+  every: 'day',
+  run: ({ backend }) =>
+    backend.database.query(
+      `select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
+         'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
+       from gift_cards where expiry_date = (app.now() at time zone 'UTC')::date - 1 and status = 'active'
+         and environment = 'production' and deleted_at is null`,
+    ),
+})

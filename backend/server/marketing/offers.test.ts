@@ -2,11 +2,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
-import { startScheduledOffers } from './offers.jobs.ts'
+import { emitExpiredCards, startScheduledOffers } from './offers.jobs.ts'
 
 let backend: TestBackend
+let takeEvents: Awaited<ReturnType<typeof recordEvents>>
 beforeAll(async () => {
   backend = await openTestBackend()
+  takeEvents = await recordEvents(backend)
 })
 afterAll(() => backend.close())
 
@@ -33,9 +35,28 @@ test('a scheduled offer starts on its first day, and one that is over never does
   await runJobs(backend, { schedules: [startScheduledOffers] })
   expect(await active()).toEqual([])
 
-  const events = await recordEvents(backend)
+  await takeEvents()
   await moveClock(backend, '2 days')
   await runJobs(backend, { schedules: [startScheduledOffers] })
   expect(await active()).toEqual(['Soon', 'Soon'])
-  expect(await events()).toMatchObject([{ type: 'promotion.activated' }])
+  expect(await takeEvents()).toMatchObject([{ type: 'promotion.activated' }])
+})
+
+test('a gift card is told of once, on the day after its last', async () => {
+  const shop = await openShop(backend, 'Cards')
+  const run = () => runJobs(backend, { schedules: [emitExpiredCards] })
+  await run()
+  await backend.database.query(
+    `insert into gift_cards (store_id, code, value, balance, expiry_date)
+     select $1, days, 50, 20, (app.now() at time zone 'UTC')::date + days from unnest('{-1,1,9}'::integer[]) days`,
+    [shop.id],
+  )
+  await takeEvents()
+  const told = []
+  for (let day = 0; day < 4; day++) {
+    await run()
+    told.push((await takeEvents()).map(({ payload }) => payload.balance))
+    await moveClock(backend, '1 day')
+  }
+  expect(told).toEqual([[], [], [20], []])
 })
