@@ -14,17 +14,23 @@ export const startScheduledOffers = defineSchedule({
 })
 
 /**
- * Emits for each gift card whose last day, in UTC as at the till, was yesterday. The card itself stays as it is, since its
- * date may still be put off.
+ * Emits for each promotion and gift card whose last day, in UTC as at the till, was yesterday. They keep their status, since
+ * the date may still be put off.
  */
-export const emitExpiredCards = defineSchedule({
-  name: 'marketing.emit-expired-cards',
+export const emitEndedOffers = defineSchedule({
+  name: 'marketing.emit-ended',
   every: 'day',
-  run: ({ backend }) =>
-    backend.database.query(
-      `select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
+  run: async ({ backend }) => {
+    const ended = `(app.now() at time zone 'UTC')::date - 1 and status = 'active' and environment = 'production'
+      and deleted_at is null`
+    await backend.database.query(
+      `select app.emit(store_id, 'promotion.deactivated', jsonb_build_object('id', id, 'name', name, 'type', type,
+         'value', value, 'status', status, 'start_date', start_date, 'end_date', end_date))
+       from promotions where end_date = ${ended}
+       union all
+       select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
          'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
-       from gift_cards where expiry_date = (app.now() at time zone 'UTC')::date - 1 and status = 'active'
-         and environment = 'production' and deleted_at is null`,
-    ),
+       from gift_cards where expiry_date = ${ended}`,
+    )
+  },
 })
