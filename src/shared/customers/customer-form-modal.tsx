@@ -1,7 +1,12 @@
+import { useRef } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { looksLikeEmail } from '@/foundation/text/email'
-import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
+import {
+  CustomFieldsPanel,
+  type CustomFieldsPanelHandle,
+  type CustomFieldsPanelProps,
+} from '@/shared/custom-fields/custom-fields-panel'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -32,6 +37,7 @@ interface CustomerFormModalProps {
 }
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
+  const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -40,14 +46,17 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       phone: customer?.phone ?? '',
       address: customer?.address ?? '',
     },
-    onSubmit: (values): Promise<unknown> =>
-      onSubmit({ ...values, id: customer?.id }).then(
+    onSubmit: async (values): Promise<void> => {
+      // They have their own button, but saving the customer saves them too.
+      if ((await ownFields.current?.save()) === false) return
+      await onSubmit({ ...values, id: customer?.id }).then(
         (result) => result !== false && onClose(),
         (error) =>
           form.setError('root', {
             message: getErrorMessage(error, 'An error occurred while saving the customer'),
           }),
-      ),
+      )
+    },
   })
   const field = { form, disabled: form.isSubmitting }
   const failure = form.formState.errors.root?.message
@@ -79,7 +88,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       />
       {customFieldProps && (
         <div className="border-line-soft border-t pt-4 empty:hidden">
-          <CustomFieldsPanel {...customFieldProps} />
+          <CustomFieldsPanel {...customFieldProps} ref={ownFields} />
         </div>
       )}
     </FormDialog>
