@@ -5,9 +5,9 @@ export const PROCEDURES: Entries = {
   anyone: `
     calculate_delivery_fee check_store_is_open find_stores_within_radius get_applicable_delivery_zone
     get_current_offers get_public_sale is_within_delivery_zone log_system_error resolve_branding
-    storefront_directory storefront_facet storefront_listings storefront_products storefront_reviews
-    storefront_stats storefront_stores submit_agency_application submit_contact_message validate_order_threshold
-    validate_supplier_invite`,
+    storefront_collections storefront_directory storefront_facet storefront_listings storefront_products
+    storefront_reviews storefront_specifications storefront_stats storefront_stores submit_agency_application
+    submit_contact_message validate_order_threshold validate_supplier_invite`,
   accounts: 'resolve_onboarding_template',
   signedIn: `
     add_to_cart add_to_wishlist agency_session_required caller_has_store_permission clear_shopper_cart

@@ -48,15 +48,6 @@ export const PARTLY_SHOWN: Record<string, { to: 'anyone' | Intruder; rest: strin
     to: 'cashier',
     rest: 'reference_type=not.in.(SALE,SALE_COGS,ONLINE_ORDER,ONLINE_ORDER_COGS)',
   },
-  product_specifications: unpublished,
-  specification_field_values: {
-    to: 'anyone',
-    rest: 'select=id,product_specifications()&product_specifications=is.null',
-  },
-  specification_fields: {
-    to: 'anyone',
-    rest: 'select=id,specification_field_values()&specification_field_values=is.null',
-  },
   stores: { to: 'anyone', rest: 'or=(owner_id.not.is.null,feed_token.not.is.null)' },
   trial_balance: { to: 'cashier', rest: 'or=(debit_balance.neq.0,credit_balance.neq.0)' },
   user_stores: { to: 'cashier', rest: 'role=neq.cashier' },

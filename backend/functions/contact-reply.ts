@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { REPLY_MAILBOXES } from '../../src/foundation/deployment/reply-mailboxes.ts'
 import { type EdgeFunction, HttpError, parseBody, requireUserId } from '../server/edge-function.ts'
@@ -5,6 +6,8 @@ import { renderMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 const replySchema = z.object({
+  /** Sent again under its id, a reply that went out isn't mailed again. */
+  id: z.guid().default(randomUUID),
   submission_id: z.guid(),
   persona: z.enum(REPLY_MAILBOXES),
   subject: z.string().trim().min(1).max(300),
@@ -20,12 +23,14 @@ const contactReply: EdgeFunction = async (call) => {
   if (!caller?.allowed) throw new HttpError('forbidden', 'You may not answer contact messages.', 403)
 
   const { backend } = call
-  const { submission_id, persona, subject, message } = parseBody(call, replySchema)
+  const { id, submission_id, persona, subject, message } = parseBody(call, replySchema)
   const [submission] = await backend.database.query<{ email: string }>(
     'select email from contact_submissions where id = $1',
     [submission_id],
   )
   if (!submission) throw new HttpError('not_found', 'That message no longer exists.', 404)
+  const sent = await backend.database.query('select from contact_replies where id = $1', [id])
+  if (sent.length > 0) return { ok: true }
 
   const site = await siteOf(backend, null)
   const { mailDomain, siteOrigin = backend.settings.publicUrl } = backend.settings.client
@@ -37,9 +42,10 @@ const contactReply: EdgeFunction = async (call) => {
       (error: unknown) => (error instanceof Error && error.message) || 'The mail was not sent.',
     )
   await backend.database.query(
-    `insert into contact_replies (submission_id, from_persona, to_email, subject, body, error)
-     values ($1, $2, $3, $4, $5, $6)`,
-    [submission_id, persona, submission.email, subject, message, failure],
+    `insert into contact_replies (id, submission_id, from_persona, to_email, subject, body, error)
+     values ($1, $2, $3, $4, $5, $6, $7)`,
+    // A reply that didn't go out leaves its id to the next attempt.
+    [failure ? randomUUID() : id, submission_id, persona, submission.email, subject, message, failure],
   )
   if (failure) throw new HttpError('send_failed', failure, 502)
   return { ok: true }

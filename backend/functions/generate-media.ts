@@ -23,14 +23,15 @@ async function start(call: EdgeCall) {
   const storeId = await storeOfCaller(call, call.body.store_id, ...permissionsFor(request))
   await generatorOf(backend, storeId)
   await subjectsOf(backend.database, storeId, request)
-  const id = randomUUID()
+  // Started again under its id after a lost response, a job runs, and is paid for, once.
+  const id = isUuid(call.body.id) ? call.body.id : randomUUID()
   await backend.database.transaction(async (inside) => {
-    await inside.query(
+    const added = await inside.query(
       `insert into media_generation_jobs (id, store_id, created_by, request, created_at)
-       values ($1, $2, $3, $4::text::jsonb, app.now())`,
+       values ($1, $2, $3, $4::text::jsonb, app.now()) on conflict (id) do nothing returning id`,
       [id, storeId, call.caller.userId, JSON.stringify(request)],
     )
-    await generateMediaJob.enqueue(inside, { id }, { key: id, storeId })
+    if (added.length > 0) await generateMediaJob.enqueue(inside, { id }, { key: id, storeId })
   })
   return { job_id: id }
 }

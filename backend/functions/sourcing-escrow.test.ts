@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { checkHolds } from '../server/wholesale/wholesale.jobs.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { moveClock, runJobs } from '../testing/jobs.ts'
 import { addOperator } from '../testing/operators.ts'
 import { openShop, type Shop } from '../testing/shops.ts'
 import { openStandIn } from '../testing/stand-in.ts'
@@ -43,18 +45,21 @@ async function act(action: string, fields: object, by = shop) {
 async function heldEscrow() {
   hold = null
   const [listing] = await backend.database.query<{ id: string }>(
-    `with supplier as (insert into sourcing_suppliers (display_name, verification_tier, stripe_connect_account_id)
-       values ('Mill', 'verified_documents', 'acct_1') returning id)
+    `with supplier as (insert into sourcing_suppliers (display_name, verification_tier, stripe_connect_account_id, contact_email)
+       values ('Mill', 'verified_documents', 'acct_1', 'sales@mill.test') returning id)
      insert into sourcing_listings (supplier_id, title, currency, unit_price, moq)
      select id, 'Beans', 'USD', 5, 10 from supplier returning id`,
   )
   expect(await act('submit_rfq', { listing_id: listing?.id, quantity: 9 })).toBe('below_moq')
-  const { rfq_id } = await act('submit_rfq', { listing_id: listing?.id, quantity: 10 })
+  const request = { id: crypto.randomUUID(), listing_id: listing?.id, quantity: 10 }
+  const { rfq_id } = await act('submit_rfq', request)
+  expect(await act('submit_rfq', request)).toEqual({ rfq_id })
   const [quote] = await backend.database.query<{ id: string }>(
     `insert into sourcing_quotes (rfq_id, quantity, currency, unit_price, status) values ($1, 10, 'USD', 4.5, 'sent') returning id`,
     [rfq_id],
   )
   const escrow = await act('accept_quote', { quote_id: quote?.id })
+  expect(await act('submit_rfq', request)).toBe('already_sent')
   expect(await act('accept_quote', { quote_id: quote?.id })).toEqual(escrow)
 
   backend.settings.platformStripeKey = null
@@ -79,6 +84,25 @@ test.each([
   expect(await act(action, escrow, await openShop(backend, 'Other'))).toBe('not_found')
   expect(await act(action, escrow)).toEqual({ status })
   expect(hold).toBe(outcome)
+})
+
+test('an order whose hold has lapsed is to be paid again, and both sides are told', async () => {
+  const escrow = await heldEscrow()
+  const status = async () => {
+    await moveClock(backend, '1 hour')
+    await runJobs(backend, { schedules: [checkHolds] })
+    const [row] = await backend.database.query<{ status: string }>(
+      'select status from sourcing_escrows where id = $1',
+      [escrow.escrow_id],
+    )
+    return row?.status
+  }
+  expect([await status(), backend.mails]).toEqual(['held', []])
+  hold = 'canceled'
+  expect(await status()).toBe('pending_payment')
+  const recipients = backend.mails.map(({ to }) => to).sort()
+  expect(recipients).toEqual([expect.stringMatching(/^cafe-/), 'sales@mill.test'])
+  expect(await act('pay', escrow)).toMatchObject({ checkout_url: 'https://pay.example/cs_1' })
 })
 
 test('a disputed escrow stays held until an operator decides, once', async () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
@@ -18,6 +19,8 @@ const amount = z.number().min(0).max(1e12)
 const buyerAction = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('submit_rfq'),
+    /** Sent again under its id, a request is updated. */
+    id: z.guid().default(randomUUID),
     listing_id: z.guid(),
     quantity: amount.positive(),
     target_price: amount.nullable().default(null),

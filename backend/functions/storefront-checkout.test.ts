@@ -265,6 +265,56 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
+  const seller = await openSeller()
+  const [declined, recovered, abandoned] = [openCheckout(), openCheckout(), openCheckout()]
+  const placed = await declined.place([seller.item])
+  expect((await declined.pay(placed, { status: 'failed' })).code).toBe('not_paid')
+  const retried = await recovered.place([seller.item])
+  expect((await recovered.pay(retried, { status: 'failed' })).code).toBe('not_paid')
+  expect((await recovered.pay(retried)).orders).toHaveLength(1)
+  await abandoned.place([seller.item])
+  const alerts = () =>
+    sql(
+      `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`,
+      seller.id,
+    )
+  expect(await alerts()).toEqual([])
+  for (const wait of ['31 minutes', '1 day']) {
+    await moveClock(backend, wait)
+    await runJobs(backend)
+    expect(await alerts()).toEqual([{ record_id: placed.orders[0].id }])
+    expect(await seller.stock()).toBe(4)
+  }
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'failed' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+    { order_status: 'cancelled', payment_status: 'pending' },
+  ])
+})
+
+test('analytics credit a pricing rule with what was sold under it', async () => {
+  const seller = await openSeller()
+  const rule = await value(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to)
+     values ($1, 'Autumn', 'percentage', 10, 'all') returning id`,
+    seller.id,
+  )
+  const buy = async (quantity: number) => {
+    const checkout = openCheckout()
+    await checkout.pay(await checkout.place([{ ...seller.item, quantity }]))
+  }
+  await buy(2)
+  await sql('update pricing_rules set is_active = false where id = $1', rule)
+  await buy(1)
+  await sql('select app.roll_up_orders($1, 0, 31)', seller.id)
+  const period = { p_store_id: seller.id, p_from: '2000-01-01', p_to: '2100-01-01' }
+  const { data } = await backend.client(seller.token).rpc('get_store_analytics', period).throwOnError()
+  const ranked = (dimension: string) => data?.ranked.filter((row) => row.dimension === dimension)
+  expect(ranked('pricing_rule')).toMatchObject([{ key: rule, label: 'Autumn', orders: 1, revenue: 1800 }])
+  expect(ranked('product')).toMatchObject([{ orders: 2, revenue: 2800 }])
+})
+
 test('what a shopper buys after all, or pays the store for, does not stay abandoned', async () => {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()

@@ -121,11 +121,11 @@ begin
   if not app.owns_agency(agency) then perform app.refuse(format('Only an owner can %s.', what)); end if;
 end $$;
 
-/** Somebody whom an owner has narrowed to some sections doesn't hand out all of them. */
-create function app.require_all_sections(agency uuid) returns void language plpgsql stable as $$
+/** Somebody whom an owner has narrowed to some sections hands out no others. */
+create function app.require_sections(agency uuid, given jsonb) returns void language plpgsql stable as $$
 begin
   if exists (select from unnest('{merchants,integrations,branding,team,support}'::text[]) section
-    where not app.may_agency(agency, section)) then
+    where given ?| array['all', section] and not app.may_agency(agency, section)) then
     perform app.refuse('Only an owner can let someone open more than you can.');
   end if;
 end $$;
@@ -160,8 +160,8 @@ begin
   end if;
   if 'owner' in (member.role, p_role) then
     perform app.require_agency_owner(p_agency_id, 'grant or revoke the owner role');
-  elsif p_role = 'admin' and member.role <> 'admin' and member.capabilities is null then
-    perform app.require_all_sections(p_agency_id);
+  elsif p_role = 'admin' and member.role <> 'admin' then
+    perform app.require_sections(p_agency_id, app.agency_sections(p_role, member.capabilities));
   end if;
   update agency_members set role = p_role, status = p_status,
     capabilities = case when p_role <> 'owner' then capabilities end
@@ -248,7 +248,7 @@ begin
   perform app.require_inviter(agency, invited_as, member_role);
   select status into standing from agencies where id = agency for no key update;
   if invited_as = 'member' then
-    if member_role = 'admin' then perform app.require_all_sections(agency); end if;
+    perform app.require_sections(agency, app.agency_sections(member_role, null));
     if exists (select from agency_members m join users u on u.id = m.user_id
       where m.agency_id = agency and u.email = address) then
       raise exception 'This person is already on the team.';

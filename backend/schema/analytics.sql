@@ -87,17 +87,22 @@ begin
   set orders = excluded.orders, units = excluded.units, revenue = excluded.revenue, refunds = excluded.refunds;
 
   with sold as (
-    select o.day, i.product_id::text as key, min(i.product_name) as label, count(distinct o.id) as orders,
+    select o.day, d.dimension, d.key::text as key, min(d.label) as label, count(distinct o.id) as orders,
       sum(i.total_price) as revenue
     from app.orders_to_roll_up(store, first_day, last_day, zone) o
-    join online_order_items i on i.order_id = o.id where i.product_id is not null group by 1, 2
+    join online_order_items i on i.order_id = o.id
+    left join pricing_rules r on r.id = i.pricing_rule_id
+    cross join lateral (values
+      ('product', i.product_id, i.product_name), ('pricing_rule', r.id, r.name)) d (dimension, key, label)
+    where d.key is not null group by 1, 2, 3
   ), gone as (
     delete from analytics_daily_dim d
     where d.store_id = store and d.environment = 'production' and d.day between first_day and last_day
-      and d.dimension = 'product' and (d.day, d.key) not in (select day, key from sold)
+      and d.dimension in ('product', 'pricing_rule')
+      and (d.day, d.dimension, d.key) not in (select day, dimension, key from sold)
   )
   insert into analytics_daily_dim as d (store_id, day, dimension, key, label, orders, revenue)
-  select store, day, 'product', key, label, orders, revenue from sold
+  select store, day, dimension, key, label, orders, revenue from sold
   on conflict (store_id, environment, day, dimension, key) do update
   set orders = excluded.orders, revenue = excluded.revenue
   where (d.orders, d.revenue) <> (excluded.orders, excluded.revenue);

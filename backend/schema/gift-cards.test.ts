@@ -55,6 +55,14 @@ const audited = (id: string) =>
     id,
   ])
 
+test('a card that is issued again after a lost response is one card, and one debt', async () => {
+  const id = crypto.randomUUID()
+  await issue({ id, value: 25 }).throwOnError()
+  const { data: card } = await issue({ id, value: 30, code: 'RETRIED' }).throwOnError()
+  expect(card).toMatchObject({ id, value: 30, balance: 30, code: 'RETRIED' })
+  expect(await posted(id)).toEqual([25, 5])
+})
+
 test('a card is issued at its value, audited, and posted once, today, in the name of its issuer', async () => {
   const { data: card } = await issue({
     value: 25,

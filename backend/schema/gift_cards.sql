@@ -44,6 +44,7 @@ begin
 end $$;
 select app.callable('post_gift_card_issuance_journal');
 
+/** Sent again with its `id` after a lost response, a card is updated instead: a second one would be a second debt. */
 create function issue_gift_card(p_store_id uuid, p_card jsonb) returns gift_cards
 language plpgsql security definer set search_path = public as $$
 declare
@@ -51,10 +52,14 @@ declare
 begin
   perform app.require(p_store_id, 'view_gift_cards');
   card := jsonb_populate_record(null::gift_cards, app.gift_card_fields('{"value": null}' || p_card));
+  card.id := coalesce((p_card ->> 'id')::uuid, gen_random_uuid());
+  if exists (select from gift_cards where id = card.id and store_id = p_store_id) then
+    return update_gift_card(p_store_id, card.id, p_card);
+  end if;
   perform app.require_own_customer(p_store_id, card.customer_id);
-  insert into gift_cards (store_id, code, value, balance, status, type, customer_id, issued_to, issued_date, expiry_date,
+  insert into gift_cards (id, store_id, code, value, balance, status, type, customer_id, issued_to, issued_date, expiry_date,
     minimum_purchase_amount, maximum_usage_percentage, max_redemptions, usage_restrictions)
-  values (p_store_id, card.code, card.value, card.value, coalesce(card.status, 'active'), coalesce(card.type, 'standard'),
+  values (card.id, p_store_id, card.code, card.value, card.value, coalesce(card.status, 'active'), coalesce(card.type, 'standard'),
     card.customer_id, card.issued_to, (now() at time zone 'UTC')::date, card.expiry_date,
     coalesce(card.minimum_purchase_amount, 0), card.maximum_usage_percentage, card.max_redemptions, card.usage_restrictions)
   returning * into card;

@@ -668,7 +668,7 @@ comment on function write_product_rows is
   '{({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
 
 /** Changes the stock and threshold of one variant, each where it is given. */
-create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb) returns jsonb
+create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb, p_save_key uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   variant product_variants;
@@ -680,11 +680,14 @@ begin
     raise exception 'No product variant found for id % in this store (was a product id passed instead of a variant id?)', p_variant_id
       using errcode = 'P0002';
   end if;
-  restocked := app.write_stock(variant, p_changes);
-  perform app.post_restocks(p_store_id, (
-    select coalesce(jsonb_agg(one || jsonb_build_object('product_name',
-      concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
-    from jsonb_array_elements(restocked) one));
+  if app.begin_save(p_store_id, p_save_key) is null then
+    restocked := app.write_stock(variant, p_changes);
+    perform app.post_restocks(p_store_id, (
+      select coalesce(jsonb_agg(one || jsonb_build_object('product_name',
+        concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
+      from jsonb_array_elements(restocked) one));
+    perform app.end_save(p_store_id, p_save_key, '[]');
+  end if;
   return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
 end $$;
 select app.callable('change_variant_stock');

@@ -241,7 +241,7 @@ select i.product_id from merchant_listing_items i join merchant_listing_reviews 
 where i.status in ('approved', 'rejected')
 group by i.product_id having (array_agg(i.status order by r.submitted_at desc))[1] = 'rejected';
 
-/** What a store's Featured collection puts on the storefront: its first four products, as many as can be marked by hand. */
+/** What a store's Featured collection marks as featured: its first four products, as many as can be marked by hand. */
 create view app.featured_picks as
 select product_id, min(place) as place
 from (

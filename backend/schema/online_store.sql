@@ -159,6 +159,8 @@ create table online_order_items (
   total_price numeric not null,
   category_name text,
   product_options jsonb,
+  -- The rule that set the price.
+  pricing_rule_id uuid,
   created_at timestamptz not null default now()
 );
 
@@ -240,6 +242,7 @@ alter table ecommerce_messages add constraint ecommerce_messages_store_id_fkey f
 alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id) on delete cascade;
 alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
 alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
+alter table online_order_items add constraint online_order_items_pricing_rule_id_fkey foreign key (store_id, pricing_rule_id) references pricing_rules (store_id, id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
@@ -268,6 +271,7 @@ create index on online_order_items (store_id, created_at desc);
 create index on online_order_items (order_id);
 create index on online_order_items (product_id);
 create index on online_order_items (variant_id);
+create index on online_order_items (pricing_rule_id);
 create index on order_status_note_presets (store_id);
 create index on order_status_note_presets (category_id);
 create index on order_status_note_presets (subcategory_id);

@@ -176,7 +176,11 @@ begin
       from promotions where store_id = p_store_id and environment = 'production' and deleted_at is null),
     'campaigns', (
       select jsonb_build_object('totalActive', count(*) filter (where status = 'active'),
-        'totalRevenue', coalesce(sum(revenue), 0))
+        'totalRevenue', coalesce(sum(revenue), 0),
+        'totalDiscount', coalesce(sum(budget_spent), 0),
+        'transactionCount', coalesce(sum(conversions), 0),
+        'topPerformer', coalesce(
+          nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at))[1], ''), 'None'))
       from campaigns where store_id = p_store_id and environment = 'production'),
     'giftCards', (
       select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
@@ -191,7 +195,10 @@ comment on function report_marketing_totals is '{{
     totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
     topPerformer: string
   }
-  campaigns: { totalActive: number; totalRevenue: number }
+  campaigns: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 }}';
 

@@ -120,10 +120,12 @@ create table app.payments (
   receipt text,
   paid_at timestamptz,
   created_at timestamptz not null default now(),
+  request_key uuid,
   primary key (store_id, provider, reference)
 );
 comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
 comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
+comment on column app.payments.request_key is 'The till''s idempotency key, so that a retry asks the customer once.';
 
 -- == keys and policies ==
 
@@ -131,6 +133,7 @@ alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (st
 alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on app.checkouts (updated_at);
 create index on app.payments (store_id, receipt);
+create index on app.payments (store_id, request_key);
 create unique index sales_checkout_key on sales (store_id, checkout_key);
 -- References of manually settled invoices are free text, and may repeat.
 create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';

@@ -95,24 +95,10 @@ create index on specification_field_values (field_id);
 -- Imports match SKUs in any letter case.
 create index on product_variants (store_id, lower(sku)) where deleted_at is null;
 
-/** Whether shoppers are offered the variant. */
-create function app.is_variant_on_sale(variant uuid) returns boolean
-language plpgsql stable security definer set search_path = public as $$
-begin
-  return exists (select from marketplace_products_view where variant_id = variant);
-end $$;
-
 select app.members('specification_templates');
 select app.members('specification_fields');
 select app.members('product_specifications');
 select app.members('specification_field_values');
-select app.visitors('product_specifications',
-  $$store_id = (select app.shop()) and status = 'published' and app.is_variant_on_sale(variant_id)$$);
--- Values and their fields are visible where their sheet is. `offset 0` keeps it one index lookup a row.
-select app.visitors('specification_field_values', $$store_id = (select app.shop())
-  and exists (select from product_specifications s where s.id = specification_id offset 0)$$);
-select app.visitors('specification_fields', $$store_id = (select app.shop())
-  and exists (select from specification_field_values v where v.field_id = specification_fields.id offset 0)$$);
 
 -- == procedures ==
 

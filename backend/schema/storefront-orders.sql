@@ -113,7 +113,7 @@ begin
     where v.variant_id = any (array(select (e ->> 'variant_id')::uuid from jsonb_array_elements(items) e))
   )
   select coalesce(jsonb_agg(to_jsonb(w) || jsonb_build_object('unit_price', round(p.price, 2),
-      'total_price', round(p.price, 2) * w.quantity) order by w.position), '[]'),
+      'total_price', round(p.price, 2) * w.quantity, 'pricing_rule_id', p.rule_id) order by w.position), '[]'),
     coalesce(sum(round(p.price, 2) * w.quantity), 0)
   into lines, subtotal
   from wanted w
@@ -364,11 +364,12 @@ begin
   returning id into placed;
 
   insert into online_order_items (store_id, order_id, product_id, variant_id, product_name, product_sku,
-    category_name, product_options, quantity, unit_price, total_price)
+    category_name, product_options, quantity, unit_price, total_price, pricing_rule_id)
   select store, placed, l.product_id, l.variant_id, l.product_name, coalesce(l.sku, ''), l.category_name,
-    l.variant_attributes, l.quantity, l.unit_price, l.total_price
+    l.variant_attributes, l.quantity, l.unit_price, l.total_price, l.pricing_rule_id
   from jsonb_to_recordset(quote -> 'lines') l (product_id uuid, variant_id uuid, product_name text, sku text,
-    category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric);
+    category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric,
+    pricing_rule_id uuid);
   perform app.set_order_stock(placed, true);
   -- What merchants see of an unpaid checkout; the order's stock is taken already.
   insert into stock_reservations (store_id, variant_id, customer_id, quantity, session_id, expires_at, status)
@@ -480,10 +481,11 @@ end $$;
 
 /**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
- * another attempt replaces it, the checkout counts as abandoned.
+ * another attempt replaces it, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
  */
-create function app.release_checkout(checkout uuid, is_replaced boolean default false) returns void
-language plpgsql set search_path = public as $$
+create function app.release_checkout(
+  checkout uuid, is_replaced boolean default false, is_declined boolean default false
+) returns void language plpgsql set search_path = public as $$
 declare
   holding uuid[];
 begin
@@ -499,7 +501,7 @@ begin
     else 'expired' end
   where session_id = checkout::text and status = 'active';
   perform set_config('app.order_messages_muted', 'on', true);
-  perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
+  perform app.move_order(id, 'cancelled', case when is_declined then 'failed' end) from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
   perform set_config('app.order_messages_muted', '', true);
   perform app.count_unpaid_time(checkout, holding);

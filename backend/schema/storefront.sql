@@ -57,12 +57,21 @@ language sql stable set search_path = public as $$
   order by array_position(variant_ids, l.variant_id)
 $$;
 
+/**
+ * Whether the search text is in what a row of `m` says of the product itself, or also in the names of its category and
+ * store. Null without a text.
+ */
+create function app.search_condition(filters jsonb, or_its_place boolean) returns text language sql immutable as $$
+  select 'strpos(lower(concat_ws(chr(10), m.product_name, m.product_brand, m.online_description, m.product_description, '
+    || case when or_its_place then 'm.category_name, m.store_name, ' else '' end || 'm.sku)), '
+    || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0'
+$$;
+
 /** The catalogue's filters, bar the price, as a condition on `m`. Values enter it as quoted literals only. */
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)), '
-      || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
+    app.search_condition(filters, true),
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
         array(select id from categories where active and (name = any (names) or id::text = any (names))))
@@ -117,7 +126,9 @@ begin
       when sort = 'newest' then 'm.last_restocked'
       when sort = 'arrival' then 'm.is_default_variant'
       when sort = 'distance' then 'reach.distance_meters'
-      else 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
+      -- What only its store or category has in common with the search comes last.
+      else coalesce('10 * (' || app.search_condition(p_filters, false) || ')::integer + ', '')
+        || 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
     end,
     -- Default variants come first, so that one product's sizes don't fill a page.
     case when sort in ('newest', 'arrival') then 'm.online_created_at'
@@ -165,6 +176,43 @@ end $$;
 comment on function storefront_listings is '{Database[''public''][''Views''][''marketplace_products_view''][''Row''][]}';
 select app.callable('storefront_listings', true);
 
+/**
+ * The sections of a store's page: of its first 12 collections that are switched on, the first 6 with something on sale
+ * among their first 200 products, and 12 products of each in the merchant's order. Their descriptions stay inside, as
+ * merchants keep notes there.
+ */
+create function storefront_collections(p_store_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  with sections as materialized (
+    select c as collection, row_number() over (order by created_at, name, id) as place
+    from product_collections c
+    where store_id = p_store_id and is_active and show_on_homepage and deleted_at is null order by place limit 12
+  ), members as materialized (
+    select s.place as section, m.product_id, m.place
+    from sections s, unnest((app.collection_members(s.collection))[:200]) with ordinality m (product_id, place)
+  ), listed as materialized (
+    select distinct on (product_id) product_id, variant_id from marketplace_products_view
+    where store_id = p_store_id and product_id = any (array(select product_id from members))
+    order by product_id, is_default_variant desc, variant_id
+  ), shown as materialized (
+    select * from (
+      select section, variant_id, row_number() over (partition by section order by place) as place,
+        dense_rank() over (order by section) as section_place
+      from members join listed using (product_id)) m
+    where place <= 12 and section_place <= 6
+  ), goods as (
+    select s.section, jsonb_agg(l order by s.place) as products
+    from shown s join app.priced_listings(array(select variant_id from shown)) l using (variant_id) group by s.section
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('id', (collection).id, 'name', (collection).name,
+    'image', (collection).image, 'image_mobile', (collection).image_mobile, 'products', products)
+    order by place), '[]')
+  from goods join sections on place = section
+$$;
+comment on function storefront_collections is '{{ id: string; name: string; image: string | null; image_mobile: string | null;
+  products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }[]}';
+select app.callable('storefront_collections', true);
+
 /** The 200 largest categories or brands among the rows that match, with their counts. */
 create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
@@ -193,6 +241,34 @@ $$;
 comment on function storefront_reviews is '{{ total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] }}';
 select app.callable('storefront_reviews', true);
+
+/** A variant's published specifications, and the custom fields that its store shows to shoppers. Null when it isn't on sale. */
+create function storefront_specifications(p_variant_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('sheet_values', (
+    select coalesce(jsonb_agg(one), '[]') from (
+      select v.id, v.field_name, v.value
+      from product_specifications s
+      join specification_field_values v on v.specification_id = s.id
+      join specification_fields f on f.id = v.field_id
+      where s.variant_id = m.variant_id and s.status = 'published'
+      order by s.created_at desc, s.id, f.display_order nulls first limit 500) one
+  ), 'custom_fields', (
+    select coalesce(jsonb_agg(one), '[]') from (
+      select d.id, d.field_label, d.field_type, d.unit_type, coalesce(v.value_json, to_jsonb(v.value)) as value
+      from custom_field_definitions d
+      join custom_field_values v on (v.store_id, v.entity_type, v.field_name, v.environment)
+          = (d.store_id, d.entity_type, d.field_name, d.environment)
+        and v.entity_id = case d.entity_type when 'products' then m.product_id when 'product_variants' then m.variant_id end
+      where d.store_id = m.store_id and d.environment = 'production' and d.is_active and d.is_public
+      order by d.entity_type desc, d.display_order, d.created_at limit 100) one))
+  from marketplace_products_view m where m.variant_id = p_variant_id
+$$;
+comment on function storefront_specifications is $${{ sheet_values: { id: string; field_name: string; value: string }[];
+  custom_fields: { id: string; field_label: string; unit_type: string | null; value: Json; field_type: 'text'
+    | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight' }[] }
+  | null}$$;
+select app.callable('storefront_specifications', true);
 
 create function storefront_stats() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('totalProducts', coalesce(sum(listed), 0), 'totalStores', count(distinct store_id),

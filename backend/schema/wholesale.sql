@@ -424,7 +424,7 @@ select app.members('b2b_buyer_users', '{view_b2b}', '{manage_b2b}', rights => 'i
 select app.members('b2b_quotes', '{view_b2b}', '{manage_b2b}', rights => 'insert');
 select app.members('b2b_catalogs', '{view_b2b}', '{manage_b2b}');
 select app.members('b2b_catalog_assignments', '{view_b2b}', '{manage_b2b}', rights => 'insert, delete');
-select app.members('b2b_price_lists', '{view_b2b}', '{manage_b2b}', rights => 'insert');
+select app.members('b2b_price_lists', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_price_list_items', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_settings', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_approvals', '{view_b2b}');
@@ -437,6 +437,7 @@ select app.members('b2b_catalog_items', '{view_b2b}');
 select app.settable('b2b_buyer_accounts', 'payment_terms', 'tax_exempt', 'exemption_ref', 'checkout_policy',
   'upfront_orders_required', 'updated_at');
 select app.settable('b2b_business_units', 'name', 'parent_id', 'cost_centre', 'spend_limit_cents', 'updated_at');
+select app.settable('b2b_price_lists', 'name');
 select app.settable('b2b_buyer_users', 'role', 'business_unit_id', 'spend_limit_cents', 'is_active', 'updated_at');
 select app.fixed('b2b_buyer_accounts', 'credit_used', 'on_hold', 'buyer_store_id');
 select app.fixed('b2b_settings', 'credit_second_approval_above');

@@ -186,11 +186,28 @@ begin
   return invoice;
 end $$;
 
+/** Whether an order waits for another approver: it is above the person's limit, or that of a branch over them. */
+create function app.await_approval(po b2b_purchase_orders, person b2b_buyer_users, subject text) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  spend_limit bigint;
+begin
+  select least(person.spend_limit_cents, min(spend_limit_cents)) into spend_limit
+  from b2b_business_units where id = any (app.branch_line(person.business_unit_id));
+  if po.total * 100 > spend_limit is not true then return false; end if;
+  insert into b2b_approvals (store_id, buyer_account_id, purchase_order_id, requested_by, subject_type, amount_cents,
+    threshold_cents, currency)
+  values (po.store_id, po.buyer_account_id, po.id, person.id, subject, po.total * 100, spend_limit,
+    app.wholesale_currency(po.store_id));
+  return true;
+end $$;
+
 create function b2b_accept_quote(p_quote_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   account b2b_buyer_accounts := app.lock_buyer((select buyer_account_id from b2b_quotes where id = p_quote_id));
   quote b2b_quotes;
+  po b2b_purchase_orders;
 begin
   select * into quote from b2b_quotes where id = p_quote_id for no key update;
   if quote.status <> 'accepted' then
@@ -200,7 +217,11 @@ begin
     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
       total, tax_amount, line_items)
     values (quote.store_id, account.id, quote.id, app.next_wholesale_number(quote.store_id, 'PO'), account.payment_terms,
-      account.payment_terms = 'prepaid', quote.total, quote.tax_amount, quote.line_items);
+      account.payment_terms = 'prepaid', quote.total, quote.tax_amount, quote.line_items)
+    returning * into po;
+    -- Quotes go to the account's own customer, who is thereby the one who asks.
+    perform app.await_approval(po, person, 'quote') from b2b_buyer_users person
+    where buyer_account_id = account.id and customer_id = account.customer_id;
   end if;
   return (select jsonb_build_object('already_accepted', quote.status = 'accepted', 'po_number', po_number,
     'purchase_order_id', id) from b2b_purchase_orders where quote_id = quote.id);
@@ -368,7 +389,9 @@ begin
   update b2b_approvals set status = p_decision, decided_by = decider.id, decided_at = now(), reason = p_reason
   where id = approval.id;
   if p_decision = 'approved' then
-    perform app.invoice_order(po) from b2b_purchase_orders po where id = approval.purchase_order_id and requires_payment;
+    -- A quoted order is invoiced when the seller confirms it.
+    perform app.invoice_order(po) from b2b_purchase_orders po
+    where id = approval.purchase_order_id and requires_payment and quote_id is null;
   elsif approval.purchase_order_id is not null then
     perform b2b_cancel_purchase_order(approval.purchase_order_id, 'Rejected by the buyer’s approver.');
   end if;
@@ -438,14 +461,16 @@ begin
   perform app.require(p_buyer_store_id, 'view_sourcing');
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
     select o.id, o.po_number, s.store_name as supplier_name, o.status, o.total, o.payment_terms, o.created_at,
-      app.wholesale_currency(s.id) as currency
+      app.wholesale_currency(s.id) as currency,
+      (select string_agg(tracking_number, ', ' order by created_at) from b2b_fulfillments where purchase_order_id = o.id)
+        as tracking_numbers
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_purchase_orders o on o.buyer_account_id = a.id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
 end $$;
 select app.callable('b2b_my_purchase_orders');
 comment on function b2b_my_purchase_orders is '{{
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string
+  created_at: string; currency: string; tracking_numbers: string | null
 }[]}';
 
 create function b2b_my_payables(p_buyer_store_id uuid) returns jsonb
@@ -481,7 +506,7 @@ begin
     join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
     left join app.wholesale_price(account.store_id, v.id, l.quantity, account.id) w on true
   loop
-    if not line.is_offered then raise exception '% is not in your catalogue.', line.variant_id; end if;
+    if not line.is_offered then raise exception '% is not in your catalogue.', line.sku; end if;
     if line.price is null then raise exception '% has no wholesale price.', line.name; end if;
     if line.quantity < line.moq then raise exception 'The minimum order of % is % units.', line.name, line.moq; end if;
     if line.quantity % line.pack_size <> 0 then raise exception '% is sold in packs of %.', line.name, line.pack_size; end if;
@@ -491,6 +516,17 @@ begin
   return priced;
 end $$;
 
+/** Buyers name a variant by its id or its SKU, whose case matters only where two SKUs differ in nothing else. */
+create function app.items_by_sku(store uuid, items jsonb) returns jsonb
+language sql stable set search_path = public as $$
+  select case when jsonb_typeof(items) = 'array' then (
+    select jsonb_agg(jsonb_build_object('quantity', item -> 'quantity', 'variant_id', coalesce((
+      select (array_agg(id order by sku = item ->> 'variant_id' desc))[1]::text from product_variants
+      where store_id = store and deleted_at is null and lower(sku) = lower(item ->> 'variant_id')
+      having count(*) = 1 or bool_or(sku = item ->> 'variant_id')), item ->> 'variant_id')) order by position)
+    from jsonb_array_elements(items) with ordinality listed (item, position)) end
+$$;
+
 create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
   p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -499,13 +535,14 @@ declare
   settings b2b_settings;
   person b2b_buyer_users;
   po b2b_purchase_orders;
-  spend_limit bigint;
+  items jsonb;
 begin
   select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
   perform app.require(account.buyer_store_id, 'manage_sourcing');
+  items := app.items_by_sku(account.store_id, p_items);
   select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = p_idempotency_key;
   if found then
-    if (select jsonb_object_agg(variant_id, quantity) from app.wholesale_lines(po.store_id, p_items)) is distinct from
+    if (select jsonb_object_agg(variant_id, quantity) from app.wholesale_lines(po.store_id, items)) is distinct from
       (select jsonb_object_agg(variant_id, quantity) from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric)) then
       raise exception 'This order was already placed with other items, as %.', po.po_number;
     end if;
@@ -520,7 +557,7 @@ begin
     where m.buyer_account_id = account.id order by m.created_at limit 1;
     if not person.is_active or person.role = 'viewer' then perform app.refuse('You may not order on this account.'); end if;
 
-    po.line_items := app.price_direct_order(account, person.business_unit_id, p_items, settings.allow_retail_fallback);
+    po.line_items := app.price_direct_order(account, person.business_unit_id, items, settings.allow_retail_fallback);
     po.tax_amount := case when account.tax_exempt then 0 else round(coalesce(p_tax_amount, 0), 2) end;
     po.total := po.tax_amount + (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
     po.requires_payment := account.payment_terms = 'prepaid' or
@@ -541,14 +578,7 @@ begin
       po.tax_amount, po.line_items, p_note, p_shipping_address, p_idempotency_key)
     returning * into po;
 
-    select least(person.spend_limit_cents, min(spend_limit_cents)) into spend_limit
-    from b2b_business_units where id = any (app.branch_line(person.business_unit_id));
-    if po.total * 100 > spend_limit then
-      insert into b2b_approvals (store_id, buyer_account_id, purchase_order_id, requested_by, subject_type, amount_cents,
-        threshold_cents, currency)
-      values (po.store_id, account.id, po.id, person.id, 'purchase_order', po.total * 100, spend_limit,
-        app.wholesale_currency(po.store_id));
-    elsif po.requires_payment then
+    if not app.await_approval(po, person, 'purchase_order') and po.requires_payment then
       perform app.invoice_order(po);
     end if;
   end if;

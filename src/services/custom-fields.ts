@@ -38,6 +38,8 @@ export const CUSTOM_FIELD_TYPE_OPTIONS = CUSTOM_FIELD_TYPES.map((value) => ({
 
 export const CUSTOM_FIELD_CHOICE_TYPES: readonly CustomFieldType[] = ['select', 'multiselect']
 
+export const CUSTOM_FIELD_UNIT_TYPES: readonly CustomFieldType[] = ['number', 'weight', 'dimensions']
+
 export const CUSTOM_FIELD_ENTITY_TYPES = [
   'products',
   'product_variants',

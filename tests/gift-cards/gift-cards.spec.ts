@@ -1,4 +1,5 @@
 import { expect, expectAccessible, mailTo, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { openTill, sellForCash, shelve } from '../support/shop.ts'
 
 test('a card is issued, mailed and partly spent, and an edit from an older list leaves it spent', async ({
@@ -23,6 +24,9 @@ test('a card is issued, mailed and partly spent, and an edit from an older list 
   await expect(dialog).toContainText('Recipient name is required')
   await dialog.getByLabel('Issued To').click()
   await page.getByRole('option', { name: /Nia Otieno/ }).click()
+  await loseNextResponse(page, '**/rpc/issue_gift_card')
+  await dialog.getByRole('button', { name: 'Issue Gift Card' }).click()
+  await expect(page.getByText('Failed to issue gift card')).toBeVisible()
   await dialog.getByRole('button', { name: 'Issue Gift Card' }).click()
 
   await row.getByRole('button', { name: 'Email Gift Card' }).click()

@@ -368,29 +368,33 @@ test('Back and Forward never lead to the checkout of a cart that has changed sin
   await expect(cart(page)).toContainText('Your cart is empty')
 })
 
-test('a cashier who goes Back from a slow sale hears that it went through, and keeps the next one', async ({
+test('Back from a slow sale leads to it again, and a cashier who leaves it all the same keeps the next one', async ({
   page,
 }) => {
   const { add, checkout, cash } = await openShortTill(page)
   const complete = page.getByRole('button', { name: 'Complete Payment' })
   /** Returns what lets the answer to the sale through. */
-  async function sellAndGoBack(name: string) {
-    await add(name)
+  async function sellAndGoBack() {
+    await add('Soap')
     await checkout.click()
-    await expect(cash).toHaveValue(/\d/)
+    await expect(cash).toHaveValue('100.00')
+    await cash.fill('500')
     const asked = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
     await complete.click()
     const commit = await asked
     const response = await commit.fetch()
     await page.goBack()
-    await expect(cart(page)).toContainText(name)
+    await expect(page.getByText('The customer has paid KSh 100.00.')).toBeVisible()
+    await expect(page.getByText('KSh 400.00')).toBeVisible()
     return () => commit.fulfill({ response })
   }
 
-  await (await sellAndGoBack('Soap'))()
+  await (await sellAndGoBack())()
   await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
 
-  const answer = await sellAndGoBack('Soap')
+  const answer = await sellAndGoBack()
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await page.getByRole('button', { name: 'Leave' }).click()
   await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
   await add('Drill')
   await checkout.click()

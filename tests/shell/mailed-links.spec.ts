@@ -142,6 +142,11 @@ test('the last link of a mail ends its kind, and a broken one says so', async ({
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Send me these emails again' }).click()
   await expect(page.getByRole('status')).toContainText("You're subscribed again")
+  await page.reload()
+  await expect(page.getByRole('status')).toContainText("You're subscribed again")
+  await page.goto('/login')
+  await page.goto(link.pathname + link.search)
+  await expect(page.getByRole('status')).toContainText("You're unsubscribed")
   for (const [query, text] of [
     [`token=${'x'.repeat(20)}`, 'The link may have expired'],
     [`token=${'x'.repeat(19)}`, 'This unsubscribe link is invalid or incomplete.'],

@@ -97,3 +97,55 @@ test("a product's description keeps its formatting, and is plain text where it i
   await expect(page.getByRole('heading', { name: 'For two' })).toBeVisible()
   await expect(page.getByRole('listitem').filter({ hasText: 'Cork' })).toBeVisible()
 })
+
+test("a store's page shows its collections under their banners, and does without them when they fail to load", async ({
+  page,
+}) => {
+  const store = await openStore('Manda Pottery')
+  const shelf = await shelve(store, [
+    { name: 'Jug', price: 900 },
+    { name: 'Plate', price: 500 },
+  ])
+  const collection = await store.client
+    .from('product_collections')
+    .insert({
+      store_id: store.id,
+      name: 'For the table',
+      description: 'Thrown by hand',
+      image: '/placeholder-product.png',
+      image_mobile: '/icon-192x192.png',
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  await store.client
+    .rpc('set_collection_members', {
+      p_store_id: store.id,
+      p_collection_id: collection.data.id,
+      p_product_ids: [shelf('Plate').product],
+    })
+    .throwOnError()
+  const { data } = await store.client
+    .from('stores')
+    .select('store_code')
+    .eq('id', store.id)
+    .single()
+    .throwOnError()
+
+  await page.goto(onHost('shop', `/store/${data.store_code}`))
+  const section = page.getByRole('region', { name: 'For the table' })
+  await expect(section.getByRole('article')).toHaveText([/Plate/])
+  await expect(section.getByText('Thrown by hand')).toBeVisible()
+  const banner = section.locator('picture img')
+  const shown = () => banner.evaluate((image: HTMLImageElement) => new URL(image.currentSrc).pathname)
+  await expect.poll(shown).toBe('/placeholder-product.png')
+  await expectAccessible(page)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(shown).toBe('/icon-192x192.png')
+
+  await page.route('**/rpc/storefront_collections', (route) => route.abort())
+  await page.reload()
+  await expect(page.getByRole('article')).toHaveCount(2)
+  await expect(section).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'Try Again' })).toHaveCount(0)
+})

@@ -1,4 +1,4 @@
-import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
 
@@ -62,4 +62,33 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await page.getByRole('link', { name: 'Continue as Guest' }).click()
   await page.getByRole('banner').getByRole('button', { name: 'Cart' }).click()
   await expect(dialog.getByText('Your bag is empty')).toBeVisible()
+})
+
+test('a shopper who forgot the password chooses another on the storefront, and is let in with it', async ({
+  page,
+}) => {
+  const email = `wanjiku-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`
+  await connect().auth.signUp({
+    email,
+    password: 'long forgotten',
+    options: { data: { full_name: 'Wanjiku' } },
+  })
+  await page.goto(onHost('shop', '/login'))
+  await page.getByRole('link', { name: 'Forgot your password?' }).click()
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('If an account exists for this email')).toBeVisible()
+  await expectAccessible(page)
+
+  await page.goto((await mailTo(email, 'Choose a new password')).text?.match(/http\S+/)?.[0] ?? '')
+  await expect(page).toHaveURL((url) => url.href.startsWith(onHost('shop', '/reset-password')))
+  await page.getByLabel('New password').fill('Sunny-day-42')
+  await page.getByLabel('Confirm password').fill('Sunny-day-42')
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(onHost('shop', '/login'))
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill('Sunny-day-42')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Hello, Wanjiku' })).toBeVisible()
 })

@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expect, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const shows = (page: Page, text: string) => expect(page.getByText(text).first()).toBeVisible()
 
-test('a request is quoted at list prices, accepted, confirmed, shipped and paid', async ({ page }) => {
+test('a quote is accepted, confirmed, shipped and paid; a quick order brings its note', async ({ page }) => {
   await signIn(page, 'supplier', '/b2b/quotes')
   await page
     .getByRole('row', { name: /Naivasha/ })
@@ -29,6 +30,16 @@ test('a request is quoted at list prices, accepted, confirmed, shipped and paid'
   await first.getByRole('button', { name: 'Record payment' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Record payment' }).click()
   await shows(page, 'KSh 10,100.00 settled.')
+
+  await signIn(page, 'owner', '/procurement')
+  await press(page, 'Quick order')
+  await page.getByLabel('SKU or variant ID').fill('tin-100')
+  await page.getByLabel('Quantity').fill('20')
+  await page.getByLabel('Note (optional)').fill('Leave it at the back door')
+  await press(page, 'Place order')
+  await shows(page, 'Order placed')
+  await signIn(page, 'supplier', '/b2b/purchase-orders')
+  await expect(first).toContainText('Leave it at the back door')
 })
 
 test('a catalogue, a branch and an approval', async ({ page }) => {
@@ -49,8 +60,12 @@ test('a catalogue, a branch and an approval', async ({ page }) => {
   await press(page, 'People and branches')
   await page.getByRole('tab', { name: 'Branches' }).click()
   await page.getByPlaceholder('Northern depot').fill('Westlands')
+  await loseNextResponse(page, '**/b2b_business_units*')
+  await press(page, 'Add branch')
+  await shows(page, 'Could not add the branch')
   await press(page, 'Add branch')
   await shows(page, 'Branch added')
+  await expect(page.getByRole('cell', { name: 'Westlands' })).toHaveCount(1)
   await expect(page.getByPlaceholder('Northern depot')).toHaveValue('')
   await press(page, 'Done')
 
@@ -58,6 +73,18 @@ test('a catalogue, a branch and an approval', async ({ page }) => {
   await press(page, 'Approve')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Approve' }).click()
   await shows(page, 'Nothing is waiting')
+})
+
+test('a price list is created once, though its response was lost', async ({ page }) => {
+  await signIn(page, 'supplier', '/b2b/price-lists')
+  await press(page, 'Add price list')
+  await page.getByLabel('List name').fill('Seasonal')
+  await loseNextResponse(page, '**/b2b_price_lists*')
+  await press(page, 'Create list')
+  await shows(page, 'Create failed')
+  await press(page, 'Create list')
+  await press(page, 'Done')
+  await expect(page.getByRole('cell', { name: 'Seasonal' })).toHaveCount(1)
 })
 
 test('a buying store accepts a sourcing quote, and can’t pay without a processor', async ({ page }) => {

@@ -234,18 +234,28 @@ test('only owners touch owners and sections, and the last owner stays', async ()
   ])
 })
 
-test('an admin whom an owner has narrowed makes no admin who opens more', async () => {
+test('an admin whom an owner has narrowed lets nobody open more than they can', async () => {
   const agency = await openAgency(backend)
   const narrowed = await addAgencyMember(backend, agency, 'admin', { sections: ['team'] })
-  const member = await addAgencyMember(backend, agency, 'member')
-  const promotion = { p_agency_id: agency.id, p_user_id: member.id, p_role: 'admin' }
+  const promote = async (token: string, sections?: string[]) => {
+    const { id } = await addAgencyMember(backend, agency, 'member', { sections })
+    return rpc(token, 'agency_member_set', { p_agency_id: agency.id, p_user_id: id, p_role: 'admin' })
+  }
   const invite = (token: string, role: string) =>
     manage(agency, 'invite', { kind: 'member', email: `${role}@new.example`, role }, token)
-  expect(await rpc(narrowed.token, 'agency_member_set', promotion)).toMatch(/Only an owner/)
-  expect(await invite(narrowed.token, 'admin')).toMatch(/Only an owner/)
-  expect(await invite(narrowed.token, 'member')).toMatchObject({ emailed: true })
-  expect(await invite(agency.owner.token, 'admin')).toMatchObject({ emailed: true })
-  expect(await rpc(agency.owner.token, 'agency_member_set', promotion)).toBeNull()
+  const refusal = expect.stringMatching(/Only an owner/)
+  expect(await promote(narrowed.token)).toEqual(refusal)
+  expect(await promote(narrowed.token, ['team', 'branding'])).toEqual(refusal)
+  expect(await promote(narrowed.token, ['team'])).toBeNull()
+  expect(await promote(agency.owner.token)).toBeNull()
+  for (const role of ['admin', 'member']) {
+    expect(await invite(narrowed.token, role), role).toEqual(refusal)
+    expect(await invite(agency.owner.token, role)).toMatchObject({ emailed: true })
+  }
+  const broader = await addAgencyMember(backend, agency, 'admin', {
+    sections: ['team', 'merchants', 'support'],
+  })
+  expect(await invite(broader.token, 'member')).toMatchObject({ emailed: true })
 })
 
 test('a request for wholesale is open once, and only its own agency withdraws it', async () => {

@@ -216,7 +216,7 @@ describe('mailed links and codes', () => {
     expect(backend.mails.length).toBe(before)
   })
 
-  test('a link never carries a session to a stranger’s site, but does to an agency’s', async () => {
+  test('a link never carries a session to a stranger’s site, but does to the storefront and an agency’s', async () => {
     const { email } = await person()
     await backend.database.script(`
       insert into agencies (id, name, slug, status)
@@ -231,6 +231,8 @@ describe('mailed links and codes', () => {
     }
     expect(await targetFor('https://evil.example/reset-password')).toBe('http://merovant.test/reset-password')
     expect(await targetFor('http://merovant.test@evil.example/x')).toBe('http://merovant.test/x')
+    const storefront = 'http://shop.merovant.test/reset-password'
+    expect(await targetFor(storefront)).toBe(storefront)
     expect(await targetFor('http://shop.harbour.example/reset-password')).toBe(
       'http://shop.harbour.example/reset-password',
     )

@@ -200,10 +200,15 @@ test('the published feed holds what is on sale, without costs, behind its token'
   const read = (path: string) => api.request(`/v1/feeds/${shop.id}/products.${path}`)
   expect((await read('json')).status).toBe(404)
   await rows(`update stores set feed_public = true, feed_token = 'f_1' where id = $1`)
+  await rows(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to)
+     values ($1, 'Sale', 'percentage', 10, 'all')`,
+  )
   expect((await read('json?token=f_2')).status).toBe(401)
   for (const format of ['json', 'xml']) {
     const text = await (await read(`${format}?token=f_1`)).text()
     expect(await parseFeed(text, format)).toMatchObject([{ name: expect.stringContaining('Tea <&') }])
+    expect(text).toMatch(/price\W+4\.5\b/)
     expect(text).not.toContain('3.77')
   }
   await rows(

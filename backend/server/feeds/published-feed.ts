@@ -16,7 +16,7 @@ export interface PublishedProduct {
   variants: {
     sku: string
     name?: string
-    /** The price in force online. */
+    /** What a visitor pays online now, pricing rules included. */
     price: number
     availability: 'in_stock' | 'out_of_stock'
     gtin?: string
@@ -30,24 +30,26 @@ export interface PublishedProduct {
 const TURN = `
   with page as materialized (
     select id, coalesce(nullif(online_name, ''), name) as name, coalesce(nullif(online_description, ''), description) as description,
-      brand, category_id, subcategory_id, image, tags, online_price, online_sale_price
+      brand, category_id, subcategory_id, image, tags
     from products where store_id = $1 and id > $2 and deleted_at is null and is_active and is_online_enabled
       and id not in (select product_id from app.rejected_products)
     order by id limit ${PRODUCTS_A_TURN}
+  ), sold as (
+    select v.product_id, json_agg(json_build_object('sku', v.sku, 'name', v.name, 'price', s.price,
+      'availability', case when t.stock > 0 then 'in_stock' else 'out_of_stock' end,
+      'gtin', v.gtin, 'mpn', v.mpn, 'condition', v.condition, 'weight_grams', v.weight_grams, 'image', v.image)
+      order by v.is_default desc nulls last, v.created_at) as variants
+    from app.storefront_prices($1, array(select id from page)) s
+    join product_variants v on v.id = s.variant_id
+    left join inventory_tracking t on t.variant_id = v.id
+    where v.is_active is not false and s.price > 0
+    group by v.product_id
   )
   select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(product))::text as products from (
     select p.id, p.name, p.description, p.brand, p.image, p.tags,
       (select name from categories where id = p.category_id) as category,
       (select name from subcategories where id = p.subcategory_id and deleted_at is null) as subcategory, sold.variants
-    from page p, lateral (
-      select json_agg(variant) as variants from (
-        select v.sku, v.name, app.online_price(v.price, p.online_price, p.online_sale_price) as price,
-          case when (select stock from inventory_tracking where variant_id = v.id) > 0 then 'in_stock' else 'out_of_stock' end as availability,
-          v.gtin, v.mpn, v.condition, v.weight_grams, v.image
-        from product_variants v where v.product_id = p.id and v.deleted_at is null and v.is_active is not false
-        order by v.is_default desc nulls last, v.created_at
-      ) variant where price > 0
-    ) sold where sold.variants is not null
+    from page p join sold on sold.product_id = p.id order by p.id
   ) product`
 
 /** The products on sale, a batch at a time so that the till doesn't wait. */

@@ -29,16 +29,17 @@ async function write(subject: string, topic: string | null = null): Promise<stri
   return (await read(subject))?.id ?? ''
 }
 
-const answer = (submission_id: string) =>
+const answer = (submission_id: string, id?: string) =>
   operator.functions.invoke('contact-reply', {
-    body: { submission_id, persona: 'support', subject: 'Re: Hello', message: 'Thank you' },
+    body: { id, submission_id, persona: 'support', subject: 'Re: Hello', message: 'Thank you' },
   })
 
 test("a visitor's message is filed and answered, and nobody without the capability reads it", async () => {
   const id = await write('A hole', 'Security')
   expect(await read('A hole')).toMatchObject({ priority: 'urgent', status: 'new' })
-  await answer(id)
-  expect(backend.mails.at(-1)).toMatchObject({ to: 'vi@visitor.test' })
+  const reply = crypto.randomUUID()
+  for (const _ of [1, 2]) await answer(id, reply)
+  expect(backend.mails).toMatchObject([{ to: 'vi@visitor.test' }])
   expect(await read('A hole')).toMatchObject({ status: 'resolved' })
   expect((await operator.from('contact_replies').select('body')).data).toEqual([{ body: 'Thank you' }])
 

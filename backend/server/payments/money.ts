@@ -58,10 +58,12 @@ export async function recordPaymentRequest(
   provider: string,
   reference: string,
   { amount, charged, currency }: Charge,
+  requestKey: string | null = null,
 ): Promise<void> {
   await store.backend.database.query(
-    `insert into app.payments (store_id, provider, reference, amount, charged, currency) values ($1, $2, $3, $4, $5, $6)`,
-    [store.id, provider, reference, amount, charged, currency],
+    `insert into app.payments (store_id, provider, reference, amount, charged, currency, request_key)
+     values ($1, $2, $3, $4, $5, $6, $7)`,
+    [store.id, provider, reference, amount, charged, currency, requestKey],
   )
 }
 

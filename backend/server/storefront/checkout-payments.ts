@@ -5,7 +5,8 @@ import type { VerifiedTransaction } from '../payments/paystack.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 
-type PaymentStatus = 'open' | 'applied' | 'refund_due' | 'refunded'
+/** A declined payment is kept as open: the shopper may try again under the same reference. */
+type PaymentStatus = 'open' | 'declined' | 'applied' | 'refund_due' | 'refunded'
 
 export const makePaymentReference = () => `MKT-${randomBytes(16).toString('hex')}`
 
@@ -40,7 +41,9 @@ async function findTransaction(backend: Backend, reference: string) {
 /** Asks the processor about a reference, and takes in what was paid under it. */
 export async function settlePayment(backend: Backend, reference: string): Promise<PaymentStatus> {
   const transaction = await findTransaction(backend, reference)
-  if (transaction?.status !== 'success' || transaction.reference !== reference) return 'open'
+  if (transaction?.reference !== reference) return 'open'
+  if (transaction.status === 'failed') return 'declined'
+  if (transaction.status !== 'success') return 'open'
   const [applied] = await backend.database.query<{ status: PaymentStatus }>(
     'select app.apply_checkout_payment($1, $2::numeric, $3) as status',
     [reference, transaction.amount, transaction.currency],

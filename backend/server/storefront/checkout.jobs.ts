@@ -13,12 +13,12 @@ export const expireCheckout = defineJob({
   name: 'storefront.expire-checkout',
   payload,
   run: async ({ checkoutId }, { backend }) => {
-    await settleOpenPayments(backend, checkoutId)
+    const statuses = await settleOpenPayments(backend, checkoutId)
     // An attempt made meanwhile has queued its own expiry.
     await backend.database.query(
-      `select app.release_checkout($1) where not exists (
+      `select app.release_checkout($1, is_declined => $2) where not exists (
          select from app.checkout_payments where checkout_id = $1 and created_at > app.now() - interval '29 minutes')`,
-      [checkoutId],
+      [checkoutId, statuses.includes('declined')],
     )
   },
 })

@@ -139,7 +139,8 @@ export async function confirmCheckout(
           ),
         )
       : payment.status
-  if (status === 'open') throw new HttpError('not_paid', 'The payment has not been completed.', 402)
+  if (status === 'open' || status === 'declined')
+    throw new HttpError('not_paid', 'The payment has not been completed.', 402)
   const checkout = await valueOfCall<ConfirmedCheckout & { is_paid: boolean }>(
     backend,
     'app.describe_checkout($1::uuid)',

@@ -1,6 +1,10 @@
 import type Stripe from 'stripe'
+import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
+import { queueMail } from '../mail/mail.jobs.ts'
+import { renderMail } from '../mail/mail-template.ts'
 import { minorUnits, platformStripe } from '../payments/platform-stripe.ts'
 import { siteOf } from '../sites.ts'
 
@@ -42,7 +46,7 @@ function requireStatus({ status }: Escrow, ...allowed: string[]): void {
 }
 
 /** Changes the row only if it still is as it was read, so that two windows can't both act. */
-async function save({ database }: Backend, read: Escrow, changes: Partial<Escrow>) {
+async function save({ database }: { database: Queries }, read: Escrow, changes: Partial<Escrow>) {
   const next = { ...read, ...changes }
   const [saved] = await database.query(
     `update sourcing_escrows set status = $4, checkout_session_id = $5, payment_intent_id = $6
@@ -120,6 +124,38 @@ export async function cancelEscrow(backend: Backend, escrow: Escrow) {
   if (session?.status === 'open') await ask(backend, `checkout/sessions/${session.id}/expire`, {})
   else if (session?.payment_intent) await endHold(backend, session.payment_intent, 'cancel')
   return save(backend, escrow, { status: 'cancelled' })
+}
+
+/** A lapsed hold pays nobody, so the order has to be paid again. The supplier and the buyer are told. */
+export async function reopenIfLapsed(backend: Backend, storeId: string, id: string): Promise<void> {
+  const escrow = await loadEscrow(backend, storeId, id)
+  if (escrow.status !== 'held') return
+  const hold = await ask<Intent>(backend, `payment_intents/${escrow.payment_intent_id}`)
+  if (hold.status !== 'canceled') return
+  const order = `${escrow.title ?? 'Sourcing order'} (${escrow.currency} ${escrow.amount.toFixed(2)})`
+  const recipients = await backend.database.query<{ email: string; agency_id: string | null }>(
+    `select u.email, s.agency_id from stores s join users u on u.id = s.owner_id where s.id = $1
+     union select s.contact_email, null from sourcing_escrows e join sourcing_quotes q on q.id = e.quote_id
+       join sourcing_rfqs r on r.id = q.rfq_id join sourcing_listings l on l.id = r.listing_id
+       join sourcing_suppliers s on s.id = l.supplier_id where e.id = $2 and s.contact_email <> ''`,
+    [storeId, id],
+  )
+  const writing = recipients.map(async ({ email, agency_id }) =>
+    renderMail({
+      ...(await agencyOrPlatformSender(backend, agency_id)).letterhead,
+      to: email,
+      subject: `No longer paid: ${order}`,
+      text: [
+        'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
+        'Nothing should be shipped until the buyer has paid again, under Procurement.',
+      ],
+    }),
+  )
+  const mails = await Promise.all(writing)
+  await backend.database.transaction(async (inside) => {
+    await save({ database: inside }, escrow, { status: 'pending_payment' })
+    for (const mail of mails) await queueMail(inside, mail)
+  })
 }
 
 export async function disputeEscrow(

@@ -2,6 +2,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 
 interface QuoteRequest {
+  id: string
   listing_id: string
   quantity: number
   target_price: number | null
@@ -16,8 +17,13 @@ export async function submitRfq({ database }: Backend, storeId: string, request:
   if (!offer) throw new HttpError('not_found', 'This listing is no longer offered.', 404)
   if (request.quantity < offer.moq) throw new HttpError('below_moq', `Minimum order is ${offer.moq} units`)
   const [rfq] = await database.query<{ id: string }>(
-    `insert into sourcing_rfqs (buyer_store_id, listing_id, quantity, target_price, message, buyer_contact_email, status)
-     values ($1, $2, $3, $4, $5, $6, 'open') returning id`,
+    `insert into sourcing_rfqs as r
+       (buyer_store_id, listing_id, quantity, target_price, message, buyer_contact_email, id, status)
+     values ($1, $2, $3, $4, $5, $6, $7, 'open')
+     on conflict (id) do update set quantity = excluded.quantity, target_price = excluded.target_price,
+       message = excluded.message, buyer_contact_email = excluded.buyer_contact_email
+     where (r.buyer_store_id, r.listing_id, r.status) = (excluded.buyer_store_id, excluded.listing_id, 'open')
+     returning id`,
     [
       storeId,
       request.listing_id,
@@ -25,9 +31,11 @@ export async function submitRfq({ database }: Backend, storeId: string, request:
       request.target_price,
       request.message,
       request.buyer_contact_email,
+      request.id,
     ],
   )
-  return { rfq_id: rfq?.id }
+  if (!rfq) throw new HttpError('already_sent', 'This request was already sent, and is no longer open.', 409)
+  return { rfq_id: rfq.id }
 }
 
 /** A request ends in one order: accepting a quote declines its other quotes. */

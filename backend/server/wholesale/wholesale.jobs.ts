@@ -1,8 +1,9 @@
 import * as z from 'zod'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { defineJob } from '../jobs/job.ts'
-import { defineStoreSchedule } from '../jobs/schedule.ts'
+import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { reopenIfLapsed } from './escrow.ts'
 
 export const ageWholesale = defineStoreSchedule({
   name: 'wholesale.age',
@@ -10,6 +11,25 @@ export const ageWholesale = defineStoreSchedule({
   stores: 'exists (select from b2b_buyer_accounts a where a.store_id = s.id)',
   run: async (storeId, { backend }) => {
     await backend.database.query('select app.age_wholesale($1)', [storeId])
+  },
+})
+
+export const checkHoldJob = defineJob({
+  name: 'wholesale.check-hold',
+  payload: z.object({ storeId: z.string(), escrowId: z.string() }),
+  run: ({ storeId, escrowId }, { backend }) => reopenIfLapsed(backend, storeId, escrowId),
+})
+
+export const checkHolds = defineSchedule({
+  name: 'wholesale.check-holds',
+  every: 'hour',
+  run: async ({ backend: { database, settings } }) => {
+    if (!settings.platformStripeKey) return
+    const held = await database.query<{ storeId: string; escrowId: string }>(
+      `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows where status = 'held'`,
+    )
+    for (const one of held)
+      await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })
   },
 })
 

@@ -1,4 +1,5 @@
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { deleteProduct, updateInventoryTracking } from '@/services/products/product-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
@@ -13,14 +14,23 @@ export function useCatalogueChanges({
   const { notifyError } = useNotify()
   const { confirmDelete, dialog } = useConfirmDialog()
 
+  const retry = useRetryKey()
   const adjustStock = useAppMutation({
     // Relative to the stored stock, which may be newer than this list.
     mutationFn: ({ item, delta }: { item: CatalogueEntry['item']; delta: 1 | -1 }) =>
-      updateInventoryTracking(item.variant_id, { stock_change: delta }, item.store_id),
-    onSuccess: ({ stock }, { item }) =>
+      updateInventoryTracking(
+        item.variant_id,
+        { stock_change: delta },
+        item.store_id,
+        // Once the list shows another stock, the same button is another step.
+        retry.keyFor(`${item.variant_id} ${item.stock} ${delta}`),
+      ),
+    onSuccess: ({ stock }, { item }) => {
+      retry.renew()
       patch((now) =>
         now.map((one) => (one.variant_id === item.variant_id ? { ...one, stock: stock ?? 0 } : one)),
-      ),
+      )
+    },
     successToast: ({ stock }, { delta }) => ({
       title: 'Stock Updated',
       description: `Stock ${delta > 0 ? 'increased' : 'decreased'} by 1. New stock: ${stock}`,

@@ -92,6 +92,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       cell: (order) => (
         <Select
           size="sm"
+          className="min-w-30"
           aria-label={`Order status for ${order.order_number}`}
           options={statusOptions(ORDER_STATUSES)}
           value={order.order_status ?? 'pending'}

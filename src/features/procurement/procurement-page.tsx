@@ -177,6 +177,12 @@ function PlacedOrderList({
         },
         { key: 'total', header: 'Total', numeric: true, cell: (row) => moneyIn(row.currency, row.total) },
         { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+        {
+          key: 'tracking',
+          header: 'Tracking',
+          className: 'whitespace-normal text-ink-soft',
+          cell: (row) => row.tracking_numbers ?? '—',
+        },
         { key: 'created', header: 'Created', cell: (row) => formatStoreDate(row.created_at, zone) },
       ]}
       empty={

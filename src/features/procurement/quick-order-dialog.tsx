@@ -99,17 +99,17 @@ export function QuickOrderDialog({
           <fieldset className="flex min-w-0 flex-col gap-2">
             <legend className="font-medium text-sm">Items</legend>
             <p className="text-ink-faint text-xs">
-              Enter the supplier's product variant IDs and quantities. Pricing is applied from your agreed
-              price list.
+              Enter the supplier's SKUs or product variant IDs, and quantities. Pricing is applied from your
+              agreed price list.
             </p>
             {fields.map((field, index) => (
               <div key={field.id} className="flex gap-2">
                 <TextField
                   form={form}
                   name={`items.${index}.variant_id`}
-                  label="Variant ID"
+                  label="SKU or variant ID"
                   hideLabel
-                  placeholder="Variant ID"
+                  placeholder="SKU or variant ID"
                   className="min-w-0 flex-1"
                 />
                 <NumberField

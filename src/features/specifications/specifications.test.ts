@@ -292,42 +292,6 @@ describe('sheets', () => {
       fields: [],
     })
   })
-
-  test('visitors read published sheets of what is on sale, and no others', async ({ onTestFinished }) => {
-    const { id: templateId } = await template('Public', field('b'), field('a'))
-    const [sold, draft, offline] = [await variant('SOLD'), await variant('DRAFT'), await variant('OFFLINE')]
-    const specificationData = { a: '1', b: '2' }
-    await sheets.publishProductSpecifications(shop.id, {
-      variantIds: [sold, offline],
-      templateId,
-      specificationData,
-    })
-    await sheets.createProductSpecification(shop.id, { variantId: draft, templateId, specificationData })
-    await sql('update stores set online_store_enabled = true where id = $1', shop.id)
-    await sql(
-      `update products set is_online_enabled = name in ('SOLD', 'DRAFT') where store_id = $1`,
-      shop.id,
-    )
-
-    const asOwner = globalThis.fetch
-    onTestFinished(() => {
-      globalThis.fetch = asOwner
-    })
-    actAs(backend, backend.keys.anon)
-    expect(await sheets.getPublishedSpecifications(shop.id, sold)).toMatchObject([
-      {
-        field_values: [
-          { field_name: 'b', value: '2' },
-          { field_name: 'a', value: '1' },
-        ],
-      },
-    ])
-    const { backendClient } = await import('@/foundation/backend/backend-client')
-    expect((await backendClient.from('product_specifications').select('variant_id')).data).toEqual([
-      { variant_id: sold },
-    ])
-    expect((await backendClient.from('specification_field_values').select('id')).data).toHaveLength(2)
-  })
 })
 
 describe('files', () => {

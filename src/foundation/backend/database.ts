@@ -978,10 +978,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'newsletter_subscribers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       online_order_items: {
-        Row: { category_name: string | null; created_at: string; environment: string; id: string; order_id: string; product_id: string | null; product_name: string; product_options: Json | null; product_sku: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id: string | null }
-        Insert: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id: string; product_id?: string | null; product_name: string; product_options?: Json | null; product_sku?: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id?: string | null }
-        Update: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id?: string; product_id?: string | null; product_name?: string; product_options?: Json | null; product_sku?: string | null; quantity?: number; store_id?: string; total_price?: number; unit_price?: number; variant_id?: string | null }
-        Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+        Row: { category_name: string | null; created_at: string; environment: string; id: string; order_id: string; pricing_rule_id: string | null; product_id: string | null; product_name: string; product_options: Json | null; product_sku: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id: string | null }
+        Insert: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id: string; pricing_rule_id?: string | null; product_id?: string | null; product_name: string; product_options?: Json | null; product_sku?: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id?: string | null }
+        Update: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id?: string; pricing_rule_id?: string | null; product_id?: string | null; product_name?: string; product_options?: Json | null; product_sku?: string | null; quantity?: number; store_id?: string; total_price?: number; unit_price?: number; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_pricing_rule_id_fkey'; columns: ["store_id","pricing_rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       online_orders: {
         Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; carrier: string | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; fulfillment_method: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; small_order_fee: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
@@ -1573,7 +1573,7 @@ export interface Database {
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string
+  created_at: string; currency: string; tracking_numbers: string | null
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
@@ -1609,7 +1609,7 @@ export interface Database {
       broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null }; Returns: string }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
-      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
+      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null; p_save_key?: string | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
       check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
       clear_shopper_cart: { Args: { p_store_id?: string | null }; Returns: undefined }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
@@ -1951,7 +1951,10 @@ export interface Database {
     totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
     topPerformer: string
   }
-  campaigns: { totalActive: number; totalRevenue: number }
+  campaigns: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
       report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
@@ -2055,6 +2058,8 @@ export interface Database {
   category: string; template_name: string
   subcategories: { name: string; description: string | null; parent_name: string | null }[]
 }[] }
+      storefront_collections: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; image: string | null; image_mobile: string | null;
+  products: Database['public']['Views']['marketplace_products_view']['Row'][] }[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }
       storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
@@ -2062,6 +2067,10 @@ export interface Database {
       storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
       storefront_reviews: { Args: { p_product_id: string | null }; Returns: { total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] } }
+      storefront_specifications: { Args: { p_variant_id: string | null }; Returns: { sheet_values: { id: string; field_name: string; value: string }[];
+  custom_fields: { id: string; field_label: string; unit_type: string | null; value: Json; field_type: 'text'
+    | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight' }[] }
+  | null }
       storefront_stats: { Args: Record<PropertyKey, never>; Returns: { totalProducts: number; totalStores: number; totalCategories: number;
   featuredProducts: number; inStockProducts: number } }
       storefront_stores: { Args: { p_filters?: Json | null }; Returns: { total: number; stores: { id: string; store_name: string;

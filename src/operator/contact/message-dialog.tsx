@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import {
   CONTACT_REPLY_PERSONAS,
@@ -68,9 +69,12 @@ export function MessageDialog({ message, onClose }: { message: ContactSubmission
     }),
     errorToast: 'Could not re-file',
   })
+  const retry = useRetryKey()
   const send = useAppMutation({
     mutationFn: (reply: z.output<typeof schema>) =>
-      sendContactReply({ submissionId: id, ...reply }).then(requireSuccess),
+      sendContactReply({ id: retry.keyFor(JSON.stringify(reply)), submissionId: id, ...reply }).then(
+        requireSuccess,
+      ),
     invalidates: [INBOX_KEY],
     successToast: 'Reply sent',
     errorToast: 'Could not send',
@@ -86,6 +90,7 @@ export function MessageDialog({ message, onClose }: { message: ContactSubmission
     },
     onSubmit: async (reply) => {
       await send.mutateAsync(reply)
+      retry.renew()
       form.reset({ ...reply, message: '' })
     },
   })

@@ -31,7 +31,8 @@ export default function MarketplaceMerchandisingPage() {
         }
       />
       <Notice tone="warning">
-        The built-in storefront shows no collections, and a marketplace promotion lowers no price there.
+        The built-in storefront shows none of these collections, and a marketplace promotion lowers no price
+        there.
       </Notice>
       <Tabs label="Merchandising" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="collections">

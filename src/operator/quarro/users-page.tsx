@@ -40,7 +40,7 @@ export default function QuarroUsersPage() {
   return (
     <QuarroPage
       title="Quarro Users"
-      description="Everyone with an Quarro account, the workspace they belong to, and how many storefronts they have built."
+      description="Everyone with a Quarro account, the workspace they belong to, and how many storefronts they have built."
       notAvailable="The Quarro this deployment points at does not serve the user roster yet. This page reports real figures as soon as it does, and shows nothing until then."
       query={query}
       skeleton={{ statCards: 4, body: 'table' }}

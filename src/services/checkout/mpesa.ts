@@ -11,17 +11,21 @@ interface PushAnswer {
   checkoutRequestID?: string
 }
 
-/** Sends the payment prompt to the customer's phone. A rejection is returned, not thrown. */
+/**
+ * Sends the payment prompt to the customer's phone, once for the same `requestKey`. A rejection is returned, not thrown.
+ */
 export async function sendMpesaPush(
   storeId: string,
   phoneNumber: string,
   amount: number,
+  requestKey?: string,
 ): Promise<PushAnswer> {
   await setStoreContext(storeId)
   return invokeEdgeFunction<PushAnswer>('mpesa-stk-push', {
     storeId,
     phoneNumber: toMpesaPhone(phoneNumber),
     amount,
+    requestKey,
     accountReference: 'BrellixPOS',
     transactionDesc: 'Payment for sale',
   })

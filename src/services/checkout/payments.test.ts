@@ -247,7 +247,13 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
     ['paid', { state: 'paid', provider: 'mpesa_api', reference: expect.stringMatching(/^Rws_CO/) }],
     ['refused', { state: 'refused', message: 'Request cancelled by user' }],
   ] as const) {
-    const { checkoutRequestID: id = '' } = await mpesa.sendMpesaPush(shop.id, '0712345678', 129.5)
+    const before = providers.payments.size
+    const key = crypto.randomUUID()
+    const push = () => mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, key)
+    const { checkoutRequestID: id = '' } = await push()
+    // As after a lost response.
+    expect(await push()).toMatchObject({ success: true, checkoutRequestID: id })
+    expect(providers.payments.size).toBe(before + 1)
     expect(providers.payments.get(id)).toMatchObject({ amount: 130 })
     expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual({ state: 'pending' })
     const forged = new URL(providers.payments.get(id)?.callback ?? '')

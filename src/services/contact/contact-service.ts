@@ -59,6 +59,8 @@ export const setContactPriority = (id: string, priority: string, status?: string
   )
 
 export interface ContactReplyDraft {
+  /** The same when retrying, so that the reply is mailed once. */
+  id: string
   submissionId: string
   persona: string
   subject: string

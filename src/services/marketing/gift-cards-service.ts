@@ -84,11 +84,14 @@ export type GiftCardFields = Partial<
 /** Whether the balance follows a new value by the difference, stays, or becomes the value. */
 export type BalanceUpdateMode = 'topup' | 'keep' | 'replace'
 
-/** Issues a card with its whole value as balance, and posts the liability in the same transaction. */
+/**
+ * Issues a card with its whole value as balance, and posts the liability in the same transaction. Pass the same `id` when
+ * retrying, and the card is issued once.
+ */
 export async function createGiftCard({
   store_id: storeId,
   ...card
-}: GiftCardFields & Pick<GiftCard, 'store_id' | 'code' | 'value'>): Promise<GiftCard> {
+}: GiftCardFields & Pick<GiftCard, 'store_id' | 'code' | 'value'> & { id?: string }): Promise<GiftCard> {
   await setStoreContext(storeId)
   const data = unwrap(await backendClient.rpc('issue_gift_card', { p_store_id: storeId, p_card: card }))
   void refreshStoreInfoCache(storeId)

@@ -94,6 +94,19 @@ test('an uploaded photo is cleaned up where the server’s own address is a priv
   expect(generator.requests.at(-1)?.text).toContain('inlineData')
 })
 
+test('a start whose response was lost goes on with its job, and is paid for once', async () => {
+  const target = { product_id: await product('Ladle') }
+  const answering = globalThis.fetch
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    await answering(...request)
+    throw new TypeError('Failed to fetch')
+  })
+  await expect(start({ target })).rejects.toThrow('Failed to fetch')
+  const before = generator.requests.length
+  expect((await finish({ target })).job.status).toBe('ready')
+  expect(generator.requests).toHaveLength(before + 1)
+})
+
 test('a job of several steps makes each product’s picture once', async () => {
   const ids: string[] = []
   for (let one = 0; one < 12; one++) ids.push(await product(`Plate ${one}`))

@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { newId } from '@/foundation/runtime/new-id'
 import { settings } from '@/foundation/runtime/settings'
 
 export type AiMediaMode = 'generate' | 'edit'
@@ -94,8 +95,14 @@ async function call(storeId: string, query: string, body?: object) {
   return { ok: response.ok, answer }
 }
 
+/** The last job until its result is read: the same request goes on with it instead of being paid for again. */
+let unfinished: { id: string; content: string } | null = null
+
 export async function startAiMediaJob(request: AiMediaJobRequest): Promise<string> {
+  const content = JSON.stringify(request)
+  if (unfinished?.content !== content) unfinished = { id: newId(), content }
   const { ok, answer } = await call(request.storeId, '', {
+    id: unfinished.id,
     store_id: request.storeId,
     mode: request.mode,
     target: request.target,
@@ -112,6 +119,7 @@ export async function startAiMediaJob(request: AiMediaJobRequest): Promise<strin
     banner: request.banner,
   })
   if (ok && answer?.job_id) return answer.job_id
+  if (answer) unfinished = null
   throw new Error(aiMediaErrorText(answer?.error, 'Could not start generation. Please try again.'))
 }
 
@@ -121,7 +129,10 @@ const failed = (job_id: string, error: string): AiMediaJob => ({ job_id, status:
 export async function getAiMediaJobStatus(storeId: string, jobId: string): Promise<AiMediaJob> {
   try {
     const { ok, answer } = await call(storeId, `?job_id=${encodeURIComponent(jobId)}`)
-    if (ok && answer?.job) return { ...answer.job, job_id: jobId }
+    if (ok && answer?.job) {
+      if (answer.job.status !== 'running' && unfinished?.id === jobId) unfinished = null
+      return { ...answer.job, job_id: jobId }
+    }
     return failed(jobId, aiMediaErrorText(answer?.error, 'Could not read the job status.'))
   } catch (error) {
     return failed(jobId, error instanceof Error ? error.message : 'Error')

@@ -1,6 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { type Side, summarizeThread, type ThreadFilters } from './thread-summary'
 
 export interface ThreadPage {
@@ -116,8 +116,13 @@ const messages = {
         .limit(DEFAULT_QUERY_CAP),
       'Error fetching messages:',
     ),
-  sendMessage: async (message: NewRow<'ecommerce_messages'>) =>
-    unwrap(await messageRows().insert(message).select().single(), 'Error sending message:'),
+  /** Pass the same `id` when retrying, and the message is sent once. */
+  async sendMessage(message: NewRow<'ecommerce_messages'>) {
+    const sent = await messageRows().insert(message).select().single()
+    if (message.id && sent.error && isUniqueViolation(sent.error))
+      return unwrap(await messageRows().select().match(live(message.id)).single(), 'Error sending message:')
+    return unwrap(sent, 'Error sending message:')
+  },
   editMessage: (id: string, text: string) =>
     updateMessage(id, { message_content: text, is_edited: true, edited_at: now() }),
   deleteMessage: (id: string) => updateMessage(id, { is_deleted: true, deleted_at: now() }),

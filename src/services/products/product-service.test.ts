@@ -219,7 +219,12 @@ describe('updating', () => {
     await update(id, {}, { id: variantId, stock: 10 })
     await update(id, {}, { id: variantId, stock: 0 })
     await update(id, {}, { id: variantId, stock: 6 })
-    await service.updateInventoryTracking(variantId, { stock_change: 1 }, shop.id)
+    const key = crypto.randomUUID()
+    // The second time as after a lost response.
+    for (const _ of [1, 2]) {
+      const { stock } = await service.updateInventoryTracking(variantId, { stock_change: 1 }, shop.id, key)
+      expect(stock).toBe(7)
+    }
     expect(await entries(sku)).toEqual([
       'Opening inventory 12',
       'Inventory restock 18',

@@ -244,11 +244,12 @@ export async function addProductVariant(
   return variantId
 }
 
-/** Changes the stock or low-stock level of one variant. */
+/** Changes the stock or low-stock level of one variant. Pass the same `saveKey` when retrying, and it counts once. */
 export async function updateInventoryTracking(
   variantId: string,
   change: StockChange,
   storeId: string,
+  saveKey?: string,
 ): Promise<InventoryTracking> {
   await setStoreContext(storeId)
   const { tracking } = unwrap(
@@ -256,6 +257,7 @@ export async function updateInventoryTracking(
       p_store_id: storeId,
       p_variant_id: variantId,
       p_changes: { ...change },
+      p_save_key: saveKey,
     }),
     `Error changing the stock of variant ${variantId}:`,
   )

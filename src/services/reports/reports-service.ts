@@ -75,11 +75,12 @@ async function getMarketingPerformance(storeId: string, scope: ReportScope) {
     await backendClient.rpc('report_marketing_totals', scopeArguments(storeId, scope)),
     'Error fetching marketing performance:',
   )
-  const discount = roundToCents(promotions.totalDiscount + giftCards.totalRedeemed)
-  const marketingTransactions = promotions.transactionCount + giftCards.usageInTransactions
+  const discount = roundToCents(promotions.totalDiscount + campaigns.totalDiscount + giftCards.totalRedeemed)
+  const marketingTransactions =
+    promotions.transactionCount + campaigns.transactionCount + giftCards.usageInTransactions
   return {
     promotions: { ...promotions, discountPercentage: percentOf(promotions.totalDiscount, discount) },
-    campaigns,
+    campaigns: { ...campaigns, discountPercentage: percentOf(campaigns.totalDiscount, discount) },
     giftCards: {
       ...giftCards,
       totalDiscount: giftCards.totalRedeemed,

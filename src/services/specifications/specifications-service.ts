@@ -42,7 +42,7 @@ export function refreshCachesAfterSpecificationWrite(storeId: string): void {
   void refreshSpecificationsCache(storeId)
 }
 
-/** For the store's staff, newest first. Shoppers use `getPublishedSpecifications`. */
+/** Newest first. */
 export async function getProductSpecifications(
   storeId: string,
   { variantId, templateId, status }: SpecificationFilters = {},
@@ -59,25 +59,6 @@ export async function getProductSpecifications(
       .limit(DEFAULT_QUERY_CAP),
     'Error fetching product specifications:',
   )
-}
-
-/** What anyone may read of a variant that is on sale: its published sheets, the values in their template's order. */
-export async function getPublishedSpecifications(storeId: string, variantId: string) {
-  await setStoreContext(storeId)
-  const sheets = unwrap(
-    await backendClient
-      .from('product_specifications')
-      .select(
-        'id, field_values:specification_field_values(id, field_name, value, field:specification_fields(display_order))',
-      )
-      .match({ store_id: storeId, variant_id: variantId, status: 'published' })
-      .order('created_at', { ascending: false }),
-    'Error fetching product specifications:',
-  )
-  for (const { field_values } of sheets) {
-    field_values.sort((a, b) => (a.field?.display_order ?? 0) - (b.field?.display_order ?? 0))
-  }
-  return sheets
 }
 
 export async function getProductSpecification(

@@ -1,7 +1,8 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import { getDirectCustomers } from '@/services/customers/customers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
@@ -111,18 +112,19 @@ export async function listBusinessUnits(storeId: string, accountId?: string) {
   return unwrap(await rows.order('name').limit(DEFAULT_QUERY_CAP))
 }
 
+/** Pass the same `id` when retrying, and the branch is created once. */
 export async function createBusinessUnit(
   storeId: string,
-  input: Omit<NewRow<'b2b_business_units'>, 'store_id'>,
+  { id = newId(), buyer_account_id, ...fields }: Omit<NewRow<'b2b_business_units'>, 'store_id'>,
 ) {
   await setStoreContext(storeId)
-  return unwrap(
-    await backendClient
-      .from('b2b_business_units')
-      .insert({ ...input, store_id: storeId })
-      .select()
-      .single(),
-  )
+  const created = await backendClient
+    .from('b2b_business_units')
+    .insert({ ...fields, id, buyer_account_id, store_id: storeId })
+    .select()
+    .single()
+  if (created.error && isUniqueViolation(created.error)) return updateBusinessUnit(storeId, { ...fields, id })
+  return unwrap(created)
 }
 
 export async function updateBusinessUnit(

@@ -1,7 +1,8 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import { listBusinessUnits, listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
@@ -29,18 +30,23 @@ async function listWholesalePriceLists(storeId: string) {
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
 }
 
+/** Pass the same `id` when retrying, and the list is created once, with the name that was typed last. */
 export async function createWholesalePriceList(
   storeId: string,
-  input: Pick<B2BPriceList, 'name' | 'currency' | 'is_default'>,
+  { id = newId(), ...input }: Pick<B2BPriceList, 'name' | 'currency' | 'is_default'> & { id?: string },
 ) {
   await setStoreContext(storeId)
-  return unwrap(
-    await backendClient
-      .from('b2b_price_lists')
-      .insert({ ...input, store_id: storeId })
-      .select()
-      .single(),
-  )
+  const lists = backendClient.from('b2b_price_lists')
+  const created = await lists
+    .insert({ ...input, id, store_id: storeId })
+    .select()
+    .single()
+  if (created.error && isUniqueViolation(created.error)) {
+    const renamed = lists.update({ name: input.name }).match({ id, ...inStore(storeId) })
+    const { data } = await renamed.select().maybeSingle()
+    if (data) return data
+  }
+  return unwrap(created)
 }
 
 export async function listPriceListItems(storeId: string, listId: string) {

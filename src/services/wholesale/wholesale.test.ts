@@ -127,7 +127,7 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   expect(await standing()).toEqual({ 1101: 257.55, 4001: 257.55, credit: 257.55, stock: 500 })
 
   const ship = (quantity: number, key: string) =>
-    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(quantity), key })
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(quantity), trackingNumber: key, key })
   await ship(40, 'first')
   await ship(40, 'first')
   await expect(ship(62, 'second')).rejects.toThrow('more than is left')
@@ -153,6 +153,10 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   expect((await take()).map(({ type }) => type)).toEqual(
     expect.arrayContaining(['b2b.quote.accepted', 'b2b.po.fulfilled', 'b2b.invoice.paid']),
   )
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([
+    { status: 'fulfilled', tracking_numbers: 'first, second' },
+  ])
 })
 
 test('an order above the credit limit is confirmed once a second person has agreed to a raise', async () => {
@@ -227,6 +231,25 @@ test('a quote or a direct order that is sent again is kept once, and refused wit
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toHaveLength(1)
 })
 
+test('a price list or a branch that is sent again is kept once, as it was typed last', async () => {
+  const id = randomUUID()
+  const list = (name: string, key = id) =>
+    prices.createWholesalePriceList(seller.id, { id: key, name, currency: 'USD', is_default: false })
+  const branch = (name: string) =>
+    buyers.createBusinessUnit(seller.id, { id, name, buyer_account_id: account })
+  for (const create of [list, branch]) {
+    await create('Nroth')
+    expect(await create('North')).toMatchObject({ id, name: 'North' })
+  }
+  expect(await sql('select name from b2b_price_lists where store_id = $1 order by name')).toEqual([
+    { name: 'North' },
+    { name: 'Trade' },
+  ])
+  await expect(
+    prices.createWholesalePriceList(seller.id, { name: 'Other', currency: 'USD', is_default: true }),
+  ).rejects.toThrow('default')
+})
+
 test('the variant picker finds by name and by id, for the seller alone', async () => {
   const find = (wanted: string | string[]) =>
     new QueryClient().fetchQuery(prices.variantOptionsQuery(seller.id, wanted))
@@ -249,7 +272,7 @@ test('a direct order is held to the supplier’s rules', async () => {
   await expect(order(cups(10))).rejects.toThrow('minimum order')
   await expect(order(cups(25))).rejects.toThrow('packs of 10')
   await expect(order(cups(400))).rejects.toThrow('credit_limit_exceeded')
-  await expect(order([{ variant_id: 'cup', quantity: 1 }])).rejects.toThrow('not a product')
+  await expect(order([{ variant_id: 'mug', quantity: 1 }])).rejects.toThrow('mug is not a product')
   await expect(order(lids)).rejects.toThrow('no wholesale price')
   await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
   await order(lids)
@@ -267,6 +290,16 @@ test('a direct order is held to the supplier’s rules', async () => {
   expect(await order()).toMatchObject({ requires_payment: false })
   await buyers.saveWholesaleSettings(seller.id, { direct_checkout_enabled: false })
   await expect(order()).rejects.toThrow('no direct orders')
+})
+
+test('a direct order names variants by SKU too, in any case that leaves no doubt', async () => {
+  const orderBySku = (variant_id: string) => order([{ variant_id, quantity: 20 }])
+  await orderBySku('CUP')
+  await addVariant('cup')
+  await expect(orderBySku('CUP')).rejects.toThrow('CUP is not a product')
+  await orderBySku('Cup')
+  const placed = await orders.listWholesalePurchaseOrders(seller.id)
+  expect(placed.map(({ line_items }) => line_items[0]?.variant_id)).toEqual([cup, cup])
 })
 
 test('a suspended supplier takes no direct orders', async () => {
@@ -406,10 +439,12 @@ test('visitors, cashiers and other stores can take no step of a trade, and read 
 })
 
 test.each([
-  ['rejecting it cancels the order', 'rejected', 'cancelled', 0],
-  ['approving it issues the invoice', 'approved', 'issued', 1],
-] as const)('a pay-now order above a person’s limit: %s', async (_, decision, status, invoices) => {
-  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  ['direct order: rejecting it cancels the order', () => order(), 'rejected', 'cancelled', 0],
+  ['direct order: approving it issues the invoice', () => order(), 'approved', 'issued', 1],
+  ['quote: rejecting it cancels the order', () => acceptedOrder(100), 'rejected', 'cancelled', 0],
+  ['quote: approving it lets the seller confirm', () => acceptedOrder(100), 'approved', 'issued', 0],
+] as const)('a prepaid %s', async (_, place, decision, status, invoices) => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
   const colleague = randomUUID()
   await sql(`insert into customers (store_id, id, name) values ($1, $2, 'Colleague')`, colleague)
   const own = { buyer_account_id: account }
@@ -424,9 +459,14 @@ test.each([
     customer_id: colleague,
     role: 'approver',
   })
-  expect(await order()).toMatchObject({ requires_approval: true })
+  await place()
+  const [placed] = await orders.listWholesalePurchaseOrders(seller.id)
+  const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, placed?.id ?? '')
+  await expect(confirm()).rejects.toThrow('waiting for approval')
+  expect(await orders.listWholesaleInvoices(seller.id)).toEqual([])
   const [approval] = await buyers.listPendingBuyerApprovals(seller.id)
   await buyers.decideBuyerApproval(seller.id, { id: approval?.id ?? '', decision, deciderId: approver.id })
   expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status }])
   expect(await orders.listWholesaleInvoices(seller.id)).toHaveLength(invoices)
+  if (decision === 'approved') expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
 })

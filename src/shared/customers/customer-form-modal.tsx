@@ -1,6 +1,7 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { newId } from '@/foundation/runtime/new-id'
 import { looksLikeEmail } from '@/foundation/text/email'
 import {
   CustomFieldsPanel,
@@ -31,12 +32,16 @@ interface CustomerFormModalProps {
     address?: string | null
   }
   customFieldProps?: CustomFieldsPanelProps
-  /** The dialog closes afterwards, unless this resolves to `false` or rejects. A rejection is shown in the form. */
-  onSubmit: (values: CustomerFormValues & { id?: string }) => Promise<unknown>
+  /**
+   * The dialog closes afterwards, unless this resolves to `false` or rejects. A rejection is shown in the form.
+   * A new customer keeps its `id` when the form is submitted again, so that a retry adds nobody twice.
+   */
+  onSubmit: (values: CustomerFormValues & { id: string }) => Promise<unknown>
   onClose: () => void
 }
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
+  const [id] = useState(() => customer?.id ?? newId())
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const form = useZodForm({
     schema,
@@ -49,7 +54,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
     onSubmit: async (values): Promise<void> => {
       // They have their own button, but saving the customer saves them too.
       if ((await ownFields.current?.save()) === false) return
-      await onSubmit({ ...values, id: customer?.id }).then(
+      await onSubmit({ ...values, id }).then(
         (result) => result !== false && onClose(),
         (error) =>
           form.setError('root', {

@@ -1,5 +1,6 @@
 import { Send } from 'lucide-react'
 import * as z from 'zod'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { messagingService } from '@/services/messaging/messaging-service'
@@ -21,9 +22,11 @@ const schema = z.object({ text: z.string() })
 
 export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }: MessageComposerProps) {
   const { storeName } = useCurrentStore()
+  const retry = useRetryKey()
   const send = useStoreMutation({
     mutationFn: (storeId, text: string) =>
       messagingService.messages.sendMessage({
+        id: retry.keyFor(text),
         thread_id: threadId,
         store_id: storeId,
         message_content: text,
@@ -31,7 +34,10 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
         sender_id: storeId,
         sender_name: storeName || 'Store Support',
       }),
-    onSuccess: onSent,
+    onSuccess: () => {
+      retry.renew()
+      return onSent()
+    },
     errorToast: { title: 'Error', description: 'Failed to send message. Please try again.' },
   })
   const form = useZodForm({
@@ -64,6 +70,8 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
         className="min-w-0 flex-1"
         inputClassName="field-sizing-content max-h-32 min-h-0 resize-none"
         onValueChange={(text) => {
+          // The lost message may have shown up in the thread, and the same words be typed as another one.
+          retry.renew()
           onDraft(text)
           onTyping(text !== '')
         }}

@@ -1,30 +1,8 @@
-import { Mail } from 'lucide-react'
-import * as z from 'zod'
-import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
-import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { looksLikeEmail } from '@/foundation/text/email'
-import { ControlField } from '@/shared/forms/fields'
-import { Form } from '@/shared/forms/form'
-import { useZodForm } from '@/shared/forms/use-zod-form'
-import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
-import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { Input } from '@/ui/input'
-
-const schema = z.object({ email: z.string() })
-
-// Validated here, not in the schema: every failure is shown in the one notice above the field.
-async function requestLink({ email }: z.output<typeof schema>) {
-  if (!looksLikeEmail(email)) throw new Error('Please enter a valid email address')
-  const { success, error } = await sendPasswordResetEmail(email)
-  if (!success) throw new Error(error || 'Failed to process request')
-}
+import { ForgotPasswordForm } from '@/shared/sign-in/forgot-password-form'
 
 export default function ForgotPasswordPage() {
-  const request = useAppMutation({ mutationFn: requestLink, errorToast: false })
-  const form = useZodForm({ schema, defaultValues: { email: '' }, onSubmit: request.mutateAsync })
-
   return (
     <AuthLayout
       title="Reset your password"
@@ -32,34 +10,7 @@ export default function ForgotPasswordPage() {
       documentTitle="Reset password · Merovant"
       footer={<AuthLink to="/login">Back to sign in</AuthLink>}
     >
-      <Form form={form} className="gap-5">
-        {request.isError && <AuthNotice>{request.error.message}</AuthNotice>}
-        <div aria-live="polite" className="contents">
-          {request.isSuccess && (
-            <AuthNotice tone="success">
-              If an account exists for this email, a password reset link has been sent. Please check your
-              inbox.
-            </AuthNotice>
-          )}
-        </div>
-        <ControlField form={form} name="email" label="Email">
-          {(control) => (
-            <Input
-              {...control}
-              type="email"
-              name="email"
-              size="lg"
-              autoComplete="email"
-              placeholder="you@yourshop.com"
-              leading={<Mail aria-hidden="true" />}
-              required
-            />
-          )}
-        </ControlField>
-        <AuthButton loading={request.isPending}>
-          {request.isPending ? 'Sending reset link…' : 'Send reset link'}
-        </AuthButton>
-      </Form>
+      <ForgotPasswordForm placeholder="you@yourshop.com" />
     </AuthLayout>
   )
 }

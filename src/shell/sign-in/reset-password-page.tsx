@@ -1,43 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
-import { Lock } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
-import * as z from 'zod'
-import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
-import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { ControlField } from '@/shared/forms/fields'
-import { Form } from '@/shared/forms/form'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import type { ReactNode } from 'react'
+import { useSearchParams } from 'react-router'
 import { safeRedirect } from '@/shared/navigation/landing'
-import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
-import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
+import { ResetPassword } from '@/shared/sign-in/reset-password'
 
-const TIME_TO_READ_MS = 2000
-
-const INVALID_LINK = (
-  <>
-    Your reset link is invalid or has expired. Please{' '}
-    <AuthLink to="/forgot-password" className="text-inherit underline">
-      request a new one
-    </AuthLink>
-    .
-  </>
-)
-
-const schema = z.object({ password: z.string(), confirmation: z.string() })
-
-// Validated here, not in the schema: every failure is shown in the one notice above the fields.
-async function savePassword({ password, confirmation }: z.output<typeof schema>) {
-  if (!password || !confirmation) throw new Error('Please enter and confirm your new password.')
-  if (password !== confirmation) throw new Error('Passwords do not match.')
-  const { success, error } = await resetPassword(password)
-  if (!success) throw new Error(error || 'Failed to reset password.')
-}
-
-function Card({ subtitle, children }: { subtitle: string; children: ReactNode }) {
+function Page({ subtitle, children }: { subtitle: string; children: ReactNode }) {
   return (
     <AuthLayout
       title="Set a new password"
@@ -52,77 +20,6 @@ function Card({ subtitle, children }: { subtitle: string; children: ReactNode })
 
 /** The page that a password recovery link opens. `redirect` names another sign-in page to go on to. */
 export default function ResetPasswordPage() {
-  const navigate = useNavigate()
   const signInPath = safeRedirect(useSearchParams()[0].get('redirect')) ?? '/login'
-  const { data: valid, isPending } = useQuery({
-    queryKey: ['recovery-session'],
-    queryFn: isRecoverySession,
-    staleTime: Number.POSITIVE_INFINITY,
-    gcTime: 0,
-  })
-  const reset = useAppMutation({ mutationFn: savePassword, errorToast: false })
-  const form = useZodForm({
-    schema,
-    defaultValues: { password: '', confirmation: '' },
-    onSubmit: reset.mutateAsync,
-  })
-  const changed = reset.isSuccess
-
-  useEffect(() => {
-    if (!changed) return
-    const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
-    return () => clearTimeout(timer)
-  }, [changed, navigate, signInPath])
-
-  if (isPending) {
-    return (
-      <Card subtitle="Preparing your reset session…">
-        <p role="status" className="text-ink-soft">
-          Preparing reset session…
-        </p>
-      </Card>
-    )
-  }
-  const shownError = valid || !reset.isIdle ? reset.error?.message : INVALID_LINK
-  return (
-    <Card subtitle="Enter your new password below.">
-      <Form form={form} className="gap-5">
-        {shownError && <AuthNotice>{shownError}</AuthNotice>}
-        <div aria-live="polite" className="contents">
-          {changed && (
-            <AuthNotice tone="success">
-              Your password has been reset successfully. You can now log in with your new password.
-            </AuthNotice>
-          )}
-        </div>
-        <ControlField form={form} name="password" label="New password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="new-password"
-              autoComplete="new-password"
-              placeholder="At least 8 characters"
-              leading={<Lock aria-hidden="true" />}
-              required
-            />
-          )}
-        </ControlField>
-        <ControlField form={form} name="confirmation" label="Confirm password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="confirm-password"
-              autoComplete="new-password"
-              placeholder="Re-enter your new password"
-              leading={<Lock aria-hidden="true" />}
-              required
-            />
-          )}
-        </ControlField>
-        <AuthButton loading={reset.isPending}>
-          {reset.isPending ? 'Updating password…' : 'Update password'}
-        </AuthButton>
-      </Form>
-    </Card>
-  )
+  return <ResetPassword Page={Page} signInPath={signInPath} />
 }

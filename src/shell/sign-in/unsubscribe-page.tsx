@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Link, useSearchParams } from 'react-router'
+import { Link, useLocation, useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
@@ -18,6 +18,8 @@ import { Spinner } from '@/ui/spinner'
 const UNSUBSCRIBE_FUNCTIONS = new Map([['onboarding', 'notifications-onboarding-unsubscribe']])
 
 const SHORTEST_TOKEN = 20
+
+const RESUMED = 'resumed'
 
 /** What went wrong, or nothing when the mails have ended, or go on if `again`. */
 async function unsubscribe(kind: string, token: string, again = false): Promise<string> {
@@ -50,18 +52,22 @@ function Outcome({ icon, title, children }: { icon: ReactNode; title: string; ch
 /** Where the last link of mails leads that people may decline. */
 export default function UnsubscribePage() {
   const platform = usePlatformDisplayName()
-  const [parameters] = useSearchParams()
+  const [parameters, setParameters] = useSearchParams()
+  // Kept in the browser's history, so that a reload doesn't unsubscribe again.
+  const isResumed = useLocation().state === RESUMED
   const kind = parameters.get('kind')?.trim() || 'onboarding'
   const token = parameters.get('token')?.trim() ?? ''
   const { data: failure } = useQuery({
     queryKey: ['unsubscribe', kind, token],
     queryFn: () => unsubscribe(kind, token),
     staleTime: Number.POSITIVE_INFINITY,
+    enabled: !isResumed,
   })
   const resume = useAppMutation({
     mutationFn: async () => {
       const refusal = await unsubscribe(kind, token, true)
       if (refusal) throw new Error(refusal)
+      setParameters(parameters, { replace: true, state: RESUMED })
     },
     errorToast: 'Could not send them again',
   })
@@ -72,13 +78,13 @@ export default function UnsubscribePage() {
       <AuthCard className="flex flex-col items-center text-center">
         <AuthBrand className="h-9" />
         <div role="status" className="mt-8 flex flex-col items-center">
-          {failure === undefined && (
+          {failure === undefined && !isResumed && (
             <>
               <Spinner className="size-7 text-brand-600" />
               <p className="mt-4 text-ink-soft">Processing your request…</p>
             </>
           )}
-          {resume.isSuccess && (
+          {isResumed && (
             <Outcome
               icon={<CircleCheck aria-hidden="true" className="size-12 stroke-[1.5] text-success" />}
               title="You're subscribed again"
@@ -86,7 +92,7 @@ export default function UnsubscribePage() {
               <p>You will receive these emails as before.</p>
             </Outcome>
           )}
-          {failure === '' && !resume.isSuccess && (
+          {failure === '' && !isResumed && (
             <Outcome
               icon={<CircleCheck aria-hidden="true" className="size-12 stroke-[1.5] text-success" />}
               title="You're unsubscribed"

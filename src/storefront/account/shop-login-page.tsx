@@ -1,4 +1,4 @@
-import { ArrowLeft, Eye, EyeOff } from 'lucide-react'
+import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -11,9 +11,10 @@ import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { PAGE_WIDTH } from '../frame/shop-styles'
+import { TEXT_LINK } from '../frame/shop-styles'
 import { useShopTitle } from '../frame/use-shop-title'
 import { signInSchema, signInShopper } from './shopper-sign-in'
+import { SignInFrame } from './sign-in-frame'
 
 const SIGN_IN = {
   title: 'Welcome Back',
@@ -55,85 +56,81 @@ export default function ShopLoginPage() {
 
   const field = { form, size: 'lg', readOnly: form.isSubmitting } as const
   return (
-    <div className="flex min-h-dvh flex-col bg-surface sm:bg-canvas">
-      <header className={cn(PAGE_WIDTH, 'py-4')}>
-        <Link to="/" className={buttonStyles({ variant: 'ghost', className: '-ml-3.5' })}>
-          <ArrowLeft aria-hidden="true" /> Back to Shop
-        </Link>
-      </header>
-      <main className="mx-auto w-full max-w-md rounded-xl border-line bg-surface px-4 pt-4 pb-10 sm:mt-[4vh] sm:mb-12 sm:border sm:p-10">
-        <h1 className="font-semibold text-3xl text-ink tracking-tight">{mode.title}</h1>
-        <p className="mt-2 text-ink-soft">{mode.subtitle}</p>
-        <Form form={form} className="mt-7 gap-5">
-          {signIn.isError && <Notice tone="danger">{getErrorMessage(signIn.error, mode.failure)}</Notice>}
-          {isSignUp && (
-            <>
-              <TextField
-                {...field}
-                name="fullName"
-                label="Full Name"
-                autoComplete="name"
-                placeholder="Amani Wanjiku"
-              />
-              <TextField
-                {...field}
-                name="phone"
-                label="Phone (Optional)"
-                type="tel"
-                autoComplete="tel"
-                placeholder="+254 7..."
-              />
-            </>
-          )}
-          <TextField
-            {...field}
-            name="email"
-            label="Email Address"
-            type="email"
-            autoComplete="email"
-            placeholder="you@example.com"
-          />
-          <TextField
-            {...field}
-            name="password"
-            label="Password"
-            type={isPasswordShown ? 'text' : 'password'}
-            autoComplete={isSignUp ? 'new-password' : 'current-password'}
-            autoCapitalize="none"
-            spellCheck={false}
-            placeholder="••••••••"
-            trailing={
-              <IconButton
-                label={isPasswordShown ? 'Hide password' : 'Show password'}
-                icon={isPasswordShown ? <EyeOff /> : <Eye />}
-                className="-mr-2"
-                disabled={form.isSubmitting}
-                onClick={() => setPasswordShown(!isPasswordShown)}
-              />
-            }
-          />
-          <Button type="submit" variant="primary" size="lg" busy={form.isSubmitting}>
-            {mode.submit}
-          </Button>
-        </Form>
-        <p className="my-6 flex items-center gap-3 text-ink-soft text-sm before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
-          Or continue with
-        </p>
-        <Link to="/products" className={buttonStyles({ size: 'lg', className: 'w-full' })}>
-          Continue as Guest
-        </Link>
-        <p className="mt-6 text-center text-ink-soft text-sm">
-          {other.invitation}
-          <button
-            type="button"
-            disabled={form.isSubmitting}
-            onClick={switchMode}
-            className="focus-ring tap-around relative rounded-sm font-medium text-brand-700 hover:underline"
-          >
-            {other.submit}
-          </button>
-        </p>
-      </main>
-    </div>
+    <SignInFrame title={mode.title} subtitle={mode.subtitle}>
+      <Form form={form} className="gap-5">
+        {signIn.isError && <Notice tone="danger">{getErrorMessage(signIn.error, mode.failure)}</Notice>}
+        {isSignUp && (
+          <>
+            <TextField
+              {...field}
+              name="fullName"
+              label="Full Name"
+              autoComplete="name"
+              placeholder="Amani Wanjiku"
+            />
+            <TextField
+              {...field}
+              name="phone"
+              label="Phone (Optional)"
+              type="tel"
+              autoComplete="tel"
+              placeholder="+254 7..."
+            />
+          </>
+        )}
+        <TextField
+          {...field}
+          name="email"
+          label="Email Address"
+          type="email"
+          autoComplete="email"
+          placeholder="you@example.com"
+        />
+        <TextField
+          {...field}
+          name="password"
+          label="Password"
+          type={isPasswordShown ? 'text' : 'password'}
+          autoComplete={isSignUp ? 'new-password' : 'current-password'}
+          autoCapitalize="none"
+          spellCheck={false}
+          placeholder="••••••••"
+          trailing={
+            <IconButton
+              label={isPasswordShown ? 'Hide password' : 'Show password'}
+              icon={isPasswordShown ? <EyeOff /> : <Eye />}
+              className="-mr-2"
+              disabled={form.isSubmitting}
+              onClick={() => setPasswordShown(!isPasswordShown)}
+            />
+          }
+        />
+        {!isSignUp && (
+          <Link to="/forgot-password" className={cn(TEXT_LINK, '-mt-2 self-end text-sm')}>
+            Forgot your password?
+          </Link>
+        )}
+        <Button type="submit" variant="primary" size="lg" busy={form.isSubmitting}>
+          {mode.submit}
+        </Button>
+      </Form>
+      <p className="my-6 flex items-center gap-3 text-ink-soft text-sm before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+        Or continue with
+      </p>
+      <Link to="/products" className={buttonStyles({ size: 'lg', className: 'w-full' })}>
+        Continue as Guest
+      </Link>
+      <p className="mt-6 text-center text-ink-soft text-sm">
+        {other.invitation}
+        <button
+          type="button"
+          disabled={form.isSubmitting}
+          onClick={switchMode}
+          className="focus-ring tap-around relative rounded-sm font-medium text-brand-700 hover:underline"
+        >
+          {other.submit}
+        </button>
+      </p>
+    </SignInFrame>
   )
 }

@@ -77,11 +77,23 @@ test.each<[MarketplaceProductFilters, string[]]>([
   [{ brands: ["Cook's Bowl Co"] }, ['BOWL']],
   [{ query: " (cook's) " }, ['BOWL']],
   [{ query: '%' }, []],
+  [{ query: 'atlas co' }, ['ATLAS']],
+  [{ query: 'nairobi' }, ['ATLAS', 'SMALL', 'LARGE']],
+  [{ query: 'Book' }, ['ATLAS']],
   [{ query: "' or true --", condition: "new' or '1'='1" }, []],
   [NEAR_MOMBASA, ['BOWL']],
   [{ ...NEAR_MOMBASA, radiusMeters: 1000 }, []],
 ])('a visitor who asks for %j gets %j', async (filters, expected) => {
   expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
+})
+
+test("a product that is called what is searched comes before a store's others", async () => {
+  const map = await list(mombasa, 'Nairobi by Foot', 'Books', ['MAP', 200, 1])
+  await run(`update products set created_at = '2020-01-01' where id = $1`, map)
+  const found = await names({ query: 'nairobi' })
+  await run('update products set deleted_at = now() where id = $1', map)
+  expect(found).toHaveLength(4)
+  expect(found[0]).toBe('MAP')
 })
 
 test('only stores whose radius or zone reaches the visitor count as delivering', async () => {
@@ -142,6 +154,57 @@ test("the picks of a store's Featured collection are featured, in their order an
   expect(await featured()).toEqual(['BOWL'])
   await run('update products set deleted_at = now() where id = $1', globe)
   await run('update products set featured = false')
+})
+
+test("a store's page has the collections that are switched on, with what is on sale of them", async () => {
+  const { backendClient } = await import('@/foundation/backend/backend-client')
+  async function sections(store: string) {
+    const { data } = await backendClient.rpc('storefront_collections', { p_store_id: store }).throwOnError()
+    expect(JSON.stringify(data)).not.toContain('a note for staff')
+    return data.map(({ name, products }) => [name, ...products.map(({ sku }) => sku)])
+  }
+  const { id: store } = await openShop(backend, 'Kisumu')
+  await run(`insert into categories (store_id, name) values ($1, 'Lake')`, store)
+  const goods: string[] = []
+  for (const n of Array(14).keys())
+    goods.push(await list(store, `Net ${n}`, 'Lake', [`N${n}`, 100, 1], [`N${n}L`, 200, 1]))
+  await run('update products set is_online_enabled = false where id = $1', goods[13])
+  const collect = (name: string, members: (string | undefined)[], values: object = {}) =>
+    run(
+      `with c as (
+         insert into product_collections
+           (store_id, name, description, created_at, show_on_homepage, is_active, deleted_at, rules)
+         select $1, $2, 'a note for staff', clock_timestamp(), coalesce(show_on_homepage, true), coalesce(is_active, true), deleted_at, rules
+         from jsonb_populate_record(null::product_collections, $4) returning *)
+       insert into product_collection_items (store_id, collection_id, product_id, sort_order)
+       select store_id, c.id, m.id, place from c, unnest($3::uuid[]) with ordinality m (id, place)`,
+      store,
+      name,
+      members,
+      values,
+    )
+  await collect('Picks', [goods[13], goods[2], goods[0]])
+  await collect('Off sale', [goods[13]])
+  await collect('Hidden', goods, { show_on_homepage: false })
+  await collect('Inactive', goods, { is_active: false })
+  await collect('Deleted', goods, { deleted_at: '2026-01-01' })
+  await collect('Latest', [], { rules: { type: 'auto', auto_kind: 'newest' } })
+  const latest = goods.slice(1, 13).map((_, n) => `N${12 - n}`)
+  expect(await sections(store)).toEqual([
+    ['Picks', 'N2', 'N0'],
+    ['Latest', ...latest],
+  ])
+  for (const n of Array(5).keys()) await collect(`More ${n}`, goods)
+  expect((await sections(store)).map(([name]) => name)).toEqual([
+    'Picks',
+    'Latest',
+    'More 0',
+    'More 1',
+    'More 2',
+    'More 3',
+  ])
+  await run('update stores set online_store_enabled = false where id = $1', store)
+  expect(await sections(store)).toEqual([])
 })
 
 test('a product id means its default variant, and each variant has its slug', async () => {
@@ -217,6 +280,78 @@ test('the directory finds stores by distance, text and slug', async () => {
   expect(await stores.getStoresByCategory('Books')).toMatchObject([{ id: nairobi }])
   expect(await stores.getStoreBySlug('main-street-nairobi')).toMatchObject({ id: nairobi, product_count: 3 })
   expect(await stores.getStoreByCode('%')).toBeNull()
+})
+
+test('shoppers read what is published of a product on sale, and the custom fields marked for them', async () => {
+  const { QueryClient, QueryClientProvider } = await import('@tanstack/react-query')
+  const { ProductDetails } = await import('./product/product-details')
+  const { specificationsQuery } = await import('./product-service')
+  const product = await products.getProductById(kettle)
+  if (!product) throw new Error('The kettle is not on sale')
+  const variant = product.variant_id
+  for (const [status, value] of [
+    ['published', 'Whistling'],
+    ['draft', 'Secret'],
+  ])
+    await run(
+      `with t as (insert into specification_templates (store_id, name, category_id)
+         select $1, $3, category_id from products where id = $5 returning id),
+       f as (insert into specification_fields (store_id, template_id, field_name, field_label, field_type)
+         select $1, id, 'lid_type', 'Lid type', 'text' from t returning template_id)
+       select app.write_specification($1, $2, template_id, jsonb_build_object('lid_type', $4::text), $3) from f`,
+      nairobi,
+      variant,
+      status,
+      value,
+      kettle,
+    )
+  const fields: [kind: string, label: string, type: string, value: unknown, change?: object][] = [
+    ['products', 'pH value', 'number', '7', { unit_type: 'pH' }],
+    ['products', 'Organic', 'boolean', 'true', { unit_type: 'kg' }],
+    ['products', 'Made', 'date', '2026-03-01'],
+    ['products', 'Colours', 'multiselect', ['Red', 'Blue']],
+    ['products', 'Size', 'dimensions', { width: 10, height: 5 }, { unit_type: 'cm' }],
+    ['product_variants', 'Pack', 'text', 'Box'],
+    ['products', 'Supplier', 'text', 'Secret', { is_public: false }],
+    ['products', 'Retired', 'text', 'Secret', { is_active: false }],
+    ['customers', 'Birthday', 'text', 'Secret'],
+  ]
+  for (const [n, [kind, label, type, value, change]] of fields.entries())
+    await run(
+      `with d as (insert into custom_field_definitions
+         (store_id, owner_scope, entity_type, field_name, field_label, field_type, display_order, is_public, is_active, unit_type)
+         values ($1, 'store', $2, $4, $4, $5, $7, coalesce(($8::jsonb ->> 'is_public')::boolean, true),
+           coalesce(($8::jsonb ->> 'is_active')::boolean, true), $8::jsonb ->> 'unit_type'))
+       insert into custom_field_values (store_id, entity_type, entity_id, field_name, value_json)
+       values ($1, $2, $3, $4, $6)`,
+      nairobi,
+      kind,
+      kind === 'product_variants' ? variant : kettle,
+      label,
+      type,
+      JSON.stringify(value),
+      n,
+      JSON.stringify(change ?? {}),
+    )
+
+  const client = new QueryClient()
+  await client.fetchQuery(specificationsQuery(variant))
+  const page = createElement(QueryClientProvider, { client }, createElement(ProductDetails, { product }))
+  const rows = renderToStaticMarkup(page).matchAll(/<dt[^>]*>(.*?)<\/dt><dd[^>]*>(.*?)<\/dd>/g)
+  expect([...rows].slice(3).map(([, label, value]) => [label, value])).toEqual([
+    ['Lid Type', 'Whistling'],
+    ['pH value', '7 pH'],
+    ['Organic', 'Yes'],
+    ['Made', 'Mar 1, 2026'],
+    ['Colours', 'Red, Blue'],
+    ['Size', 'width 10, height 5 cm'],
+    ['Pack', 'Box'],
+  ])
+
+  await run('update products set is_online_enabled = false where id = $1', kettle)
+  const offSale = await client.fetchQuery({ ...specificationsQuery(variant), staleTime: 0 })
+  await run('update products set is_online_enabled = true where id = $1', kettle)
+  expect(offSale).toBeNull()
 })
 
 test('a store is shown by the icon of its logo, else by the logo', async () => {

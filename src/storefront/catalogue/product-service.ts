@@ -148,6 +148,10 @@ export const reviewsQuery = (productId: string) =>
   catalogueQuery(['reviews', productId], async () =>
     unwrap(await backendClient.rpc('storefront_reviews', { p_product_id: productId })),
   )
+export const specificationsQuery = (variantId: string) =>
+  catalogueQuery(['specifications', variantId], async () =>
+    unwrap(await backendClient.rpc('storefront_specifications', { p_variant_id: variantId })),
+  )
 export const featuredProductsQuery = catalogueQuery(['featured'], () => service.getFeaturedProducts(8))
 export const newArrivalsQuery = catalogueQuery(['arrivals'], () => service.getNewArrivals(8))
 export const categoriesQuery = (inStockOnly: boolean) =>

@@ -17,6 +17,7 @@ import { CHIP, PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { StorefrontErrorState } from '../frame/storefront-error-state'
 import { useShopTitle } from '../frame/use-shop-title'
 import { useShopperLocation } from '../location/use-shopper-location'
+import { StoreCollections } from './store-collections'
 import { StoreFacts } from './store-facts'
 import { StoreLogo } from './store-logo'
 import { type DirectoryStore, storeQuery } from './store-service'
@@ -83,6 +84,7 @@ function StoreView({ store }: { store: DirectoryStore }) {
         </p>
       </section>
       <StoreFacts store={store} />
+      <StoreCollections storeId={store.id} />
       <section>
         <SectionHeading title="Collection" />
         {categories.length > 0 && (

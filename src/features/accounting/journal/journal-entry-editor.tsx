@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
-import { useRef } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { newId } from '@/foundation/runtime/new-id'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { postJournalEntryAtomic } from '@/services/accounting/posting-engine'
@@ -58,14 +57,10 @@ interface JournalEntryEditorProps {
 /** Stays mounted while closed, so that an entry survives a look at the journal behind it. */
 export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryEditorProps) {
   const { formatPrice } = useCurrency()
-  const attempt = useRef({ id: '', content: '' })
+  const retry = useRetryKey()
   const post = useStoreMutation({
-    mutationFn: (storeId, entry: ManualEntry) => {
-      const content = JSON.stringify(entry)
-      // The same entry keeps its id, so that trying again after a lost response doesn't post it twice.
-      if (content !== attempt.current.content) attempt.current = { id: newId(), content }
-      return postJournalEntryAtomic(storeId, ...toPosting(entry, attempt.current.id))
-    },
+    mutationFn: (storeId, entry: ManualEntry) =>
+      postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
     errorToast: failureToast('Failed to create journal entry'),
@@ -75,7 +70,7 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
     defaultValues: blankEntry(),
     onSubmit: async (entry) => {
       await post.mutateAsync(entry)
-      attempt.current = { id: '', content: '' }
+      retry.renew()
       form.reset(blankEntry())
       onSuccess()
       onClose()

@@ -1,5 +1,3 @@
-import { useState } from 'react'
-import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
@@ -8,15 +6,14 @@ import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-fo
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
 
 export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
-  const [createdId] = useState(newId)
   const customFields = useCustomFieldsForm('customers', useStoreId())
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
-    mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id?: string }) => {
-      if (id) return updateCustomer(id, values, storeId).then(() => [])
+    mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {
+      if (customer) return updateCustomer(id, values, storeId).then(() => [])
       const created = await createCustomer({
         ...values,
-        id: createdId,
+        id,
         store_id: storeId,
         join_date: new Date().toISOString(),
       })

@@ -164,7 +164,7 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
           className={WIDE}
           hint={
             !hasApproval &&
-            'All recurring expenses will be automatically approved and created without manual intervention.'
+            'Expenses that are due are approved and created when you press "Process Due Expenses".'
           }
           onValueChange={(isOn) => !isOn && form.resetField('auto_approve_threshold')}
         />

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import { clampDateToToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getAllCustomersForStore } from '@/services/customers/customers-service'
@@ -85,11 +87,12 @@ function Recipient({ form }: { form: GiftCardForm }) {
 }
 
 export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: GiftCard; onClose: () => void }) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, values: GiftCardFormValues) =>
       card
         ? updateGiftCard(card.id, changesTo(card, values), storeId)
-        : createGiftCard({ ...values, store_id: storeId }),
+        : createGiftCard({ ...values, id, store_id: storeId }),
     invalidates: [['gift-cards']],
     errorToast: (error) => !isCodeTaken(error) && `Failed to ${card ? 'update' : 'issue'} gift card`,
     onError: (error): void => {

@@ -85,7 +85,7 @@ export function SigningSecretCard({ storeId }: { storeId: string }) {
   return (
     <ConfigurableSectionCard
       title="HMAC Request Signing"
-      description="Sign order create/update requests with your store secret."
+      description="Sign the products that you send with your API key."
       icon={ShieldCheck}
       active={false}
     >
@@ -93,8 +93,8 @@ export function SigningSecretCard({ storeId }: { storeId: string }) {
         <div>
           <p className="font-medium">HMAC Secret</p>
           <p className="text-ink-soft">
-            Use this secret to sign sensitive API requests (order creation/updates). Required for all order
-            operations.
+            Once your store has a secret, product requests with its API key are refused unless they are
+            signed.
           </p>
         </div>
         <Button busy={regenerate.isPending} disabled={reveal.isPending} onClick={askToRegenerate}>
@@ -110,7 +110,7 @@ export function SigningSecretCard({ storeId }: { storeId: string }) {
       </div>
       <Notice tone="warning" title="Security Requirements">
         <ul>
-          <li>• All order creation and update requests MUST include HMAC signature</li>
+          <li>• All product requests MUST include HMAC signature</li>
           <li>• Sign requests with X-Timestamp and X-Signature headers</li>
           <li>• Regenerate secret immediately if compromised</li>
           <li>• Never expose HMAC secret in client-side code</li>

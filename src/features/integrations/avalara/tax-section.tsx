@@ -41,7 +41,7 @@ function AvalaraCard({ settings: { enabled, configured, ...stored } }: { setting
     successToast: (_, { environment }) =>
       environment === 'sandbox'
         ? 'Avalara sandbox connected — your own tax rates still apply.'
-        : 'Avalara connected — tax is now calculated automatically at checkout.',
+        : 'Avalara connected — tax is now calculated automatically at the till.',
     errorToast: false,
   })
   const form = useZodForm({
@@ -59,16 +59,16 @@ function AvalaraCard({ settings: { enabled, configured, ...stored } }: { setting
   const environmentHint =
     form.watch('environment') === 'sandbox' ? (
       <span className="text-warning-ink">
-        Sandbox is for testing. Real orders will not use automatic tax while this is selected — your own tax
+        Sandbox is for testing. Real sales will not use automatic tax while this is selected — your own tax
         rates apply instead, so customers are still charged correctly.
       </span>
     ) : (
-      'Automatic tax applies to real orders.'
+      'Automatic tax applies to sales at the till. Online orders use your own tax rate.'
     )
   return (
     <SwitchedConnectorCard
       title="Avalara — automated tax"
-      description="Jurisdiction-accurate sales tax & VAT, calculated at checkout and posted to your ledger."
+      description="Jurisdiction-accurate sales tax & VAT, calculated at the till and posted to your ledger."
       icon={Landmark}
       column="avalara_enabled"
       isEnabled={enabled}

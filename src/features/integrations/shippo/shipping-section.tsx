@@ -16,7 +16,7 @@ function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { set
   const save = useStoreMutation({
     mutationFn: saveShippoSettings,
     invalidates: [INTEGRATION_SETTINGS_KEY],
-    successToast: 'Shippo connected — live carrier rates, labels, and tracking are available.',
+    successToast: 'Shippo connected — your token was accepted.',
     errorToast: false,
   })
   const form = useZodForm({
@@ -34,19 +34,10 @@ function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { set
       form.reset({ ...values, token: '' })
     },
   })
-  const modeHint = form.watch('testMode') ? (
-    <span className="text-warning-ink">
-      For testing only. Live carrier rates and label buying are turned off for real orders while this is on —
-      a test label is not accepted by any carrier. You can still post orders yourself and enter the tracking
-      number by hand.
-    </span>
-  ) : (
-    'Live rates and label buying are available on real orders.'
-  )
   return (
     <SwitchedConnectorCard
       title="Shippo — multi-carrier shipping"
-      description="Live carrier rates (USPS, UPS, FedEx, DHL), label purchase, and parcel tracking."
+      description="Checks your Shippo token and keeps it. Carrier rates, labels and tracking are not available yet."
       icon={Truck}
       column="shippo_enabled"
       isEnabled={enabled}
@@ -73,19 +64,13 @@ function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { set
           placeholder="e.g. USPS"
           hint="Preferred carrier when buying a label without choosing one. Leave blank for cheapest."
         />
-        <CheckboxField
-          form={form}
-          name="testMode"
-          label="Test mode (use your Shippo test token)"
-          hint={modeHint}
-        />
+        <CheckboxField form={form} name="testMode" label="Test mode (use your Shippo test token)" />
         {save.error && <Notice tone="danger">{save.error.message}</Notice>}
         <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
           {tokenConfigured ? 'Update Shippo' : 'Connect Shippo'}
         </Button>
         <p className="text-ink-faint text-xs">
-          Shippo is an additional rate source. Your delivery zones and distance rates keep working; connecting
-          Shippo never replaces them. Labels are billed to your own Shippo account.
+          Post orders yourself and enter their tracking numbers by hand.
         </p>
       </Form>
     </SwitchedConnectorCard>
@@ -99,8 +84,7 @@ export default function ShippingSection() {
     <>
       <ShippoCard settings={shippoSettingsOf(row)} />
       <p className="text-ink-soft text-sm">
-        Your delivery zones and distance rates stay where they are and keep working — Shippo adds live carrier
-        rates, labels, and tracking on top.
+        Your delivery zones and distance rates stay where they are and keep working.
       </p>
     </>
   )

@@ -50,6 +50,20 @@ test('a product stands in the choice once, and those that lack something are cho
   expect(choose([row('a'), row('d')], whole)).toBe('a,d')
 })
 
+test('a text that the assistant left empty stays as the merchant wrote it', () => {
+  const stored = { seo_title: 'Own title', seo_description: 'Own description', seo_keywords: 'tea, mugs' }
+  const suggestion = {
+    ...{ row: 1, sku: 'a', seo_title: 'New title', seo_description: '', seo_keywords: [] },
+    ...{ description: null, brand: null, subcategory: null, category: null },
+  }
+  const proposal = texts.proposedTexts(suggestion, { productId: 'a', name: 'Tea', categoryId: null, stored })
+  expect(texts.changesOf(proposal, texts.firstEdit(proposal))).toMatchObject({
+    seo_title: 'New title',
+    seo_description: 'Own description',
+    seo_keywords: ['tea', 'mugs'],
+  })
+})
+
 test('accepted texts are written, with the category and subcategory that they name', async () => {
   const rows = await backend.database.query<{ id: string; name: string }>(
     `select id, name from categories where store_id = $1 and name in ('General', 'Books')`,

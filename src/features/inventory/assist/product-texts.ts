@@ -47,9 +47,10 @@ export function proposedTexts(
     name,
     categoryId,
     stored,
-    seo_title,
-    seo_description,
-    seo_keywords: seo_keywords.join(', '),
+    // Where nothing is proposed, the product keeps its own text.
+    seo_title: seo_title || stored?.seo_title || '',
+    seo_description: seo_description || stored?.seo_description || '',
+    seo_keywords: seo_keywords.join(', ') || stored?.seo_keywords || '',
     ...(description && { description }),
     ...(brand && { brand }),
     ...(subcategory && { subcategory }),

@@ -108,8 +108,8 @@ export function ProductCollections() {
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <p className="text-ink-soft text-sm">
-        The built-in storefront shows the first four products of your Featured collection, and no other
-        collections.
+        The built-in storefront shows up to six of the collections that are on the homepage. They are at the
+        top of your store's page there, each with its banner and first 12 products.
       </p>
       <Toolbar>
         <SearchField

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -82,11 +83,18 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (isCommitting.current) return
     isCommitting.current = true
     setIsPrinting(true)
-    enter(sale.details.provider === 'cash' ? OPEN : { step: 'paid', sale })
+    const own = attempt.current
+    const isCash = sale.details.provider === 'cash'
+    enter(isCash ? OPEN : { step: 'paid', sale })
+    // Until the answer is in, Back leads here again: goods that may be sold mustn't get into the next cart.
+    memory.keep({ paid: sale })
     try {
       await onComplete(sale)
     } catch (error) {
       console.error('completePaymentAndSale: commit failed', error)
+      // A refused cash sale can be changed. One without an answer may be recorded, and is only sent again.
+      if (isCash && attempt.current === own)
+        enter(normalizeBackendError(error).code ? OPEN : { step: 'paid', sale })
       isCommitting.current = false
       setIsPrinting(false)
     }

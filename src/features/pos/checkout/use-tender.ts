@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import type { CartItem } from '@/services/checkout/cart'
 import { createPendingC2bPayment, sendMpesaPush } from '@/services/checkout/mpesa'
 import { openPaymentLink } from '@/services/checkout/payment-links'
@@ -46,12 +47,13 @@ export function useTender(input: TenderInput) {
     methods,
     onComplete,
   })
+  const retry = useRetryKey()
   const till = useTillPayment(stage.step === 'till' ? stage.pendingId : null)
   const paid = stage.step === 'paid' ? stage.sale : null
   const held = stage.step === 'awaited' ? stage.payment.sale : paid
   const [chosenMethod, setChosenMethod] = useState(held?.details.method)
   const [phoneNumber, setPhoneNumber] = useState(held?.details.phoneNumber ?? '')
-  const [typedCash, setTypedCash] = useState<string | null>(null)
+  const [typedCash, setTypedCash] = useState(moneyText(held?.details.amountPaid, CENTS) || null)
 
   const total = held?.details.total ?? figures.totals.total
   const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
@@ -116,7 +118,10 @@ export function useTender(input: TenderInput) {
       method === 'mpesa' ? saleBy('mpesa_api') : null,
       async (storeId) => {
         if (method !== 'mpesa') return { step: 'paid', sale: saleBy('cash') }
-        const { success, message, checkoutRequestID: id } = await sendMpesaPush(storeId, phoneNumber, total)
+        const requestKey = retry.keyFor(`${figures.checkoutKey} ${phoneNumber} ${total}`)
+        const push = await sendMpesaPush(storeId, phoneNumber, total, requestKey)
+        retry.renew()
+        const { success, message, checkoutRequestID: id } = push
         if (success === false || !id) {
           notifyError('STK Push failed', message)
           return { step: 'open' }

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { NumberField, TextareaField } from '@/shared/forms/fields'
@@ -17,6 +19,8 @@ export function RequestQuoteDialog({
   onSubmitted: () => void
   onClose: () => void
 }) {
+  // One id for the whole dialog, so that a retry doesn't send a second request.
+  const [id] = useState(newId)
   const send = useStoreMutation({
     mutationFn: submitSourcingRfq,
     invalidates: [WHOLESALE_KEY],
@@ -35,7 +39,7 @@ export function RequestQuoteDialog({
       message: optionalText(),
     }),
     defaultValues: { quantity: listing.moq, target_price: null, message: '' },
-    onSubmit: (values) => send.mutateAsync({ listing_id: listing.id, ...values }),
+    onSubmit: (values) => send.mutateAsync({ id, listing_id: listing.id, ...values }),
   })
   return (
     <FormDialog

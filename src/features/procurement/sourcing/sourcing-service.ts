@@ -55,7 +55,13 @@ const act = <Answer>(action: string, storeId: string, fields: object) =>
 
 export const submitSourcingRfq = (
   storeId: string,
-  request: { listing_id: string; quantity: number; target_price: number | null; message: string | null },
+  request: {
+    id: string
+    listing_id: string
+    quantity: number
+    target_price: number | null
+    message: string | null
+  },
 ) => act('submit_rfq', storeId, { ...request, buyer_contact_email: null })
 
 export const acceptSourcingQuote = (storeId: string, quoteId: string) =>

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { NewRow } from '@/foundation/backend/records'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { createCustomer, getAllCustomersForStore } from '@/services/customers/customers-service'
@@ -15,12 +16,14 @@ import type { CollectionForm } from './collection-form'
 export function CustomerPicker({ form, collection }: { form: CollectionForm; collection?: Collection }) {
   const customers = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
   const [isAdding, setIsAdding] = useState(false)
+  const retry = useRetryKey()
   const create = useStoreMutation({
     mutationFn: (store_id, row: Omit<NewRow<'customers'>, 'store_id'>) =>
       createCustomer({ ...row, store_id }),
     invalidates: [['customers']],
     errorToast: 'Failed to create customer. Please try again.',
     onSuccess: ({ id }) => {
+      retry.renew()
       form.setValue('customer_id', id, { shouldDirty: true })
       form.clearErrors('customer_id')
     },
@@ -56,7 +59,7 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
         placeholder="Select or search a customer…"
         searchPlaceholder="Search by name, phone, or email…"
         emptyText="No matching customer"
-        onCreate={(name) => create.mutate({ name })}
+        onCreate={(name) => create.mutate({ id: retry.keyFor(name), name })}
       />
       <Button
         className="mt-6.5"
@@ -70,8 +73,8 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
       {isAdding && (
         <CustomerFormModal
           onClose={() => setIsAdding(false)}
-          onSubmit={({ name, email, phone, address }) =>
-            create.mutateAsync({ name: name.trim(), email, phone, address: address || null })
+          onSubmit={({ id, name, email, phone, address }) =>
+            create.mutateAsync({ id, name: name.trim(), email, phone, address: address || null })
           }
         />
       )}

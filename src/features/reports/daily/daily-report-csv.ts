@@ -97,7 +97,7 @@ export function buildDailyReportCsv(daily: DailyReport): File {
       'MARKETING BREAKDOWN BY TYPE (ALL TIME)',
       'Type,Active/Issued,Transaction Count,Total Discounts,Revenue Generated,Discount %,Top Performer',
       offerLine('Promotions', promotions),
-      offerLine('Campaigns', { ...UNCOUNTED_OFFERS, ...campaigns }),
+      offerLine('Campaigns', campaigns),
       [
         'Gift Cards',
         giftCards.totalIssued,

@@ -203,7 +203,7 @@ async function drawMarketing(pdf: ReportPdf, { report, formatPrice }: DailyRepor
     texts: [0, 6],
     rows: [
       row('Promotions', promotions),
-      row('Campaigns', { ...UNCOUNTED_OFFERS, ...campaigns }),
+      row('Campaigns', campaigns),
       row('Automation', UNCOUNTED_OFFERS),
       row('Gift Cards', {
         ...giftCards,

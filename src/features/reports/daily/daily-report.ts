@@ -22,7 +22,7 @@ export const titleOf = ({ type }: DailyReport) =>
 export const periodOf = ({ report: { dateRange }, timeZone }: DailyReport) =>
   `${formatStoreDate(dateRange.start, timeZone)} to ${formatStoreDate(dateRange.end, timeZone)}`
 
-/** No counters of use are kept for campaigns and automation rules. */
+/** No counters of use are kept for automation rules. */
 export const UNCOUNTED_OFFERS = {
   totalActive: 0,
   transactionCount: 0,

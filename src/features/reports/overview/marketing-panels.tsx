@@ -8,9 +8,10 @@ const ALL_TIME = 'All time, in every channel'
 
 export function MarketingPanels({ marketing }: { marketing: MarketingPerformance }) {
   const { formatPrice } = useCurrency()
-  const { overall, promotions, giftCards } = marketing
+  const { overall, promotions, campaigns, giftCards } = marketing
   const kinds = [
     { name: 'Promotions', uses: promotions.transactionCount, ...promotions },
+    { name: 'Campaigns', uses: campaigns.transactionCount, ...campaigns },
     { name: 'Gift Cards', uses: giftCards.usageInTransactions, ...giftCards },
   ]
   const discount = (amount: number) => <span className="text-danger-ink">{formatPrice(amount)}</span>

@@ -81,7 +81,7 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
           </Button>
         </div>
       </div>
-      <Card title="Date Range Filter">
+      <Card title="Date Range Filter" description="Without dates, the figures cover all time.">
         <div className="grid grid-cols-2 items-start gap-3 sm:flex">
           <Field label="Start Date" className="sm:w-48">
             <DateInput

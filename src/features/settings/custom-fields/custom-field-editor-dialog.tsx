@@ -5,6 +5,7 @@ import {
   CUSTOM_FIELD_ENTITY_LABELS,
   CUSTOM_FIELD_TYPE_OPTIONS,
   CUSTOM_FIELD_TYPES,
+  CUSTOM_FIELD_UNIT_TYPES,
   type CustomFieldDefinition,
   type CustomFieldEntity,
   customFieldKeyFromLabel,
@@ -16,8 +17,6 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
-
-const TYPES_WITH_UNIT = ['number', 'weight', 'dimensions']
 
 /** An existing field keeps its key, whatever its label becomes. */
 const fieldSchema = (storedKey: string | undefined) =>
@@ -130,7 +129,7 @@ export function CustomFieldEditorDialog({ entity, field, onClose }: CustomFieldE
           placeholder={'Standard\nExpress'}
         />
       )}
-      {TYPES_WITH_UNIT.includes(type) && (
+      {CUSTOM_FIELD_UNIT_TYPES.some((unitType) => unitType === type) && (
         <TextField form={form} name="unitType" label="Unit (optional)" placeholder="kg" />
       )}
       <TextField
@@ -144,7 +143,7 @@ export function CustomFieldEditorDialog({ entity, field, onClose }: CustomFieldE
         form={form}
         name="isPublic"
         label="Show this to shoppers"
-        hint="Off by default. Leave it off for anything internal — a cost, a supplier reference, a private note. Only fields you turn on can appear on a storefront."
+        hint="Off by default. Leave it off for anything internal — a cost, a supplier reference, a private note. Only fields you turn on can appear on a storefront, which shows those of products."
       />
     </FormDialog>
   )

@@ -119,7 +119,10 @@ export function PaymentSettingsTab() {
           onTest={() => settings.testConfiguration('mpesa')}
         />
       )}
-      <Card title="General Settings">
+      <Card
+        title="General Settings"
+        description="The amounts and the reconciliation setting are kept for reference: no checkout applies them."
+      >
         <div className="grid gap-4 md:grid-cols-3">
           <Field label="Default Payment Method">
             <Select

@@ -79,7 +79,7 @@ export function TaxOverview({ settings, children }: TaxOverviewProps) {
         <div className="mt-4 grid gap-x-8 gap-y-5 md:grid-cols-2">
           <StatusList title="Current Configuration">
             <li>{`• Tax calculations: ${settings.auto_calculate_tax ? 'Automated' : 'Manual'}`}</li>
-            <li>{`• Exemption validation: ${settings.require_tax_exemption_certificate ? 'Required' : 'Optional'}`}</li>
+            <li>{`• Exemption certificates: ${settings.require_tax_exemption_certificate ? 'Required' : 'Optional'}, not checked`}</li>
             <li>{`• Checkout breakdown: ${settings.display_tax_breakdown ? 'Detailed' : 'Summary'}`}</li>
           </StatusList>
           <StatusList title="Compliance Status">

@@ -154,7 +154,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
                 form={form}
                 name="require_tax_exemption_certificate"
                 label="Require Exemption Certificate"
-                hint="Require valid certificates for tax exemptions"
+                hint="Kept for reference: no sale asks for a certificate."
                 aria-label="Toggle require tax exemption certificate"
               />
             </div>

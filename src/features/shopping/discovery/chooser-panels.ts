@@ -47,7 +47,7 @@ export const CHOOSER_PANELS: Record<string, ChooserTexts> = {
   bundles: {
     type: 'bundle',
     label: 'Select a product to see smart bundle suggestions',
-    prompt: 'Choose a product above to see AI-powered bundle suggestions.',
+    prompt: 'Choose a product above to see bundle suggestions.',
     results: 'smart bundle suggestions',
     empty: 'No bundle suggestions found for this product.',
     error: 'Failed to load bundle suggestions',

@@ -1,5 +1,4 @@
 import { useTabParam } from '@/shared/lists/use-tab-param'
-import { Badge } from '@/ui/badge'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { CHOOSER_PANELS } from './chooser-panels'
@@ -22,8 +21,7 @@ export default function RecommendationsPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Recommendation Engine"
-        description="Preview AI-powered product recommendations for your store"
-        actions={<Badge>Auto-refreshed every 6-24 hours</Badge>}
+        description="Preview product recommendations for your store"
       />
       <Tabs label="Recommendations" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="trending">

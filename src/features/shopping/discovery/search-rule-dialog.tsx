@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   CheckboxField,
@@ -47,11 +48,14 @@ interface SearchRuleDialogProps {
 }
 
 export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDialogProps) {
+  const [createdId] = useState(newId)
   const [find, setFind] = useState('')
   const targeted = rule?.target_product_ids ?? []
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
-      rule ? updateSearchRule(storeId, rule.id, fields) : createSearchRule(storeId, fields),
+      rule
+        ? updateSearchRule(storeId, rule.id, fields)
+        : createSearchRule(storeId, { ...fields, id: createdId }),
     invalidates: [['search-rules']],
     successToast: {
       variant: 'success',

@@ -32,10 +32,11 @@ export async function listSearchRules(storeId: string) {
   )
 }
 
+/** Pass the same `id` when retrying, and the rule is created once. */
 export async function createSearchRule(storeId: string, fields: SearchRuleFields) {
   await setStoreContext(storeId)
   const row = { ...normalizeSearchRule(fields), store_id: storeId }
-  const created = unwrap(await backendClient.from('search_rules').insert(row).select().single())
+  const created = unwrap(await backendClient.from('search_rules').upsert(row).select().single())
   await invalidateSearchCache(storeId)
   return created
 }

@@ -143,7 +143,7 @@ export default function B2BApprovalsPage() {
       query={query}
       statCards={3}
       title="Approvals"
-      description="Orders and quotes that need a second pair of eyes on the buyer’s side."
+      description="Direct orders and accepted quotes that need a second pair of eyes on the buyer’s side."
       errorTitle="Could not load approvals"
     >
       {({ pending, decided }) => (

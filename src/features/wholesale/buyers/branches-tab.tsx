@@ -2,6 +2,7 @@ import { Building2 } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import {
@@ -49,14 +50,20 @@ export function BranchesTab({
   const { currencyCode } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
   const [editing, setEditing] = useState<B2BBusinessUnit | null>(null)
+  const retry = useRetryKey()
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
       editing
         ? updateBusinessUnit(storeId, { ...fields, id: editing.id })
-        : createBusinessUnit(storeId, { ...fields, buyer_account_id: account.id }),
+        : createBusinessUnit(storeId, {
+            ...fields,
+            id: retry.keyFor(fields.name),
+            buyer_account_id: account.id,
+          }),
     invalidates: [WHOLESALE_KEY],
     successToast: editing ? 'Branch updated' : 'Branch added',
     errorToast: organisationFailure(editing ? 'Could not update the branch' : 'Could not add the branch'),
+    onSuccess: retry.renew,
   })
   const removing = useStoreMutation({
     mutationFn: deleteBusinessUnit,

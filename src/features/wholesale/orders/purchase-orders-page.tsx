@@ -87,7 +87,7 @@ export default function B2BPurchaseOrdersPage() {
                 label="Purchase orders"
                 items={list.pageOf(passing)}
                 rowKey={(order) => order.id}
-                primary={(order) => order.po_number}
+                primary={numberAndNote}
                 trailing={(order) => <B2bStatusBadge status={order.status} />}
                 columns={[
                   {
@@ -95,7 +95,7 @@ export default function B2BPurchaseOrdersPage() {
                     header: 'PO #',
                     mobile: 'hidden',
                     className: 'font-medium text-ink',
-                    cell: (order) => order.po_number,
+                    cell: numberAndNote,
                   },
                   {
                     key: 'status',
@@ -124,6 +124,15 @@ export default function B2BPurchaseOrdersPage() {
     </PageFrame>
   )
 }
+
+const numberAndNote = ({ po_number, note }: B2BPurchaseOrder) => (
+  <>
+    {po_number}
+    {note && (
+      <p className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs">{note}</p>
+    )}
+  </>
+)
 
 function useOrderActions() {
   const { confirm, dialog } = useConfirmDialog()

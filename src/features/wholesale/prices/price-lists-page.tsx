@@ -4,6 +4,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -121,6 +122,7 @@ function NewListDialog({
   onClose: () => void
 }) {
   const { currencyCode } = useCurrency()
+  const [id] = useState(newId)
   const create = useStoreMutation({
     mutationFn: createWholesalePriceList,
     invalidates: [WHOLESALE_KEY],
@@ -134,7 +136,7 @@ function NewListDialog({
   const form = useZodForm({
     schema: z.object({ name: z.string().trim() }),
     defaultValues: { name: '' },
-    onSubmit: ({ name }) => create.mutateAsync({ name, currency: currencyCode, is_default: isFirst }),
+    onSubmit: ({ name }) => create.mutateAsync({ id, name, currency: currencyCode, is_default: isFirst }),
   })
   return (
     <FormDialog

@@ -133,6 +133,11 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
               </li>
             ))}
           </ul>
+          {order.extras !== 0 && (
+            <p className="flex justify-between pb-2.5 text-ink-soft text-sm tabular-nums">
+              <span>Delivery, taxes and discounts</span> <span>{formatKes(order.extras)}</span>
+            </p>
+          )}
           <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink tabular-nums">
             <span>Order Total</span> <span>{formatKes(order.total)}</span>
           </p>

@@ -1,5 +1,6 @@
 import type { Database } from '@/foundation/backend/database'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { roundToCents } from '@/foundation/money/money'
 import type { Tone } from '@/ui/badge'
 
 type ShopperOrder = Database['public']['Functions']['get_shopper_orders']['Returns'][number]
@@ -51,6 +52,10 @@ export const toShopOrderView = (order: ShopperOrder) => ({
     price: item.unit_price,
   })),
   total: order.total_amount,
+  /** What the total holds besides the items. */
+  extras: roundToCents(
+    order.items.reduce((rest, { quantity, unit_price }) => rest - quantity * unit_price, order.total_amount),
+  ),
   status: order.order_status,
   paymentStatus: order.payment_status,
   orderDate: formatStoreDate(order.created_at),

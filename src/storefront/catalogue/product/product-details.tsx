@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
-import { humanizeSnakeCase } from '@/foundation/text/words'
+import { capitalizeWords } from '@/foundation/text/words'
 import { sanitizeHtml } from '@/services/html-sanitiser'
-import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
 import { StarRating } from '@/shared/reviews/star-rating'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import { cn } from '@/ui/cn'
 import { descriptionHtml, type MarketplaceProductViewRow } from '../product-row'
-import { catalogueQuery, reviewsQuery } from '../product-service'
+import { reviewsQuery, specificationsQuery } from '../product-service'
+import { customFieldText } from './custom-field-text'
 
 const SECTIONS = 'product-details'
 
@@ -18,9 +18,6 @@ const FORMATTED = cn(
   '[&_:is(ul,ol)]:pl-6 [&_a]:underline [&_blockquote]:border-line [&_blockquote]:border-l-4 [&_blockquote]:pl-4',
   '[&_ol]:list-decimal [&_ul]:list-disc [&_:is(td,th)]:border [&_:is(td,th)]:border-line [&_:is(td,th)]:p-2',
 )
-
-const specificationsQuery = ({ store_id, variant_id }: MarketplaceProductViewRow) =>
-  catalogueQuery(['specifications', variant_id], () => getPublishedSpecifications(store_id, variant_id))
 
 function Reviews({ productId }: { productId: string }) {
   const { data: reviews } = useQuery(reviewsQuery(productId))
@@ -48,13 +45,22 @@ function Reviews({ productId }: { productId: string }) {
 }
 
 export function ProductDetails({ product }: { product: MarketplaceProductViewRow }) {
-  const { data: sheets = [] } = useQuery(specificationsQuery(product))
+  const { data: specifications } = useQuery(specificationsQuery(product.variant_id))
   const description = sanitizeHtml(descriptionHtml(product)) || 'No detailed description available.'
   const rows = [
-    { id: 'brand', field_name: 'Brand', value: product.product_brand || 'N/A' },
-    { id: 'sku', field_name: 'SKU', value: product.sku },
-    { id: 'condition', field_name: 'Condition', value: product.condition },
-    ...sheets.flatMap(({ field_values }) => field_values),
+    { id: 'brand', label: 'Brand', value: product.product_brand || 'N/A' },
+    { id: 'sku', label: 'SKU', value: product.sku },
+    { id: 'condition', label: 'Condition', value: product.condition },
+    ...(specifications?.sheet_values ?? []).map(({ id, field_name, value }) => ({
+      id,
+      label: capitalizeWords(field_name),
+      value,
+    })),
+    ...(specifications?.custom_fields ?? []).map((field) => ({
+      id: field.id,
+      label: field.field_label,
+      value: customFieldText(field),
+    })),
   ]
   return (
     <Accordion className="border-line-soft border-y [&_summary]:py-4">
@@ -69,10 +75,10 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
         <AccordionTrigger>Specifications</AccordionTrigger>
         <AccordionContent>
           <dl className="space-y-2">
-            {rows.map(({ id, field_name, value }) => (
+            {rows.map(({ id, label, value }) => (
               <div key={id} className="grid grid-cols-2 gap-4">
-                <dt className="text-ink-faint capitalize">{humanizeSnakeCase(field_name)}</dt>
-                <dd className="wrap-anywhere text-ink">{value}</dd>
+                <dt className="wrap-anywhere text-ink-faint">{label}</dt>
+                <dd className="wrap-anywhere whitespace-pre-line text-ink">{value}</dd>
               </div>
             ))}
           </dl>

@@ -1,0 +1,119 @@
+import { useQuery } from '@tanstack/react-query'
+import { Lock } from 'lucide-react'
+import { type ComponentType, type ReactNode, useEffect } from 'react'
+import { useNavigate } from 'react-router'
+import * as z from 'zod'
+import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { ControlField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { AuthButton } from '@/shared/sign-in/auth-button'
+import { AuthLink } from '@/shared/sign-in/auth-link'
+import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { PasswordInput } from '@/shared/sign-in/password-input'
+
+const TIME_TO_READ_MS = 2000
+
+const INVALID_LINK = (
+  <>
+    Your reset link is invalid or has expired. Please{' '}
+    <AuthLink to="/forgot-password" className="text-inherit underline">
+      request a new one
+    </AuthLink>
+    .
+  </>
+)
+
+const schema = z.object({ password: z.string(), confirmation: z.string() })
+
+// Validated here, not in the schema: every failure is shown in the one notice above the fields.
+async function savePassword({ password, confirmation }: z.output<typeof schema>) {
+  if (!password || !confirmation) throw new Error('Please enter and confirm your new password.')
+  if (password !== confirmation) throw new Error('Passwords do not match.')
+  const { success, error } = await resetPassword(password)
+  if (!success) throw new Error(error || 'Failed to reset password.')
+}
+
+interface ResetPasswordProps {
+  /** The page around the form. */
+  Page: ComponentType<{ subtitle: string; children: ReactNode }>
+  /** Where to go on to with the new password. */
+  signInPath: string
+}
+
+/** What a password recovery link opens. */
+export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
+  const navigate = useNavigate()
+  const { data: valid, isPending } = useQuery({
+    queryKey: ['recovery-session'],
+    queryFn: isRecoverySession,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+  })
+  const reset = useAppMutation({ mutationFn: savePassword, errorToast: false })
+  const form = useZodForm({
+    schema,
+    defaultValues: { password: '', confirmation: '' },
+    onSubmit: reset.mutateAsync,
+  })
+  const changed = reset.isSuccess
+
+  useEffect(() => {
+    if (!changed) return
+    const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
+    return () => clearTimeout(timer)
+  }, [changed, navigate, signInPath])
+
+  if (isPending) {
+    return (
+      <Page subtitle="Preparing your reset session…">
+        <p role="status" className="text-ink-soft">
+          Preparing reset session…
+        </p>
+      </Page>
+    )
+  }
+  const shownError = valid || !reset.isIdle ? reset.error?.message : INVALID_LINK
+  return (
+    <Page subtitle="Enter your new password below.">
+      <Form form={form} className="gap-5">
+        {shownError && <AuthNotice>{shownError}</AuthNotice>}
+        <div aria-live="polite" className="contents">
+          {changed && (
+            <AuthNotice tone="success">
+              Your password has been reset successfully. You can now log in with your new password.
+            </AuthNotice>
+          )}
+        </div>
+        <ControlField form={form} name="password" label="New password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="new-password"
+              autoComplete="new-password"
+              placeholder="At least 8 characters"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
+        <ControlField form={form} name="confirmation" label="Confirm password">
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="confirm-password"
+              autoComplete="new-password"
+              placeholder="Re-enter your new password"
+              leading={<Lock aria-hidden="true" />}
+              required
+            />
+          )}
+        </ControlField>
+        <AuthButton loading={reset.isPending}>
+          {reset.isPending ? 'Updating password…' : 'Update password'}
+        </AuthButton>
+      </Form>
+    </Page>
+  )
+}
