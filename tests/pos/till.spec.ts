@@ -319,7 +319,12 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await page.context().setOffline(false)
   await expect.poll(() => asked.join()).toContain('/tax_settings?')
   expect(asked.join()).not.toContain('/promotions?')
+  await page.reload()
+  const commit = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
   await complete.click()
+  const held = await commit
+  await expect(summary(page)).toContainText('TotalKSh 110.00')
+  await held.continue()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
 })
@@ -394,6 +399,7 @@ test('Back from a slow sale leads to it again, and a cashier who leaves it all t
 
   const answer = await sellAndGoBack()
   await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await expect(page.getByText('The sale may have been recorded.')).toBeVisible()
   await page.getByRole('button', { name: 'Leave' }).click()
   await cart(page).getByRole('button', { name: 'Remove Soap' }).click()
   await add('Drill')

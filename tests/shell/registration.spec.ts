@@ -130,16 +130,28 @@ test('a store whose response was lost is not opened a second time', async ({ pag
   expect(data).toEqual([{ stores: { store_code: code } }])
 })
 
-test('an address with an account is sent to sign in, and then adds a store under it', async ({ page }) => {
-  const owner = await openStore()
+test('an address with an account opens its store with the password that it has', async ({ page }) => {
   const { code, email } = newcomer()
-  await connect().auth.signUp({ email, password: PASSWORD })
+  const password = 'Rainy-day-42'
+  await connect().auth.signUp({ email, password })
   await fillDetails(page, email)
   await fillStore(page, code)
   await page.getByRole('button', { name: 'Verify Email & Create' }).click()
   await expect(page.getByText(`An account already exists for ${email}.`)).toBeVisible()
-  await page.getByRole('link', { name: 'Sign in instead' }).click()
+  await expect(page.getByRole('link', { name: 'Sign in instead' })).toBeVisible()
+  await page.getByRole('button', { name: 'Create Store' }).click()
+  await expect(page.getByRole('main').getByRole('alert')).toContainText('enter your existing password')
 
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByLabel('Password *', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
+  await page.getByRole('button', { name: 'Create Store' }).click()
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+})
+
+test('the signed-in owner of a store adds another', async ({ page }) => {
+  const owner = await openStore()
+  const { code } = newcomer()
   await signIn(page, owner)
   await page.goto('/register/owner')
   await page.getByLabel('Full Name').fill('Ada Owner')

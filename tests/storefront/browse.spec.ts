@@ -135,7 +135,8 @@ test("a store's page shows its collections under their banners, and does without
   await page.goto(onHost('shop', `/store/${data.store_code}`))
   const section = page.getByRole('region', { name: 'For the table' })
   await expect(section.getByRole('article')).toHaveText([/Plate/])
-  await expect(section.getByText('Thrown by hand')).toBeVisible()
+  // Merchants keep notes there.
+  await expect(section.getByText('Thrown by hand')).toHaveCount(0)
   const banner = section.locator('picture img')
   const shown = () => banner.evaluate((image: HTMLImageElement) => new URL(image.currentSrc).pathname)
   await expect.poll(shown).toBe('/placeholder-product.png')

@@ -44,9 +44,9 @@ export function paymentReference(method: string, now = Date.now()): string {
   return `pos-${method}-${now}-${[...random].map((one) => (one % 36).toString(36)).join('')}`
 }
 
-/** Where the provider sends its receipt: the customer's own address counts before one typed at the till. */
+/** Where the provider sends its receipt: an address typed at the till counts before the customer's stored one. */
 export const paymentEmail = (customerEmail: string | null | undefined, typed: string): string =>
-  customerEmail || typed.trim() || settings.walkInEmail
+  typed.trim() || customerEmail || settings.walkInEmail
 
 const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
 const FAILED = ['failed', 'cancelled', 'canceled', 'voided', 'reversed']

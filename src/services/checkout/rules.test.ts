@@ -9,7 +9,7 @@ import {
   isWithinOfferHours,
   resolveOfferConflicts,
 } from './offers.ts'
-import { isFailedStatus, isPaidStatus, paymentReference } from './payment-links.ts'
+import { isFailedStatus, isPaidStatus, paymentEmail, paymentReference } from './payment-links.ts'
 import { isPaymentProviderAvailable } from './payment-regions.ts'
 import { buildPosSalePayload, type PosPaymentDetails } from './sale-payload.ts'
 import {
@@ -236,6 +236,11 @@ test('statuses of merchants’ own providers count in any letter case', () => {
   expect(['Paid', 'SUCCEEDED', 'pending'].map(isPaidStatus)).toEqual([true, true, false])
   expect(['Canceled', 'reversed', 'pending'].map(isFailedStatus)).toEqual([true, true, false])
   expect(paymentReference('stripe', 17)).toMatch(/^pos-stripe-17-[0-9a-z]{6}$/)
+})
+
+test('a receipt goes to the address typed at the till, else to the customer’s own', () => {
+  expect(paymentEmail('ada@shop.test', ' new@shop.test ')).toBe('new@shop.test')
+  expect(paymentEmail('ada@shop.test', ' ')).toBe('ada@shop.test')
 })
 
 test('the backend’s answer becomes numbers, without offers that are not applied', () => {

@@ -24,7 +24,7 @@ function LegalLink({ href, children }: { href: string; children: string }) {
 
 export interface AccountStepProps {
   form: ZodForm<Account, Account>
-  /** The address is that of the signed-in account. */
+  /** The address has an account already. */
   isExisting: boolean
 }
 

@@ -2,7 +2,7 @@ import * as z from 'zod'
 import { validateSignupEmail } from '@/foundation/users/signup-email'
 import { requiredText } from '@/shared/forms/schemas'
 
-/** `isOwnAccount` recognises the address of the signed-in account, which only has to prove its password. */
+/** `isOwnAccount` recognises the address of an account, which only has to prove its password. */
 export const accountSchema = (isOwnAccount: (email: string) => boolean) =>
   z
     .object({

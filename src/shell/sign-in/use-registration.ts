@@ -34,12 +34,14 @@ export function useRegistration() {
   /** The submitted values of both forms. */
   const [account, setAccount] = useState(BLANK_ACCOUNT)
   const [store, setStore] = useState(BLANK_STORE)
-  const [isTaken, setIsTaken] = useState(false)
+  /** An address for which no code was mailed, since it has an account: that one's password opens the store. */
+  const [takenEmail, setTakenEmail] = useState<string>()
+  const isTaken = account.email.toLowerCase() === takenEmail
   /** An account whose code was right, should its store have to be created again. */
   const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
-  const isOwnAccount = (email: string) => user?.email === email.trim().toLowerCase()
+  const isOwnAccount = (email: string) => [user?.email, takenEmail].includes(email.trim().toLowerCase())
 
   const create = useAppMutation({
     mutationFn: ({ account: { name, email, password }, store, agencyId }: NewStore) =>
@@ -68,7 +70,7 @@ export function useRegistration() {
     mutationFn: ({ email, password }: Account) => sendSignupVerificationCode(email, password),
     errorToast: false,
     onSuccess: () => setStep('confirm'),
-    onError: (error) => setIsTaken(isAccountTaken(error)),
+    onError: (error, { email }) => isAccountTaken(error) && setTakenEmail(email.toLowerCase()),
   })
 
   const accountForm = useZodForm({
@@ -83,7 +85,6 @@ export function useRegistration() {
   async function submitStore(values: StoreDetails): Promise<unknown> {
     clearError()
     send.reset()
-    setIsTaken(false)
     if (values.store_code !== triedCode && !(await isFree(values.store_code))) {
       const message = 'This store code is already in use. Please choose another.'
       return storeForm.setError('store_code', { message })
@@ -113,7 +114,7 @@ export function useRegistration() {
     sendError: isTaken ? null : send.error,
     isCreating: create.isPending,
     reportTaken() {
-      setIsTaken(true)
+      setTakenEmail(account.email.toLowerCase())
       setStep('store')
     },
     createVerified(agencyId: string) {

@@ -29,7 +29,7 @@ test.each<[Typed, object]>([
     { percentage: 0, redemptions: '2.7' },
     { max_redemptions: 2, maximum_usage_percentage: null },
   ],
-  [{ hours: { start: '9:00', end: '' }, days: ['monday'] }, { usage_restrictions: null }],
+  [{ days: ['monday'] }, { usage_restrictions: { time_restrictions: { allowed_days: ['monday'] } } }],
   [
     { hours: { start: '9:05', end: '23:59' }, days: ['monday'], products: ['p'] },
     { usage_restrictions: { excluded_products: ['p'], time_restrictions: { allowed_days: ['monday'] } } },
@@ -45,6 +45,7 @@ test.each<[Typed, string]>([
   [{ percentage: 101 }, 'Usage percentage must be between 0 and 100'],
   [{ redemptions: '0' }, 'Maximum redemptions must be at least 1'],
   [{ hours: { start: '9:00', end: '24:00' } }, 'Invalid time format. Use HH:MM format.'],
+  [{ hours: { start: '9:00', end: '' } }, 'Invalid time format. Use HH:MM format.'],
 ])('%j is refused', (typed, message) => {
   expect(parse(typed).error?.issues.map((issue) => issue.message)).toEqual([message])
 })

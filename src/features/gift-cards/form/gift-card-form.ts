@@ -43,7 +43,7 @@ const fields = (card?: GiftCard) =>
     hours: z
       .object({ start: z.string(), end: z.string() })
       .refine(
-        ({ start, end }) => !start || !end || (TIME.test(start) && TIME.test(end)),
+        ({ start, end }) => (!start && !end) || (TIME.test(start) && TIME.test(end)),
         'Invalid time format. Use HH:MM format.',
       ),
     days: z.array(z.string()),
@@ -63,8 +63,11 @@ function restrictionsOf({
   const restrictions: GiftCardUsageRestrictions = {}
   if (categories.length > 0) restrictions.excluded_categories = categories
   if (products.length > 0) restrictions.excluded_products = products
-  if (hours.start && hours.end)
-    restrictions.time_restrictions = { allowed_hours: hours, ...(days.length > 0 && { allowed_days: days }) }
+  if (hours.start || days.length > 0)
+    restrictions.time_restrictions = {
+      ...(hours.start && { allowed_hours: hours }),
+      ...(days.length > 0 && { allowed_days: days }),
+    }
   if (minimumItems) restrictions.minimum_items = minimumItems
   return Object.keys(restrictions).length > 0 ? restrictions : null
 }

@@ -76,12 +76,17 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
 
   async function leave() {
     const isPaid = paid !== null || checkout.c2bConfirmed !== null
+    // Cash is only held while the answer to its sale is missing.
+    const isUnanswered = error?.isUnanswered || paid?.details.provider === 'cash'
+    const refundNote = isUnanswered
+      ? 'The sale may have been recorded. Look for it in the sales history before you refund the customer.'
+      : 'If you leave without completing the sale, refund the customer.'
     const isSure =
       !isFixed ||
       (await confirm({
         title: isPaid ? 'The customer has already paid' : 'A payment is on its way',
         message: isPaid
-          ? 'If you leave without completing the sale, refund the customer.'
+          ? refundNote
           : 'If the customer still pays after you leave, the sale will be missing. Leave anyway?',
         confirmLabel: 'Leave',
         cancelLabel: 'Stay',

@@ -85,7 +85,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     setIsPrinting(true)
     const own = attempt.current
     const isCash = sale.details.provider === 'cash'
-    enter(isCash ? OPEN : { step: 'paid', sale })
+    // After a reload the figures on the screen may lack the offers of a sale that is sent again.
+    enter(isCash && stage.step !== 'paid' ? OPEN : { step: 'paid', sale })
     // Until the answer is in, Back leads here again: goods that may be sold mustn't get into the next cart.
     memory.keep({ paid: sale })
     try {
