@@ -87,13 +87,17 @@ test.each<[MarketplaceProductFilters, string[]]>([
   expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
 })
 
-test("a product that is called what is searched comes before a store's others", async () => {
-  const map = await list(mombasa, 'Nairobi by Foot', 'Books', ['MAP', 200, 1])
+test("a product that is called what is searched comes before a brand's and a store's others, in every order", async () => {
+  const map = await list(mombasa, 'Nairobi by Foot', 'Books', ['MAP', 500, 1])
   await run(`update products set created_at = '2020-01-01' where id = $1`, map)
-  const found = await names({ query: 'nairobi' })
+  await run(`update products set brand = 'Nairobi Press' where name = 'Atlas'`)
+  const found = []
+  for (const sortBy of ['popular', 'price_asc', 'price_desc', 'name_asc'])
+    found.push(await names({ query: 'nairobi', sortBy }))
   await run('update products set deleted_at = now() where id = $1', map)
-  expect(found).toHaveLength(4)
-  expect(found[0]).toBe('MAP')
+  await run(`update products set brand = 'Atlas Co' where name = 'Atlas'`)
+  expect(found.map(([first]) => first)).toEqual(['MAP', 'MAP', 'MAP', 'MAP'])
+  expect(found[1]).toEqual(['MAP', 'ATLAS', 'SMALL', 'LARGE'])
 })
 
 test('only stores whose radius or zone reaches the visitor count as delivering', async () => {
