@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VerifiedTransaction } from '../server/payments/paystack.ts'
+import { announceAbandonedCarts } from '../server/shopping/carts.jobs.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { moveClock, runJobs } from '../testing/jobs.ts'
+import { moveClock, recordEvents, runJobs } from '../testing/jobs.ts'
 import { addShopper } from '../testing/shoppers.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
 import { openStandIn, type StandIn } from '../testing/stand-in.ts'
@@ -511,6 +512,38 @@ test('what was paid behind the browser’s back is neither sold again unasked no
   expect((await checkout.place([seller.item])).code).toBe('already_paid')
   expect(await seller.orders()).toHaveLength(1)
   expect((await checkout.place([other.item])).is_paid).toBe(false)
+})
+
+test('a cart that was paid behind the browser’s back is not announced as abandoned', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  const { token } = await addShopper(backend)
+  const shopper = backend.client(token)
+  for (const { item } of [seller, other]) {
+    const p_product_id = String(
+      await value('select product_id from product_variants where id = $1', item.variant_id),
+    )
+    await shopper
+      .rpc('add_to_cart', {
+        p_product_id,
+        p_variant_id: String(item.variant_id),
+        p_quantity: 1,
+        p_session_id: 'tab',
+      })
+      .throwOnError()
+  }
+  const placed = await openCheckout(token).place([seller.item])
+  paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
+  const takeEvents = await recordEvents(backend)
+  await moveClock(backend, '1 day')
+  await runJobs(backend)
+  await runJobs(backend, { schedules: [announceAbandonedCarts] })
+  const abandoned = (await takeEvents()).flatMap((event) =>
+    event.type === 'cart.abandoned' ? event.store_id : [],
+  )
+  expect(abandoned).toContain(other.id)
+  expect(abandoned).not.toContain(seller.id)
+  const { data: lines } = await shopper.rpc('get_shopper_cart').throwOnError()
+  expect(lines).toMatchObject([{ variant_id: other.item.variant_id }])
 })
 
 test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {

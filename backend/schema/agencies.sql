@@ -160,7 +160,7 @@ begin
   end if;
   if 'owner' in (member.role, p_role) then
     perform app.require_agency_owner(p_agency_id, 'grant or revoke the owner role');
-  elsif p_role = 'admin' and member.role <> 'admin' then
+  elsif p_status = 'active' and (member.status <> 'active' or p_role = 'admin' and member.role <> 'admin') then
     perform app.require_sections(p_agency_id, app.agency_sections(p_role, member.capabilities));
   end if;
   update agency_members set role = p_role, status = p_status,

@@ -98,6 +98,12 @@ declare
   cart record;
   announced integer := 0;
 begin
+  -- Paid for without the shop's page hearing of it, say on a phone after the payment window had closed.
+  delete from shopping_carts c
+  where c.updated_at <= app.now() - interval '24 hours' and exists (
+    select from app.shop_checkouts k, jsonb_array_elements(k.request -> 'items') item
+    where k.shopper_id = c.customer_id and k.status = 'paid' and k.created_at >= c.updated_at
+      and (item ->> 'variant_id')::uuid = c.variant_id);
   -- A session that was emptied starts a new cart.
   delete from cart_abandoned_emitted e
   where not exists (select from shopping_carts c where c.store_id = e.store_id and c.session_id = e.session_id);

@@ -58,14 +58,17 @@ begin
   perform app.require(p_store_id, 'view_dashboard');
   return (
     with sold as (
-      select coalesce(nullif(l.name, ''), v.name collate "default", 'Unknown product') as name,
-        coalesce(nullif(v.category_name collate "default", ''), nullif(l.category_name, ''), 'Uncategorized')
-          as category,
+      select coalesce(nullif(l.name, ''), p.name collate "default", 'Unknown product') as name,
+        coalesce(nullif(c.name collate "default", ''), nullif(l.category_name, ''), 'Uncategorized') as category,
         l.quantity, l.revenue
       from (
         select variant_id, name, category_name, sum(quantity) as quantity, sum(revenue) as revenue
         from app.sold_lines(p_store_id, p_from, p_to, p_channel) group by 1, 2, 3
-      ) l left join inventory_view v on v.store_id = p_store_id and v.variant_id = l.variant_id
+      ) l
+      -- A variant that was replaced by others since still tells its product.
+      left join product_variants v on v.store_id = p_store_id and v.id = l.variant_id
+      left join products p on p.id = v.product_id and p.deleted_at is null
+      left join categories c on c.id = p.category_id
     ), by_name as (
       select name, sum(quantity) as quantity, sum(revenue) as revenue from sold group by name
     )

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { useState } from 'react'
+import { act, useEffect, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { click, find, press, render, type } from '@/ui/testing/render'
@@ -12,6 +12,23 @@ const OPTIONS = [
   { value: 'o', label: 'Orange', group: 'Warm', disabled: true },
   { value: 'y', label: 'Yellow', group: 'Warm' },
 ]
+
+/** Asks a moment after the typing, and answers after another. */
+function useServerOptions(text: string) {
+  const [asked, setAsked] = useState('')
+  const [answered, setAnswered] = useState('')
+  useEffect(() => {
+    const timers = [setTimeout(() => setAsked(text), 10), setTimeout(() => setAnswered(text), 30)]
+    return () => timers.forEach(clearTimeout)
+  }, [text])
+  const options = [1, 2].map((n) => ({ value: `${answered}${n}`, label: `${answered} ${n}` }))
+  return { options, loading: answered !== asked }
+}
+
+function ServerSearch({ onChange }: { onChange: (value: string) => void }) {
+  const [text, setText] = useState('')
+  return <SearchableSelect {...useServerOptions(text)} onChange={onChange} onSearch={setText} />
+}
 
 const rows = () => [...document.querySelectorAll('[role=option]')].map((row) => row.textContent)
 
@@ -81,6 +98,16 @@ test('lists everything it is given when the caller searches', async () => {
   await type('zzz')
   expect(search).toHaveBeenLastCalledWith('zzz')
   expect(rows()).toHaveLength(4)
+})
+
+test('Enter chooses the first row that the caller found', async () => {
+  const choose = vi.fn()
+  await render(<ServerSearch onChange={choose} />)
+  await click('combobox', 'Select…')
+  await type('x')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 60)))
+  await press('Enter')
+  expect(choose).toHaveBeenCalledExactlyOnceWith('x1')
 })
 
 test('of thousands of options the first are drawn, and typing finds the others', async () => {

@@ -70,6 +70,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const { disabled = false, className, onSearch, loading = false, onCreate, allowClear = false } = props
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
+  const [highlighted, setHighlighted] = useState('')
   const control = useFieldControl(props)
   const box = useRef<HTMLButtonElement>(null)
   useEffect(() => {
@@ -159,7 +160,13 @@ export function SearchableSelect(props: SearchableSelectProps) {
           onTouchMove={(event) => event.stopPropagation()}
           className={cn(POPUP, 'w-(--radix-popover-trigger-width) min-w-48 max-w-[calc(100vw-1rem)]')}
         >
-          <Command loop shouldFilter={false} label={searchPlaceholder}>
+          <Command
+            loop
+            shouldFilter={false}
+            label={searchPlaceholder}
+            value={onSearch && !loading ? rowOf(options, highlighted) : highlighted}
+            onValueChange={setHighlighted}
+          >
             <div className="flex items-center gap-2 border-line-soft border-b px-3">
               <Search aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
               <Command.Input
@@ -207,6 +214,12 @@ export function SearchableSelect(props: SearchableSelectProps) {
       </Popover.Portal>
     </Popover.Root>
   )
+}
+
+/** The highlighted row, or the first one once a search has replaced the rows: Enter chooses it. */
+function rowOf(options: readonly SelectOption[], highlighted: string) {
+  const rows = options.filter((option) => !option.disabled).map((option) => `option ${option.value}`)
+  return rows.includes(highlighted) || highlighted === 'create' ? highlighted : (rows[0] ?? 'create')
 }
 
 interface ClosedValueProps {

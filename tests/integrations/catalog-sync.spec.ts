@@ -30,6 +30,10 @@ test('a feed is added, previewed and synced, and the catalogue is published', as
   await page.getByRole('button', { name: 'Add private token' }).click()
   const address = await page.getByText(/products\.json\?token=f_[0-9a-f]{32}$/).innerText()
   expect(await (await page.request.get(address)).json()).toMatchObject({ products: [] })
+
+  await page.getByRole('button', { name: 'Import Sources' }).click()
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await expect(page.getByText('Sync failed', { exact: true })).toBeVisible()
 })
 
 test('a shop is connected through its consent page, and its location chosen', async ({

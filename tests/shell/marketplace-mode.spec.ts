@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { changeAccessToken } from '../support/access-token.ts'
-import { connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, keys, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
 
 test.use({ deploymentMode: 'marketplace' })
 
@@ -9,6 +10,14 @@ test('the demo stores are sellers in the currency of the marketplace', async () 
   const config = await service.from('deployment_config').select('branding').single()
   const sellers = await service.from('stores').select('currency').eq('listing_status', 'approved')
   expect(sellers.data).toEqual(Array(4).fill({ currency: config.data?.branding.currency }))
+})
+
+test('the storefront and its mails bear the name of the marketplace', async ({ page }) => {
+  await page.goto(onHost('shop'))
+  await expect(page).toHaveTitle(/Baraza Market/)
+  const email = `shopper-${randomUUID()}@e2e.test`
+  await connect().auth.signInWithOtp({ email })
+  expect((await mailTo(email)).from?.name).toBe('Baraza Market')
 })
 
 test('visitors ask to join, and sellers can advertise', async ({ page }) => {

@@ -1,4 +1,5 @@
 import type { Route } from '@playwright/test'
+import { DEMO_STORE } from '../../backend/demo/known.ts'
 import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
@@ -135,7 +136,8 @@ test("a store's page shows its collections under their banners, and does without
   await page.goto(onHost('shop', `/store/${data.store_code}`))
   const section = page.getByRole('region', { name: 'For the table' })
   await expect(section.getByRole('article')).toHaveText([/Plate/])
-  await expect(section.getByText('Thrown by hand')).toBeVisible()
+  // Merchants keep notes there.
+  await expect(section.getByText('Thrown by hand')).toHaveCount(0)
   const banner = section.locator('picture img')
   const shown = () => banner.evaluate((image: HTMLImageElement) => new URL(image.currentSrc).pathname)
   await expect.poll(shown).toBe('/placeholder-product.png')
@@ -148,4 +150,12 @@ test("a store's page shows its collections under their banners, and does without
   await expect(page.getByRole('article')).toHaveCount(2)
   await expect(section).toHaveCount(0)
   await expect(page.getByRole('button', { name: 'Try Again' })).toHaveCount(0)
+})
+
+test("turning a store's page shows the next products, not its collections again", async ({ page }) => {
+  await page.goto(onHost('shop', `/store/${DEMO_STORE.code}`))
+  await expect(page.getByRole('region', { name: 'Best Sellers' })).toBeVisible()
+  await page.getByRole('navigation', { name: 'Pages' }).getByRole('button', { name: 'Next' }).click()
+  await expect(page.getByText('Showing 101 to 200')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Collection', exact: true })).toBeInViewport()
 })

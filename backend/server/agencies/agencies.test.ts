@@ -248,6 +248,14 @@ test('an admin whom an owner has narrowed lets nobody open more than they can', 
   expect(await promote(narrowed.token, ['team', 'branding'])).toEqual(refusal)
   expect(await promote(narrowed.token, ['team'])).toBeNull()
   expect(await promote(agency.owner.token)).toBeNull()
+
+  const { id: p_user_id } = await addAgencyMember(backend, agency, 'admin')
+  const keep = (token: string, p_status: string) =>
+    rpc(token, 'agency_member_set', { p_agency_id: agency.id, p_user_id, p_role: 'admin', p_status })
+  expect(await keep(narrowed.token, 'inactive')).toBeNull()
+  expect(await keep(narrowed.token, 'active')).toEqual(refusal)
+  expect(await keep(agency.owner.token, 'active')).toBeNull()
+
   for (const role of ['admin', 'member']) {
     expect(await invite(narrowed.token, role), role).toEqual(refusal)
     expect(await invite(agency.owner.token, role)).toMatchObject({ emailed: true })

@@ -334,6 +334,22 @@ test('an app of the store’s agency is installed and runs, until the store leav
   expect(signature).toBe(signatureOf(`${sentAt}.${request?.text}`, 'signing'))
 })
 
+test('an agency’s hosted app that has no code yet does nothing, and stays on', async () => {
+  const store = await openStore()
+  await query(
+    `with a as (insert into agencies (name, slug, status) values ('B', 'bare', 'active') returning id),
+       c as (insert into agency_clients (agency_id, store_id, name) select id, $1, 'Ext' from a),
+       x as (insert into agency_extensions (agency_id, name, kind, execution) select id, 'Soon', 'automation', 'hosted' from a returning *)
+     insert into merchant_extensions (store_id, agency_extension_id, name, enabled, tier, kind, execution, is_sync)
+     select $1, id, name, true, 'function', kind, execution, false from x`,
+    store.shop.id,
+  )
+  await query(`select app.emit($1, 'order.paid', '{}') from generate_series(1, 10)`, store.shop.id)
+  await runJobs(backend)
+  const [{ id, enabled }] = (await store.manage('list')).extensions
+  expect([enabled, (await store.runs(id))[0]]).toMatchObject([true, { status: 'skipped' }])
+})
+
 test('the builder refuses without a key, uses the merchant’s own, and has a broken draft mended', async () => {
   const store = await openStore()
   const build = () => store.post('/v1/assistant/build-extension', { description: 'Thank big spenders' })

@@ -88,7 +88,9 @@ function converse(worker: Worker, { network, log, timeoutMs }: RunContext): Prom
 export async function runInSandbox(context: RunContext): Promise<unknown> {
   const { extension, event, network } = context
   const storeId = extension.store_id
-  if (!extension.code) throw new RunFailure('There is no code to run.')
+  // An agency's hosted app may have none yet. Only where a store relies on it as a provider is that a failure.
+  if (!extension.code)
+    throw new RunFailure('There is no code to run.', extension.provides ? 'error' : 'skipped')
   await takeThread(context)
   let worker: Worker | undefined
   try {

@@ -26,7 +26,7 @@ export default function AdvertisementsPage() {
       <div className="flex flex-col gap-4">
         <PageHeader
           title="Advertisements"
-          description="Get your products seen — pay to feature them in high-traffic spots across the marketplace."
+          description="Book sponsored placements in the marketplace, and see what they cost."
         />
         <Tabs label="Advertising" items={AD_PAGE_TABS} value={tab} onValueChange={setTab}>
           <TabPanel value="browse">

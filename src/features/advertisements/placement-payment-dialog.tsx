@@ -88,8 +88,8 @@ export function PlacementPaymentDialog({
         }
       >
         <Notice tone="success" title="Payment received">
-          Your sponsored placement will go live as soon as the payment clears — usually within a minute. You
-          can track it under My campaigns.
+          Your booking stands as soon as the payment clears — usually within a minute. You can follow it under
+          Performance.
         </Notice>
       </Dialog>
     )

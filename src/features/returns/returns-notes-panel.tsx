@@ -65,7 +65,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           points={[
             [
               'Online',
-              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead.',
+              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead. That leaves stock as it is: cancel the order too once all its goods are back.',
             ],
             [
               'In-store',

@@ -17,7 +17,7 @@ const schema = z.object({
   reason: z.string().trim(),
 })
 
-const BLANK = { merchant_store_id: '', net_payout: 0, currency: 'USD', reason: '' }
+const BLANK = { merchant_store_id: '', net_payout: 0, currency: 'KES', reason: '' }
 
 /** Stays mounted while it is closed, so that the next opening shows what was typed. */
 export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: () => void }) {

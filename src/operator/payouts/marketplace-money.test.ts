@@ -157,6 +157,24 @@ test('two cycles with an adjustment between them pay each split once, and books 
   }
 })
 
+test('earnings cover the month of the seller’s own time zone', async () => {
+  const seller = await openSeller(200)
+  await buyFrom([seller])
+  // Fourteen hours ahead of UTC.
+  await sql(`update stores set timezone = 'Pacific/Kiritimati' where id = $1`, seller.id)
+  const earned = []
+  for (const before of ['0 seconds', '1 second']) {
+    await sql(
+      `update marketplace_order_splits set created_at = date_trunc('month', now(), 'Pacific/Kiritimati') - $2::text::interval
+       where merchant_store_id = $1`,
+      seller.id,
+      before,
+    )
+    earned.push((await seller.earnings()).data?.gmv)
+  }
+  expect(earned).toEqual([200, 0])
+})
+
 test('an order cancelled after its payout comes off the next one, once', async () => {
   const seller = await openSeller(200)
   const [order = ''] = await buyFrom([seller])

@@ -149,6 +149,14 @@ test('the dashboard shows the same revenue by channel, day and category', async 
     outOfStock: 1,
     toRestock: [{ variant: 'Large', stock: 0, threshold: 0 }, { variant: 'Small' }],
   })
+
+  await backend.database.query(
+    `update product_variants set deleted_at = now() where store_id = $1 and name = 'Large'`,
+    [shop.id],
+  )
+  expect(await getDashboardProducts(shop.id, select('7d', 'both'))).toMatchObject({
+    categories: [{ name: 'Leaves', revenue: 120 }],
+  })
 })
 
 test('a cashier and another tenant are refused, not shown zeros', async () => {

@@ -335,6 +335,21 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(backend.mails.map((mail) => mail.subject)).toContain('Cafe reports paying WINV-00001')
 })
 
+test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
+  await buyers.saveWholesaleSettings(seller.id, {
+    default_checkout_policy: 'upfront_then_terms',
+    default_upfront_orders_required: 1,
+  })
+  for (const _ of [1, 2]) expect(await order(cups(20))).toMatchObject({ requires_payment: true })
+  const [invoice] = await orders.listWholesaleInvoices(seller.id)
+  await orders.recordWholesaleInvoicePayment(seller.id, {
+    invoiceId: invoice?.id ?? '',
+    amount: 60,
+    reference: 'first',
+  })
+  expect(await order(cups(20))).toMatchObject({ requires_payment: false })
+})
+
 test('an order above a parent branch’s spend limit waits for another approver', async () => {
   const own = { buyer_account_id: account }
   const region = await buyers.createBusinessUnit(seller.id, {
