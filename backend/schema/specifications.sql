@@ -180,9 +180,18 @@ end $$;
 select app.callable('upsert_product_specification');
 
 /**
- * Publishes the same values for all of the variants, or for none. A GTIN or condition that was saved for sales channels,
- * and that the template has no field for, stays with its own variant.
+ * The GTIN and condition that were saved for a variant's sales channels in a sheet whose template has no field for them.
+ * No form or file template shows them there, so what replaces the sheet has to keep them.
  */
+create function app.channel_values(variant uuid, template uuid) returns jsonb
+language sql stable set search_path = public as $$
+  select coalesce(jsonb_object_agg(key, value), '{}')
+  from product_specifications s, jsonb_each(s.specification_data)
+  where s.variant_id = variant and s.template_id = template and key in ('gtin', 'condition')
+    and key not in (select field_name from specification_fields where template_id = template)
+$$;
+
+/** Publishes the same values for all of the variants, or for none; each keeps its own GTIN and condition. */
 create function publish_product_specifications(
   p_store_id uuid, p_variant_ids uuid[], p_template_id uuid, p_specification_data jsonb
 ) returns void language plpgsql security definer set search_path = public as $$
@@ -191,10 +200,8 @@ declare
     where name not in (select field_name from specification_fields where template_id = p_template_id));
 begin
   perform app.require(p_store_id, 'manage_inventory');
-  perform app.write_specification(p_store_id, variant, p_template_id, (p_specification_data - own) || coalesce((
-    select jsonb_object_agg(key, value) from product_specifications s, jsonb_each(s.specification_data)
-    where s.store_id = p_store_id and s.variant_id = variant and s.template_id = p_template_id and key = any (own)), '{}'),
-    'published')
+  perform app.write_specification(p_store_id, variant, p_template_id,
+    (p_specification_data - own) || app.channel_values(variant, p_template_id), 'published')
   from (select distinct unnest(p_variant_ids) order by 1) chosen (variant);
 end $$;
 select app.callable('publish_product_specifications');
@@ -274,7 +281,8 @@ begin
       if coalesce(line -> 'specification_data', 'null') in ('{}', 'null') then
         raise exception 'no specification values provided';
       end if;
-      sheet := app.write_specification(p_store_id, variant, template, line -> 'specification_data', p_status);
+      sheet := app.write_specification(p_store_id, variant, template,
+        app.channel_values(variant, template) || (line -> 'specification_data'), p_status);
       outcomes := outcomes || jsonb_build_object('created', sheet.version = 1);
     exception when others then
       outcomes := outcomes || jsonb_build_object('reason', sqlerrm);

@@ -54,6 +54,11 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await view.selectOption('active')
   await row.getByRole('button', { name: 'Edit customer' }).click()
   await expect(dialog.getByLabel('Roast')).toHaveValue('Dark')
+  await dialog.getByLabel('Roast').fill('Light')
+  await dialog.getByRole('button', { name: 'Update Customer' }).click()
+  await expect(dialog).toBeHidden()
+  await row.getByRole('button', { name: 'Edit customer' }).click()
+  await expect(dialog.getByLabel('Roast')).toHaveValue('Light')
 })
 
 test('a lapsed customer is deactivated, switched back on and given a tier', async ({ page }) => {

@@ -1,9 +1,15 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
+
+/** As another window does, whose changes a save here must not undo. */
+const changeElsewhere = (
+  { client, id }: FreshStore,
+  changes: { delivery_radius_meters?: number; online_store_status?: 'closed' },
+) => client.from('stores').update(changes).eq('id', id).throwOnError()
 
 test('products go online in bulk, are edited, and fill a collection in the order picked', async ({
   page,
@@ -64,8 +70,10 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   await page.getByRole('switch', { name: 'Allow In-Store Pickup' }).click()
   await page.getByRole('switch', { name: 'Allow Delivery' }).click()
   await expect(page.getByText('At least one fulfillment method must be enabled')).toBeVisible()
+  await changeElsewhere(store, { delivery_radius_meters: 9000 })
   await button(page, 'Save Location Settings').click()
   await expect(page.getByText('Location settings saved successfully')).toBeVisible()
+  await expect(page.getByText('9.0km')).toBeVisible()
 
   for (const name of ['Local', 'Again']) {
     await button(page, 'Add Tier').click()
@@ -130,7 +138,8 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
 })
 
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {
-  await signIn(page, await openStore(), '/ecommerce?section=settings')
+  const store = await openStore()
+  await signIn(page, store, '/ecommerce?section=settings')
   await page.getByRole('switch', { name: 'Monday Is Open' }).click()
   await button(page, 'Add Slot').click()
   await page.getByLabel('Monday opens').last().fill('18:00')
@@ -144,10 +153,12 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
+  await changeElsewhere(store, { online_store_status: 'closed' })
   await button(page, 'Save Settings').click()
   await expect(page.getByText('Store settings saved successfully')).toBeVisible()
 
   await page.reload()
+  await expect(page.getByLabel('Store Status')).toHaveValue('closed')
   await expect(page.getByLabel('Monday opens').last()).toHaveValue('18:00')
   await expect(page.getByText('Thu, December 25, 2025')).toBeVisible()
   await expect(page.getByText(/Orders under .*500.00 will incur a .*50.00 small order fee/)).toBeVisible()

@@ -106,27 +106,29 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   ])
 })
 
-test('saving the invoice settings leaves the counter alone, and payment methods keep their order', async ({
+test('saving the invoice settings leaves alone what was not edited, and payment methods keep their order', async ({
   page,
 }) => {
   const store = await openStore()
   const settings = () => connect(keys().service).from('invoice_settings')
-  const count = (next_number: number) =>
-    settings().upsert({ store_id: store.id, next_number }, { onConflict: 'store_id' }).throwOnError()
-  await count(7)
+  const changeElsewhere = (changes: { next_number: number; footer?: string }) =>
+    settings()
+      .upsert({ store_id: store.id, ...changes }, { onConflict: 'store_id' })
+      .throwOnError()
+  await changeElsewhere({ next_number: 7 })
   await signIn(page, store, '/collections?tab=invoice-settings')
   await page.getByLabel('Invoice Prefix').fill('KC')
-  await count(9)
+  await changeElsewhere({ next_number: 9, footer: 'Asante' })
   await press(page, 'Save Changes')
   await press(page, 'Save')
   await expect(page.getByText('Settings saved')).toBeVisible()
   const stored = async () =>
-    (await settings().select('prefix, next_number').eq('store_id', store.id).single()).data
-  expect(await stored()).toEqual({ prefix: 'KC', next_number: 9 })
+    (await settings().select('prefix, next_number, footer').eq('store_id', store.id).single()).data
+  expect(await stored()).toEqual({ prefix: 'KC', next_number: 9, footer: 'Asante' })
   await page.getByLabel('Next Invoice Number').fill('3')
   await press(page, 'Save Changes')
   await press(page, 'Save')
-  await expect.poll(stored).toEqual({ prefix: 'KC', next_number: 3 })
+  await expect.poll(stored).toEqual({ prefix: 'KC', next_number: 3, footer: 'Asante' })
 
   await page.getByRole('tab', { name: 'Payment Instructions' }).click()
   for (const type of ['Bank Transfer', 'Cash Payment']) {

@@ -12,3 +12,25 @@ export const startScheduledOffers = defineSchedule({
     await backend.database.query(`update campaigns set status = 'active' where ${due}`)
   },
 })
+
+/**
+ * Emits for each promotion and gift card whose last day, in UTC as at the till, was yesterday. They keep their status, since
+ * the date may still be put off.
+ */
+export const emitEndedOffers = defineSchedule({
+  name: 'marketing.emit-ended',
+  every: 'day',
+  run: async ({ backend }) => {
+    const ended = `(app.now() at time zone 'UTC')::date - 1 and status = 'active' and environment = 'production'
+      and deleted_at is null`
+    await backend.database.query(
+      `select app.emit(store_id, 'promotion.deactivated', jsonb_build_object('id', id, 'name', name, 'type', type,
+         'value', value, 'status', status, 'start_date', start_date, 'end_date', end_date))
+       from promotions where end_date = ${ended}
+       union all
+       select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
+         'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
+       from gift_cards where expiry_date = ${ended}`,
+    )
+  },
+})

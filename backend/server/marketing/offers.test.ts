@@ -2,11 +2,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
-import { startScheduledOffers } from './offers.jobs.ts'
+import { emitEndedOffers, startScheduledOffers } from './offers.jobs.ts'
 
 let backend: TestBackend
+let takeEvents: Awaited<ReturnType<typeof recordEvents>>
 beforeAll(async () => {
   backend = await openTestBackend()
+  takeEvents = await recordEvents(backend)
 })
 afterAll(() => backend.close())
 
@@ -33,9 +35,31 @@ test('a scheduled offer starts on its first day, and one that is over never does
   await runJobs(backend, { schedules: [startScheduledOffers] })
   expect(await active()).toEqual([])
 
-  const events = await recordEvents(backend)
+  await takeEvents()
   await moveClock(backend, '2 days')
   await runJobs(backend, { schedules: [startScheduledOffers] })
   expect(await active()).toEqual(['Soon', 'Soon'])
-  expect(await events()).toMatchObject([{ type: 'promotion.activated' }])
+  expect(await takeEvents()).toMatchObject([{ type: 'promotion.activated' }])
+})
+
+test('a gift card and a promotion are told of once, on the day after their last', async () => {
+  const shop = await openShop(backend, 'Ending')
+  const run = () => runJobs(backend, { schedules: [emitEndedOffers] })
+  await run()
+  for (const insert of [
+    'insert into gift_cards (value, balance, store_id, code, expiry_date) select 50, 20,',
+    `insert into promotions (status, store_id, name, end_date) select 'active',`,
+  ])
+    await backend.database.query(
+      `${insert} $1, days, (app.now() at time zone 'UTC')::date + days from unnest('{-1,1,9}'::integer[]) days`,
+      [shop.id],
+    )
+  await takeEvents()
+  const told = []
+  for (let day = 0; day < 4; day++) {
+    await run()
+    told.push((await takeEvents()).map(({ type }) => type).sort())
+    await moveClock(backend, '1 day')
+  }
+  expect(told).toEqual([[], [], ['gift_card.expired', 'promotion.deactivated'], []])
 })

@@ -33,7 +33,10 @@ const VISITOR: Limits = {
   turns: 0,
 }
 
-/** Whether the rows of an embedded table can multiply beyond what a visitor may ask for, and so get a deadline. */
+/**
+ * Whether the rows of an embedded table can multiply beyond what a visitor may ask for, and so get a deadline. What a
+ * visitor reads always has one: a policy may look at each row of a large catalogue.
+ */
 export const needsDeadline = (turns: number, tablesBefore: number) =>
   turns > VISITOR.turns || tablesBefore >= VISITOR.tables
 

@@ -465,6 +465,18 @@ describe('what would bring the database down', () => {
     expect(error?.code).toBe('PGRST100')
   })
 
+  it.each(['pages?select=no', 'shelves?select=pages(no)'])(
+    'a visitor’s slow read of %s ends after a second',
+    async (path) => {
+      await backend.database.script(`
+      drop table if exists pages;
+      create table pages (no int, shelf_id int references shelves);
+      select app.visitors('pages', 'pg_sleep(no * 0 + 0.01)::text = ''''');
+      insert into pages select no, 1 from generate_series(1, 300) no`)
+      expect((await (await send(backend.keys.anon, path)).json()).message).toContain('takes too long')
+    },
+  )
+
   it('a server cancels a visitor’s statement after three seconds', async () => {
     const caller = { ...SERVICE, role: 'anon' } as const
     const shown = await asCaller(backend.database, caller, null, (inside) =>

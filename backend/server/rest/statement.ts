@@ -99,7 +99,8 @@ export class Statement {
       level: levels.get('') ?? NOTHING,
       embeds: [],
       used: new Set(),
-      hasDeadline: way.at(-1)?.single === false && needsDeadline(turns.length, number),
+      hasDeadline:
+        this.role === 'anon' || (way.at(-1)?.single === false && needsDeadline(turns.length, number)),
       filters: [],
       needs: [],
       given: null,
@@ -319,7 +320,7 @@ export class Statement {
 
   /** The total row count, ignoring pagination. */
   total(node: Node): string {
-    const where = [...node.filters, ...node.needs].join(' and ')
+    const where = [...node.filters, ...node.needs, ...(node.hasDeadline ? [IN_TIME] : [])].join(' and ')
     return `(select count(*)::int from ${node.from} ${node.inner}${where && ` where ${where}`})`
   }
 

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { BELL_EVENT_KEYS } from '@/services/notifications/bell-events'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { MERCHANT_NOTIFICATION_EVENTS } from './notifications/notification-events.ts'
 import { toPrinterForm, toPrinterRow } from './printer/printer-form.ts'
 import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'
 
@@ -39,6 +41,14 @@ test('sections stand under their headings, each for whom it is', () => {
   ])
   expect(idsOf(false).flat()).not.toEqual(expect.arrayContaining(['earnings']))
   expect(idsOf(false).at(-1)).toEqual(['support'])
+})
+
+test('the bell shows every event that has a switch for it', () => {
+  const absent = MERCHANT_NOTIFICATION_EVENTS.map(({ key }) => key).filter(
+    (key) => !BELL_EVENT_KEYS.includes(key),
+  )
+  // The first comes as "order_status_changed"; nothing reviews extensions yet, which the others would tell of.
+  expect(absent).toEqual(['order_status', 'extension_security_patched', 'extension_audit_findings'])
 })
 
 test('a category takes the platform’s tax code until the store has its own', async () => {

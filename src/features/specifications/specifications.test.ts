@@ -205,8 +205,9 @@ describe('sheets', () => {
     })
   })
 
-  test('a GTIN saved for sales channels stays with its variant when its sheet is shared or copied', async () => {
-    const { id: templateId } = await template('Cups', field('size'))
+  test('a GTIN saved for sales channels stays with its variant when its sheet is shared, copied or imported', async () => {
+    const cups = await template('Cups', field('size'))
+    const templateId = cups.id
     const variantIds = [await variant('CUP-1'), await variant('CUP-2'), await variant('CUP-3')]
     const [sourceVariantId = '', targetVariantId = '', third = ''] = variantIds
     const specificationData = { size: 'Large', gtin: '4006381333931', condition: 'used' }
@@ -226,6 +227,12 @@ describe('sheets', () => {
       specificationData,
       { size: 'Large', gtin: '96385074' },
       { size: 'Large' },
+    ])
+
+    await importFile(cups, csv('sku,size,gtin', 'CUP-1,Small,', 'CUP-2,Small,4006381333931'))
+    expect(await Promise.all([sourceVariantId, targetVariantId].map(valuesOf))).toEqual([
+      { ...specificationData, size: 'Small' },
+      { size: 'Small', gtin: '4006381333931' },
     ])
   })
 

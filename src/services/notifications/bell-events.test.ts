@@ -8,6 +8,7 @@ test.each([
   ['message_first', '7', '/ecommerce?section=messaging&thread=7'],
   ['thread_escalated', null, '/ecommerce?section=messaging'],
   ['new_review', '7', '/ecommerce?section=reviews'],
+  ['extension_auto_disabled', '7', '/integrations?section=extensions'],
   ['daily_summary', null, '/reports'],
   ['something_else', '7', null],
 ])('%s about %s opens %s', (key, record, href) => {

@@ -99,6 +99,16 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     message: 'A connected app’s sign-in expired — reconnect to resume syncing.',
     to: '/integrations?section=marketing',
   },
+  extension_auto_disabled: {
+    title: 'Automation switched off',
+    message: 'An extension failed repeatedly and was switched off.',
+    to: '/integrations?section=extensions',
+  },
+  workflow_action_taken: {
+    title: 'Workflow made a change',
+    message: 'A standing workflow changed something in your store.',
+    to: '/settings/workflows',
+  },
   daily_summary: {
     title: 'Daily summary',
     message: 'Your daily store summary is ready.',

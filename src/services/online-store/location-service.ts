@@ -18,8 +18,7 @@ const COLUMNS =
   'latitude, longitude, delivery_radius_meters, location_source, location_updated_at, allow_delivery, allow_pickup'
 
 type LocationChanges = Coordinates &
-  Pick<Store, 'delivery_radius_meters'> &
-  Partial<Pick<Store, 'location_source' | 'allow_delivery' | 'allow_pickup'>>
+  Partial<Pick<Store, 'delivery_radius_meters' | 'location_source' | 'allow_delivery' | 'allow_pickup'>>
 
 export type StoreLocation = Awaited<ReturnType<typeof LocationService.getStoreLocation>>
 

@@ -1,9 +1,13 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { newId } from '@/foundation/runtime/new-id'
 import { looksLikeEmail } from '@/foundation/text/email'
-import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
+import {
+  CustomFieldsPanel,
+  type CustomFieldsPanelHandle,
+  type CustomFieldsPanelProps,
+} from '@/shared/custom-fields/custom-fields-panel'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -38,6 +42,7 @@ interface CustomerFormModalProps {
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
   const [id] = useState(() => customer?.id ?? newId())
+  const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -46,14 +51,17 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       phone: customer?.phone ?? '',
       address: customer?.address ?? '',
     },
-    onSubmit: (values): Promise<unknown> =>
-      onSubmit({ ...values, id }).then(
+    onSubmit: async (values): Promise<void> => {
+      // They have their own button, but saving the customer saves them too.
+      if ((await ownFields.current?.save()) === false) return
+      await onSubmit({ ...values, id }).then(
         (result) => result !== false && onClose(),
         (error) =>
           form.setError('root', {
             message: getErrorMessage(error, 'An error occurred while saving the customer'),
           }),
-      ),
+      )
+    },
   })
   const field = { form, disabled: form.isSubmitting }
   const failure = form.formState.errors.root?.message
@@ -85,7 +93,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       />
       {customFieldProps && (
         <div className="border-line-soft border-t pt-4 empty:hidden">
-          <CustomFieldsPanel {...customFieldProps} />
+          <CustomFieldsPanel {...customFieldProps} ref={ownFields} />
         </div>
       )}
     </FormDialog>

@@ -14,6 +14,7 @@ import {
 } from '@/services/online-store/location-service'
 import { NumberField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -110,8 +111,10 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
       allow_delivery: stored.allow_delivery ?? true,
       allow_pickup: stored.allow_pickup ?? true,
     },
-    onSubmit: save.mutateAsync,
+    onSubmit: ({ latitude, longitude, location_source, ...others }): Promise<unknown> =>
+      save.mutateAsync({ latitude, longitude, location_source, ...onlyEdited(others, dirtyFields) }),
   })
+  const { dirtyFields } = form.formState
   const edit = { shouldDirty: true }
   const detect = useAppMutation({
     mutationFn: detectLocation,

@@ -10,6 +10,7 @@ import {
 } from '@/services/online-store/online-store-settings-service'
 import { MoneyField, NumberField, SelectField, SwitchField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { optionalMoneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -86,8 +87,9 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
       allow_order_scheduling: stored.allow_order_scheduling ?? false,
       max_advance_order_days: stored.max_advance_order_days || 7,
     },
-    onSubmit: save.mutateAsync,
+    onSubmit: (values): Promise<unknown> => save.mutateAsync(onlyEdited(values, dirtyFields)),
   })
+  const { isDirty, dirtyFields } = form.formState
   const values = form.watch()
   const threshold = parseMoney(values.small_order_threshold, 2) ?? 0
   const fee = parseMoney(values.small_order_fee, 2) ?? 0
@@ -159,7 +161,13 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
           <ThresholdsHelp />
         </div>
       </Card>
-      <Button type="submit" variant="primary" className="self-end" busy={form.isSubmitting}>
+      <Button
+        type="submit"
+        variant="primary"
+        className="self-end"
+        disabled={!isDirty}
+        busy={form.isSubmitting}
+      >
         {form.isSubmitting ? 'Saving...' : 'Save Settings'}
       </Button>
     </Form>

@@ -8,6 +8,7 @@ import {
 } from '@/services/settings/store-settings-service'
 import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -72,11 +73,10 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
       terms: stored?.terms ?? '',
       show_logo: stored?.show_logo ?? true,
     },
-    // Invoices made since the form loaded have advanced the counter, so it is sent only when the user changed it.
-    onSubmit: ({ next_number, ...settings }): Promise<unknown> =>
-      save.mutateAsync(form.getFieldState('next_number').isDirty ? { ...settings, next_number } : settings),
+    // Invoices made since the form loaded have advanced the counter, too.
+    onSubmit: (settings): Promise<unknown> => save.mutateAsync(onlyEdited(settings, dirtyFields)),
   })
-  const { isDirty } = form.formState
+  const { isDirty, dirtyFields } = form.formState
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 
