@@ -57,21 +57,12 @@ language sql stable set search_path = public as $$
   order by array_position(variant_ids, l.variant_id)
 $$;
 
-/**
- * Whether the search text is in what a row of `m` says of the product itself, or also in the names of its brand,
- * category and store. Null without a text.
- */
-create function app.search_condition(filters jsonb, or_its_names boolean) returns text language sql immutable as $$
-  select 'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, '
-    || case when or_its_names then 'm.product_brand, m.category_name, m.store_name, ' else '' end || 'm.sku)), '
-    || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0'
-$$;
-
 /** The catalogue's filters, bar the price, as a condition on `m`. Values enter it as quoted literals only. */
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    app.search_condition(filters, true),
+    'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)), '
+      || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
         array(select id from categories where active and (name = any (names) or id::text = any (names))))
@@ -108,7 +99,7 @@ begin
         app.storefront_prices(s.store_id, null, app.own_shopper_id()) p
       where p.rule_id is not null
     ), matching as materialized (
-      select m.variant_id, %5$s as is_meant, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant
+      select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant
       from marketplace_products_view m
       join reach on reach.id = m.store_id
       left join ruled on ruled.variant_id = m.variant_id
@@ -117,7 +108,7 @@ begin
     )
     select (select count(*) from matching), array(
       select variant_id from matching
-      order by is_meant desc, first_key %4$s nulls last, second_key desc, product_id, is_default_variant desc, variant_id
+      order by first_key %4$s nulls last, second_key desc, product_id, is_default_variant desc, variant_id
       limit $5 offset $6)
     $query$,
     case
@@ -132,10 +123,7 @@ begin
     case when sort in ('newest', 'arrival') then 'm.online_created_at'
       else 'extract(epoch from m.online_created_at)::float8 + m.is_default_variant::integer * 1e11' end,
     app.listing_condition(p_filters),
-    case when sort in ('price_asc', 'name_asc', 'distance') then 'asc' else 'desc' end,
-    -- In every order, what only its brand, category or store has in common with the search comes last: a search for
-    -- kettles must not begin with the cheapest goods of a store that is called after them.
-    coalesce(app.search_condition(p_filters, false), 'true'))
+    case when sort in ('price_asc', 'name_asc', 'distance') then 'asc' else 'desc' end)
   into total, ids
   using p_filters, by_price, least_price, most_price,
     least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100),

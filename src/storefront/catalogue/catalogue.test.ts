@@ -77,27 +77,11 @@ test.each<[MarketplaceProductFilters, string[]]>([
   [{ brands: ["Cook's Bowl Co"] }, ['BOWL']],
   [{ query: " (cook's) " }, ['BOWL']],
   [{ query: '%' }, []],
-  [{ query: 'atlas co' }, ['ATLAS']],
-  [{ query: 'nairobi' }, ['ATLAS', 'SMALL', 'LARGE']],
-  [{ query: 'Book' }, ['ATLAS']],
   [{ query: "' or true --", condition: "new' or '1'='1" }, []],
   [NEAR_MOMBASA, ['BOWL']],
   [{ ...NEAR_MOMBASA, radiusMeters: 1000 }, []],
 ])('a visitor who asks for %j gets %j', async (filters, expected) => {
   expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
-})
-
-test("a product that is called what is searched comes before a brand's and a store's others, in every order", async () => {
-  const map = await list(mombasa, 'Nairobi by Foot', 'Books', ['MAP', 500, 1])
-  await run(`update products set created_at = '2020-01-01' where id = $1`, map)
-  await run(`update products set brand = 'Nairobi Press' where name = 'Atlas'`)
-  const found = []
-  for (const sortBy of ['popular', 'price_asc', 'price_desc', 'name_asc'])
-    found.push(await names({ query: 'nairobi', sortBy }))
-  await run('update products set deleted_at = now() where id = $1', map)
-  await run(`update products set brand = 'Atlas Co' where name = 'Atlas'`)
-  expect(found.map(([first]) => first)).toEqual(['MAP', 'MAP', 'MAP', 'MAP'])
-  expect(found[1]).toEqual(['MAP', 'ATLAS', 'SMALL', 'LARGE'])
 })
 
 test('only stores whose radius or zone reaches the visitor count as delivering', async () => {
