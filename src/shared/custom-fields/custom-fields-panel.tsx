@@ -20,10 +20,13 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 
 export interface CustomFieldsPanelHandle {
   /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
   save: () => Promise<boolean>
+  /** Whether something typed isn't saved. */
+  isChanged: () => boolean
 }
 
 export interface CustomFieldsPanelProps {
@@ -113,15 +116,17 @@ function Panel({
     errorToast: false,
   })
 
+  const isChanged = Object.keys(pending).length > 0
   async function save(): Promise<boolean> {
-    if (!entityId || Object.keys(pending).length === 0) return true
+    if (!entityId || !isChanged) return true
     setErrors({})
     return write.mutateAsync({ entityId, values: pending }).then(
       ({ ok }) => ok,
       () => false,
     )
   }
-  useImperativeHandle(ref, () => ({ save }))
+  useImperativeHandle(ref, () => ({ save, isChanged: () => isChanged }))
+  useLeaveGuard(isChanged)
 
   if (isPending && storeId) {
     return (
@@ -140,7 +145,6 @@ function Panel({
   }
   const definitions = data?.definitions ?? []
   if (definitions.length === 0 && !mayDefine) return null
-  const isChanged = Object.keys(pending).length > 0
 
   return (
     <section className="flex flex-col gap-4" aria-label={title || 'Additional details'}>
