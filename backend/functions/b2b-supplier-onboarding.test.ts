@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAccount } from '../server/auth/accounts.ts'
 import { hashOfLink, makeToken } from '../server/auth/codes.ts'
+import { expireSupplierInvites } from '../server/wholesale/wholesale.jobs.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { moveClock, runJobs } from '../testing/jobs.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -135,5 +137,20 @@ test('an operator approves a supplier, whose mailed link works until it is renew
     'APPROVE_SUPPLIER_APPLICATION',
     'RESEND_SUPPLIER_INVITE',
     'REVOKE_SUPPLIER_INVITE',
+  ])
+})
+
+test('an invitation that ran out is stored as expired within the hour', async () => {
+  await invited('late@mail.example', 'pending', -1)
+  await invited('open@mail.example')
+  await moveClock(backend, '1 hour')
+  await runJobs(backend, { schedules: [expireSupplierInvites] })
+  const stored = await backend.database.query(
+    `select applicant_email as email, status from b2b_supplier_invites
+     where applicant_email in ('late@mail.example', 'open@mail.example') order by 1`,
+  )
+  expect(stored).toEqual([
+    { email: 'late@mail.example', status: 'expired' },
+    { email: 'open@mail.example', status: 'pending' },
   ])
 })

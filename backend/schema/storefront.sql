@@ -57,21 +57,12 @@ language sql stable set search_path = public as $$
   order by array_position(variant_ids, l.variant_id)
 $$;
 
-/**
- * Whether the search text is in what a row of `m` says of the product itself, or also in the names of its category and
- * store. Null without a text.
- */
-create function app.search_condition(filters jsonb, or_its_place boolean) returns text language sql immutable as $$
-  select 'strpos(lower(concat_ws(chr(10), m.product_name, m.product_brand, m.online_description, m.product_description, '
-    || case when or_its_place then 'm.category_name, m.store_name, ' else '' end || 'm.sku)), '
-    || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0'
-$$;
-
 /** The catalogue's filters, bar the price, as a condition on `m`. Values enter it as quoted literals only. */
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    app.search_condition(filters, true),
+    'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)), '
+      || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
         array(select id from categories where active and (name = any (names) or id::text = any (names))))
@@ -126,9 +117,7 @@ begin
       when sort = 'newest' then 'm.last_restocked'
       when sort = 'arrival' then 'm.is_default_variant'
       when sort = 'distance' then 'reach.distance_meters'
-      -- What only its store or category has in common with the search comes last.
-      else coalesce('10 * (' || app.search_condition(p_filters, false) || ')::integer + ', '')
-        || 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
+      else 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
     end,
     -- Default variants come first, so that one product's sizes don't fill a page.
     case when sort in ('newest', 'arrival') then 'm.online_created_at'

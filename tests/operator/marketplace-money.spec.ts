@@ -38,6 +38,18 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await seller.close()
 })
 
+test('no order of the demo is listed behind two payouts', async () => {
+  const service = connect(keys().service)
+  const first = service.from('marketplace_payouts').select('period_end').order('created_at').limit(1)
+  const { data: payout } = await first.single().throwOnError()
+  const { data: onTheEdge } = await service
+    .from('marketplace_order_splits')
+    .select('id')
+    .eq('created_at', payout.period_end)
+    .throwOnError()
+  expect(onTheEdge).toEqual([])
+})
+
 test('an operator ships an order with its tracking number and carrier', async ({ page }) => {
   const store = await openStore('Hands Off')
   const service = connect(keys().service)

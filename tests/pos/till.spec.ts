@@ -1,5 +1,13 @@
 import type { Page, Route } from '@playwright/test'
-import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  type FreshStore,
+  keys,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -223,7 +231,7 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
   })
 }
 
-test('a failed detection keeps the earlier offers, without the earlier customerâ€™s gift card', async ({
+test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({
   page,
 }) => {
   const store = await openTill()
@@ -234,25 +242,31 @@ test('a failed detection keeps the earlier offers, without the earlier customerâ
     .from('campaigns')
     .insert({ ...RUNNING, ...budget, store_id: store.id, name: 'Opening week', type: 'seasonal' })
     .throwOnError()
+  await connect(keys().service)
+    .from('gift_card_automation_rules')
+    .insert({ store_id: store.id, name: 'Thanks', threshold: 500, reward: 20, status: 'active' })
+    .throwOnError()
   await signIn(page, await hireCashier(store), '/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000002')
   await expect(cart(page)).toContainText('KSh 1,000.00')
   await page.keyboard.press('Enter')
   const cash = page.getByLabel('Cash Amount')
+  await expect(cash).toHaveValue('900.00')
+  await page.getByLabel('Reward').selectOption('None')
   await expect(cash).toHaveValue('920.00')
   async function choose(name: RegExp) {
     await page.getByLabel('Customer', { exact: true }).click()
     await page.getByRole('option', { name }).click()
   }
   await choose(/Nia/)
-  await expect(cash).toHaveValue('420.00')
+  await expect(cash).toHaveValue('400.00')
 
   await page.route('**/gift_card_automation_rules?*', (route) => route.fulfill({ status: 400, json: {} }))
   await choose(/walk-in/i)
   await expect(page.getByText('The offers could not be loaded.')).toBeVisible()
   await expect(page.getByRole('checkbox', { name: 'Opening week - seasonal' })).toBeChecked()
-  await expect(cash).toHaveValue('920.00')
+  await expect(cash).toHaveValue('900.00')
 })
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({

@@ -1,4 +1,5 @@
 import type { Route } from '@playwright/test'
+import { DEMO_STORE } from '../../backend/demo/known.ts'
 import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
@@ -149,4 +150,12 @@ test("a store's page shows its collections under their banners, and does without
   await expect(page.getByRole('article')).toHaveCount(2)
   await expect(section).toHaveCount(0)
   await expect(page.getByRole('button', { name: 'Try Again' })).toHaveCount(0)
+})
+
+test("turning a store's page shows the next products, not its collections again", async ({ page }) => {
+  await page.goto(onHost('shop', `/store/${DEMO_STORE.code}`))
+  await expect(page.getByRole('region', { name: 'Best Sellers' })).toBeVisible()
+  await page.getByRole('navigation', { name: 'Pages' }).getByRole('button', { name: 'Next' }).click()
+  await expect(page.getByText('Showing 101 to 200')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Collection', exact: true })).toBeInViewport()
 })

@@ -12,10 +12,10 @@ export default async function seedMarketplaceMoney({ backend, stores }: Demo): P
   if (backend.settings.deploymentMode !== 'marketplace') return
 
   await database.query(`update stores set fulfillment_mode = 'operator' where id = $1`, [stores.second])
-  // The two newest checkouts are left for the next cycle.
+  // The two newest checkouts are left for the next cycle. One made just when a cycle ends would be listed behind both.
   await database.query(
     `select from app.run_payout_cycle(null, (
-       select created_at from marketplace_order_splits group by 1 order by 1 desc offset 2 limit 1))`,
+       select created_at + interval '1 ms' from marketplace_order_splits group by 1 order by 1 desc offset 2 limit 1))`,
   )
   await database.query(
     `select app.mark_payout_paid(id, 'RTGS-20417')

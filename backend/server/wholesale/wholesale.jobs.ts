@@ -33,6 +33,16 @@ export const checkHolds = defineSchedule({
   },
 })
 
+/** Their links stop by the clock; this is for the console, which filters invitations by their stored status. */
+export const expireSupplierInvites = defineSchedule({
+  name: 'wholesale.expire-supplier-invites',
+  every: 'hour',
+  run: ({ backend }) =>
+    backend.database.query(
+      `update b2b_supplier_invites set status = 'expired' where status = 'pending' and expires_at <= app.now()`,
+    ),
+})
+
 export const paymentClaimedJob = defineJob({
   name: 'wholesale.payment-claimed',
   payload: z.object({ invoiceId: z.string() }),

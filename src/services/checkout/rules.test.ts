@@ -100,6 +100,9 @@ test('a gift is a free line that names the variant in the cart, once its conditi
   ])
   expect(free(1)).toEqual([])
   expect(free(2, ['tenth'])).toEqual([])
+  // Two variants of the product, one of each.
+  const mixed = [line('tea'), line('tea', { variant_id: 'other' }), line('cup')]
+  expect(applySelectedOffers(offers, ['gift'], [], mixed).freeItems).toHaveLength(1)
 })
 
 test.each([

@@ -21,14 +21,14 @@ export function toPromotionCart(cart: CartLine[]): PromotionCartLine[] {
   }))
 }
 
-/** Whether the cart holds all that a "buy one, get one" asks for. */
+/** Whether the cart holds all that a "buy one, get one" asks for, counting a product's variants together. */
 export function meetsBogoCondition(
   cart: Pick<CartLine, 'id' | 'quantity'>[],
   promotion: Pick<Row<'promotions'>, 'type' | 'bogo_required_products'>,
 ): boolean {
   if (promotion.type !== 'bogo' || !promotion.bogo_required_products) return false
   return promotion.bogo_required_products.every(({ productId, quantity }) => {
-    const line = cart.find(({ id }) => id === productId)
-    return line !== undefined && (line.quantity ?? 0) >= quantity
+    const lines = cart.filter(({ id }) => id === productId)
+    return lines.length > 0 && lines.reduce((units, line) => units + (line.quantity ?? 0), 0) >= quantity
   })
 }

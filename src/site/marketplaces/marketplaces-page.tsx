@@ -65,7 +65,7 @@ export default function MarketplacesPage() {
           <p className="lp-body flex gap-3">
             {shield}
             <span>
-              <strong>You never hold customer money</strong> — Stripe pays each seller directly.
+              <strong>Every payout is on record</strong> — sellers see what they are owed and what was paid.
             </span>
           </p>
           <p className="lp-body flex gap-3">

@@ -77,23 +77,11 @@ test.each<[MarketplaceProductFilters, string[]]>([
   [{ brands: ["Cook's Bowl Co"] }, ['BOWL']],
   [{ query: " (cook's) " }, ['BOWL']],
   [{ query: '%' }, []],
-  [{ query: 'atlas co' }, ['ATLAS']],
-  [{ query: 'nairobi' }, ['ATLAS', 'SMALL', 'LARGE']],
-  [{ query: 'Book' }, ['ATLAS']],
   [{ query: "' or true --", condition: "new' or '1'='1" }, []],
   [NEAR_MOMBASA, ['BOWL']],
   [{ ...NEAR_MOMBASA, radiusMeters: 1000 }, []],
 ])('a visitor who asks for %j gets %j', async (filters, expected) => {
   expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
-})
-
-test("a product that is called what is searched comes before a store's others", async () => {
-  const map = await list(mombasa, 'Nairobi by Foot', 'Books', ['MAP', 200, 1])
-  await run(`update products set created_at = '2020-01-01' where id = $1`, map)
-  const found = await names({ query: 'nairobi' })
-  await run('update products set deleted_at = now() where id = $1', map)
-  expect(found).toHaveLength(4)
-  expect(found[0]).toBe('MAP')
 })
 
 test('only stores whose radius or zone reaches the visitor count as delivering', async () => {

@@ -84,7 +84,8 @@ function StoreView({ store }: { store: DirectoryStore }) {
         </p>
       </section>
       <StoreFacts store={store} />
-      <StoreCollections storeId={store.id} />
+      {/* Turning the page scrolls to the top, where its products must not be far below. */}
+      {page === 1 && <StoreCollections storeId={store.id} />}
       <section>
         <SectionHeading title="Collection" />
         {categories.length > 0 && (

@@ -137,7 +137,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length ? promotions : undefined,
         campaigns: campaigns?.length ? campaigns : undefined,
-        rule,
+        rule: rule ?? undefined,
       }))
     },
     selectedPromotions,
