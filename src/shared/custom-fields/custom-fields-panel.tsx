@@ -81,6 +81,8 @@ function Panel({
   const [errors, setErrors] = useState<CustomFieldErrors>({})
   const [saved, setSaved] = useState(false)
   const [creating, setCreating] = useState(false)
+  const isChanged = Object.keys(pending).length > 0
+  useLeaveGuard(isChanged)
   const { data, isPending, isLoadingError, refetch } = useQuery({
     queryKey: [...customFieldsKey(storeId, entityType, entityId), 'panel'],
     queryFn: () => load(storeId, entityType, entityId),
@@ -147,7 +149,12 @@ function Panel({
   if (definitions.length === 0 && !mayDefine) return null
 
   return (
-    <section className="flex flex-col gap-4" aria-label={title || 'Additional details'}>
+    <section
+      className="flex flex-col gap-4"
+      aria-label={title || 'Additional details'}
+      // Read by the surrounding dialog, whose form knows nothing of these fields.
+      data-unsaved={isChanged}
+    >
       {(title || (saved && !isChanged)) && (
         <div className="flex items-baseline justify-between gap-3">
           <h3 className="font-medium text-sm">{title}</h3>
