@@ -118,7 +118,6 @@ function Panel({
     errorToast: false,
   })
 
-  const isChanged = Object.keys(pending).length > 0
   async function save(): Promise<boolean> {
     if (!entityId || !isChanged) return true
     setErrors({})
@@ -128,7 +127,6 @@ function Panel({
     )
   }
   useImperativeHandle(ref, () => ({ save, isChanged: () => isChanged }))
-  useLeaveGuard(isChanged)
 
   if (isPending && storeId) {
     return (
