@@ -165,6 +165,28 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await expect(page.getByText('No Conversations', { exact: true })).toBeVisible()
 })
 
+test("the assistant's floating button leaves Send uncovered", async ({ page }) => {
+  const store = await openStore()
+  await service()
+    .from('ecommerce_message_threads')
+    .insert({ store_id: store.id, customer_name: 'Bo' })
+    .throwOnError()
+  await signIn(page, store, '/ecommerce?section=messaging')
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
+  const room = async () => {
+    const send = await page.getByRole('button', { name: 'Send' }).boundingBox()
+    const launcher = await page.getByRole('complementary', { name: 'Assistant' }).boundingBox()
+    return send && launcher && launcher.y - send.y - send.height
+  }
+  for (const [width, height] of [
+    [1280, 900],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await expect.poll(room).toBeGreaterThan(0)
+  }
+})
+
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {
   const store = await openStore()
   const bo = randomUUID()

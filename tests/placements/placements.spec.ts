@@ -92,3 +92,14 @@ test('a merchant joins the operator’s promotion and appears on its roster', as
   await page.getByRole('row').filter({ hasText: name }).getByRole('button', { name: 'Roster' }).click()
   await expect(page.getByRole('table', { name: 'Opt-in roster' }).getByText('25%')).toBeVisible()
 })
+
+test('a role that only views advertising is offered nothing that would be refused', async ({ page }) => {
+  await signIn(page, 'manager', '/advertisements')
+  await expect(page.getByTitle('Your role does not allow booking').first()).toBeVisible()
+  await page.getByRole('tab', { name: 'My campaigns' }).click()
+  await expect(page.getByText('Season favourites')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'New campaign' })).toHaveCount(0)
+  await page.goto('/marketplace-promos')
+  await expect(page.getByText('Market Week')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Opt in' })).toHaveCount(0)
+})

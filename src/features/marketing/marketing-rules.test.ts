@@ -4,6 +4,7 @@ import { type CampaignFormValues, campaignSchema, campaignValues } from './campa
 import { filterOffers, sendState } from './offer-rows'
 import {
   derivedFigures,
+  discountLabel,
   type PromotionFormData,
   promotionColumns,
   promotionSchema,
@@ -130,6 +131,15 @@ test.each([
   ['active', '2999-01-01', ['email', 'sms'], true, 'Send to your email and sms audience'],
 ])('sending a %s campaign that ends %s by %j', (status, end_date, channels, isSendable, hint) => {
   expect(sendState({ status, end_date, channels })).toEqual({ isSendable, hint })
+})
+
+test.each([
+  ['discount', '15%', '15% off'],
+  ['discount', '15', '15% off'],
+  ['fixed', '500', '500 off'],
+  ['discount', '', ''],
+])('banners for a %s of "%s" say "%s"', (type, value, label) => {
+  expect(discountLabel({ type, value })).toBe(label)
 })
 
 test('offers are found by name, type or status, within the chosen type', () => {

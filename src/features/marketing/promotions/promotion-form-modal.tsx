@@ -16,6 +16,7 @@ import { type OfferValues, STATUS_OPTIONS } from '../offer-form'
 import { ProductEntries } from './product-entries'
 import {
   derivedFigures,
+  discountLabel,
   type ListedProduct,
   listedEntries,
   PROMOTION_TYPES,
@@ -144,7 +145,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         noun="Promotion"
         slot="image"
         uploads={uploads}
-        discountLabel={values.value && `${values.value}${values.type === 'discount' ? '%' : ''} off`}
+        discountLabel={discountLabel(values)}
       />
       <BannerField form={offerForm} noun="Promotion" slot="imageMobile" uploads={uploads} />
       <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />

@@ -120,6 +120,10 @@ export const promotionColumns = (values: PromotionFormData) => ({
   bogo_free_products: values.bogoFreeProducts,
 })
 
+/** The offer in a few words, for the banner generator. Percentages are typed with and without their sign. */
+export const discountLabel = ({ type, value }: Pick<PromotionFormData, 'type' | 'value'>) =>
+  value && `${type === 'discount' ? `${value.replace('%', '').trim()}%` : value} off`
+
 /** The entries that count for the chosen type; the other lists are only carried along. */
 export function listedEntries(values: PromotionFormData): BogoProductEntry[] {
   if (values.type === 'bundle') return values.bundleProducts
