@@ -118,6 +118,8 @@ test('saving the invoice settings leaves alone what was not edited, and payment 
   await changeElsewhere({ next_number: 7 })
   await signIn(page, store, '/collections?tab=invoice-settings')
   await page.getByLabel('Invoice Prefix').fill('KC')
+  await page.getByRole('tab', { name: 'Analytics' }).click()
+  await page.getByRole('tab', { name: 'Invoice settings' }).click()
   await changeElsewhere({ next_number: 9, footer: 'Asante' })
   await press(page, 'Save Changes')
   await press(page, 'Save')
