@@ -100,8 +100,9 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
 $$;
 
 /**
- * Posts what the ledger lacks of an order's reversal: for a refunded order the money that no return has given back, for
- * a cancelled one the cost of the goods that are in stock again. Undoing either status undoes its entry.
+ * Posts what the ledger lacks of an order's reversal: for a refunded order, or one that was marked paid by mistake,
+ * the money that no return has given back, for a cancelled one the cost of the goods that are in stock again. Undoing
+ * either status undoes its entry.
  */
 create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
 declare
@@ -113,13 +114,14 @@ declare
   refund numeric := 0;
   refund_tax numeric := 0;
   restocked numeric := 0;
+  unpaid boolean := o.payment_status in ('pending', 'failed');
   lines jsonb;
 begin
   -- What the buyer of a marketplace order paid is split between the receivable and the commission.
   select * into money from app.posted_for_order(o, '{1001,1002,1105,6017}');
   select * into tax from app.posted_for_order(o, '{2101}');
   select * into cost from app.posted_for_order(o, '{5001}');
-  if o.payment_status = 'refunded' and money.sold + returned > 0 then
+  if (unpaid or o.payment_status = 'refunded') and money.sold + returned > 0 then
     refund := money.sold + returned;
     -- What a gift card paid is not refunded, nor is its share of the tax.
     refund_tax := round(greatest(0, -tax.sold - tax.returned) * refund / (refund + greatest(0, gift_card)), 2);
@@ -128,14 +130,16 @@ begin
   refund_tax := refund_tax - tax.reversed;
   select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
     'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
-  from (values ('4004', 'Order refunded', refund - refund_tax), ('2101', 'Sales tax reversed', refund_tax),
-    (app.refund_account(o.id, o.payment_method), 'Refund to the customer', -refund)) l (code, label, amount)
+  from (values ('4004', case when unpaid then 'Order not paid' else 'Order refunded' end, refund - refund_tax),
+    ('2101', 'Sales tax reversed', refund_tax), (app.refund_account(o.id, o.payment_method),
+      case when unpaid then 'Payment not received' else 'Refund to the customer' end, -refund)) l (code, label, amount)
   left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
   if lines is not null then
     perform app.post_entry(o.store_id, jsonb_build_object(
       'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
       'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
-      'description', concat('Refund of online order ', o.order_number, case when refund < 0 then ' undone' end),
+      'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
+        else 'Refund of' end, ' online order ', o.order_number),
       'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
   end if;
 
@@ -157,7 +161,7 @@ begin
 end $$;
 create trigger reverse_late_posting after update of accounting_status on online_orders for each row
   when (new.accounting_status = 'complete' and old.accounting_status <> 'complete'
-    and (new.payment_status = 'refunded' or new.order_status = 'cancelled'))
+    and (new.payment_status <> 'paid' or new.order_status = 'cancelled'))
   execute function app.reverse_late_posting();
 
 -- == status moves ==
@@ -207,7 +211,7 @@ begin
     last_accounting_error = case when not requeue then last_accounting_error end
   where id = was.id returning * into o;
 
-  if array[was.order_status, was.payment_status, to_status, to_payment] && '{cancelled,refunded}' then
+  if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
     perform app.post_order_reversal(o);
   end if;
   if to_status is distinct from was.order_status then

@@ -302,11 +302,16 @@ create function app.custom_field_editors(kind text) returns text[] language sql 
     when kind = 'sales' then '{view_sales,create_sales}' end
 $$;
 
+/** The permissions that allow reading the values: those of the records, some of which not all staff may see. */
+create function app.custom_field_readers(kind text) returns text[] language sql immutable as $$
+  select case when kind in ('expenses', 'returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind) else '{}' end
+$$;
+
 /** The custom fields of a record type, with the values of one record if its id is given. */
 create function custom_fields_for_entity(p_store_id uuid, p_entity_type text, p_entity_id uuid default null) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id);
+  perform app.require(p_store_id, variadic case when p_entity_id is null then '{}' else app.custom_field_readers(p_entity_type) end);
   return (select coalesce(json_agg(json_build_object('field_name', d.field_name, 'field_label', d.field_label, 'field_type', d.field_type,
       'field_options', d.field_options, 'is_required', d.is_required, 'is_public', d.is_public, 'help_text', d.help_text,
       'placeholder_text', d.placeholder_text, 'unit_type', d.unit_type, 'owner_scope', d.owner_scope,
@@ -323,7 +328,7 @@ comment on function custom_fields_for_entity is $${{ field_name: string; field_l
 create function custom_field_values_of_kind(p_store_id uuid, p_entity_type text) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id);
+  perform app.require(p_store_id, variadic app.custom_field_readers(p_entity_type));
   return (select coalesce(json_agg(json_build_object('entity_id', v.entity_id, 'field_name', v.field_name,
       'value', coalesce(v.value_json, to_jsonb(v.value)))), '[]')
     from custom_field_values v where v.store_id = p_store_id and v.entity_type = p_entity_type and v.environment = 'production');

@@ -106,6 +106,14 @@ describe('a value', () => {
   })
 })
 
+test('the values of expenses are read by those who may see expenses', async () => {
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  await expect(service.getCustomFieldsForEntity(shop.id, 'expenses', entityId)).rejects.toThrow('Your role')
+  await expect(service.getCustomFieldValues(shop.id, 'expenses')).rejects.toThrow('Your role')
+  expect(await service.getCustomFieldsForEntity(shop.id, 'expenses')).toEqual([])
+  expect((await service.getCustomFieldValues(shop.id, 'products')).size).toBeGreaterThan(0)
+})
+
 describe('a definition', () => {
   test('keeps what a change does not name, but for the hint and the unit', async () => {
     await define('cost_centre', {

@@ -155,7 +155,8 @@ export function Dialog({
           onEscapeKeyDown={(event) => ignoresEscape && event.preventDefault()}
           onPointerDownOutside={(event) => {
             const onNotice = event.target instanceof Element && event.target.closest('[data-sonner-toaster]')
-            if (guarded || onNotice) event.preventDefault()
+            const hasUnsavedPart = body?.querySelector('[data-unsaved=true]')
+            if (guarded || hasUnsavedPart || onNotice) event.preventDefault()
           }}
           className={cn(
             'fixed z-50 flex flex-col bg-surface shadow-pop outline-none',

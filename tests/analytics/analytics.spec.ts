@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { Route } from '@playwright/test'
 import {
   connect,
   expect,
@@ -45,6 +46,13 @@ test('a new store has no score; after a sale it has one; a second refresh is ref
 })
 
 test('store analytics shows the rolled-up orders, and a failure with a retry', async ({ page }) => {
+  // Visits are not recorded, so the demo's products have no views to page through.
+  const withViews = (route: Route) =>
+    route.fetch().then(async (response) => {
+      const sums: { ranked: object[] } = await response.json()
+      await route.fulfill({ json: { ...sums, ranked: sums.ranked.map((row) => ({ ...row, events: 1 })) } })
+    })
+  await page.route('**/rpc/get_store_analytics', withViews)
   await signIn(page, 'owner', '/analytics')
   await expect(page.getByRole('heading', { name: 'Sessions & revenue (30 days)' })).toBeVisible()
   await expect(page.getByText(/^[1-9]\d* orders$/)).toBeVisible()
@@ -62,6 +70,7 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
   await page.getByLabel('Period').selectOption('Last 90 days')
   await expect(page.getByText('Failed to load analytics')).toBeVisible()
   await page.unrouteAll()
+  await page.route('**/rpc/get_store_analytics', withViews)
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('Showing 1–8 of 20')).toBeVisible()
 

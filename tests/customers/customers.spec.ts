@@ -55,6 +55,8 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await row.getByRole('button', { name: 'Edit customer' }).click()
   await expect(dialog.getByLabel('Roast')).toHaveValue('Dark')
   await dialog.getByLabel('Roast').fill('Light')
+  // A slip beside the dialog drops nothing that was typed.
+  await page.mouse.click(5, 5)
   await dialog.getByRole('button', { name: 'Update Customer' }).click()
   await expect(dialog).toBeHidden()
   await row.getByRole('button', { name: 'Edit customer' }).click()

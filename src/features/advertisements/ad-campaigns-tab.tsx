@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Megaphone, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -25,12 +27,14 @@ const factsOf = ({ promoted_product_ids, total_budget, created_at }: AdCampaign,
 export function AdCampaignsTab() {
   const query = useQuery(adCampaignsQuery(useStoreId()))
   const zone = useStoreTimezone()
+  const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_ADVERTISING)
   const [isCreating, setIsCreating] = useState(false)
-  const newCampaign = (variant?: 'primary') => (
-    <Button variant={variant} icon={<Plus />} onClick={() => setIsCreating(true)}>
-      New campaign
-    </Button>
-  )
+  const newCampaign = (variant?: 'primary') =>
+    canManage && (
+      <Button variant={variant} icon={<Plus />} onClick={() => setIsCreating(true)}>
+        New campaign
+      </Button>
+    )
   return (
     <TabSection
       title="My campaigns"

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Megaphone } from 'lucide-react'
 import { useState } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import {
   AD_PLACEMENT_LABELS,
@@ -28,11 +30,13 @@ interface SlotCardProps {
 }
 
 function SlotCard({ slot, rates, hasCampaign, onBook }: SlotCardProps) {
+  const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_ADVERTISING)
   const isAuction = slot.contention_strategy === 'auction'
   const [lowest] = rates.toSorted((one, other) => one.unit_rate - other.unit_rate)
   let obstacle: string | undefined
   if (!hasCampaign) obstacle = 'Create a campaign first'
   if (!lowest) obstacle = 'No rates published for this placement yet'
+  if (!canManage) obstacle = 'Your role does not allow booking'
   return (
     <li className="flex flex-col gap-3 rounded-xl border border-line bg-surface p-4 text-sm">
       <div className="flex items-start justify-between gap-3">

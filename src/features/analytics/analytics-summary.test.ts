@@ -37,6 +37,23 @@ test('a period without rows divides nothing by zero', () => {
   expect(safeRatio(5, 0)).toBe(0)
 })
 
+test('a product that was sold but never seen is not among the most viewed', () => {
+  const row = {
+    dimension: 'product',
+    rankedBy: 'events',
+    label: '',
+    sessions: 0,
+    pageviews: 0,
+    orders: 1,
+    revenue: 9,
+  }
+  const ranked = [
+    { ...row, key: 'seen', events: 2 },
+    { ...row, key: 'sold', events: 0 },
+  ]
+  expect(summarizeAnalytics({ totals: null, days: [], ranked }, period).topProducts).toEqual([ranked[0]])
+})
+
 test('durations and days are written short', () => {
   expect([0, 45, 60, 125].map(formatSessionDuration)).toEqual(['—', '45s', '1m 0s', '2m 5s'])
   expect(formatUtcDayLabel('2025-01-05')).toBe('Jan 5')

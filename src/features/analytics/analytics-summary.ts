@@ -82,7 +82,8 @@ export function summarizeAnalytics({ totals, days, ranked }: AnalyticsSums, { fr
     cities: top('city'),
     exitPages: top('exit_page'),
     landingPages: top('landing_page', 'pageviews'),
-    topProducts: top('product', 'events'),
+    // Products that were sold without a recorded view have a row too.
+    topProducts: top('product', 'events').filter((row) => row.events > 0),
     revenueBySource: top('source', 'revenue').filter((row) => row.revenue > 0),
     topContent: top('content', 'events').map((row) => ({
       ...row,

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Tag } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatWindow } from '@/services/placements/ad-vocabulary'
@@ -34,7 +36,7 @@ function PromoCard({ promo, children }: { promo: MarketplacePromotion; children:
         {promo.min_purchase > 0 && <p>{`Minimum purchase: ${promo.min_purchase}`}</p>}
         {needsOwnPromotion(promo) && <p>Requires one of your own store promotions to join.</p>}
       </div>
-      <div className="mt-auto flex items-center justify-end gap-3 border-line-soft border-t pt-3">
+      <div className="mt-auto flex items-center justify-end gap-3 border-line-soft border-t pt-3 empty:hidden">
         {children}
       </div>
     </li>
@@ -43,6 +45,7 @@ function PromoCard({ promo, children }: { promo: MarketplacePromotion; children:
 
 function MarketplacePromos() {
   const query = useQuery(marketplacePromosQuery(useStoreId()))
+  const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_ADVERTISING)
   const [joining, setJoining] = useState<MarketplacePromotion | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const withdraw = useStoreMutation({
@@ -83,12 +86,17 @@ function MarketplacePromos() {
                 {optIn ? (
                   <>
                     <p className="mr-auto font-medium text-success-ink">{standingOf(optIn)}</p>
-                    <Button busy={withdraw.pendingInput === optIn.id} onClick={() => askToWithdraw(optIn.id)}>
-                      Withdraw
-                    </Button>
+                    {canManage && (
+                      <Button
+                        busy={withdraw.pendingInput === optIn.id}
+                        onClick={() => askToWithdraw(optIn.id)}
+                      >
+                        Withdraw
+                      </Button>
+                    )}
                   </>
                 ) : (
-                  <Button onClick={() => setJoining(promo)}>Opt in</Button>
+                  canManage && <Button onClick={() => setJoining(promo)}>Opt in</Button>
                 )}
               </PromoCard>
             ))}

@@ -22,6 +22,7 @@ export const PERMISSIONS = {
   VIEW_B2B: 'view_b2b',
   VIEW_SOURCING: 'view_sourcing',
   VIEW_ADVERTISING: 'view_advertising',
+  MANAGE_ADVERTISING: 'manage_advertising',
   VIEW_ANALYTICS: 'view_analytics',
   MANAGE_DISCOVERY: 'manage_discovery',
   VIEW_PRICING_RULES: 'view_pricing_rules',

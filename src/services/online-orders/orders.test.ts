@@ -167,6 +167,20 @@ test('a refund reverses what returns have left, once, and paying again keeps the
   expect([...(await books()), await stock()]).toEqual([0, 0, 0, 10])
 })
 
+test('an order marked paid by mistake leaves the books when that is corrected, also while it is being posted', async () => {
+  const { store, id, post, balance } = await openOrder()
+  const mark = (payment_status: string) => orders.update(id, { payment_status }, store)
+  await mark('paid')
+  await mark('pending')
+  await post('ONLINE_ORDER', id, 116, '1002', '4001')
+  await sql(`update online_orders set accounting_status = 'complete' where id = $1`, id)
+  expect(await balance('1002')).toBe(0)
+  await mark('paid')
+  expect(await balance('1002')).toBe(116)
+  await mark('failed')
+  expect(await balance('1002')).toBe(0)
+})
+
 test('only who has paid is told of a refund', async () => {
   const [paid, unpaid] = [await openOrder(), await openOrder()]
   await orders.update(paid.id, { payment_status: 'paid' }, paid.store)

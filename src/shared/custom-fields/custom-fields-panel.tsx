@@ -20,10 +20,13 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 
 export interface CustomFieldsPanelHandle {
   /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
   save: () => Promise<boolean>
+  /** Whether something typed isn't saved. */
+  isChanged: () => boolean
 }
 
 export interface CustomFieldsPanelProps {
@@ -78,6 +81,8 @@ function Panel({
   const [errors, setErrors] = useState<CustomFieldErrors>({})
   const [saved, setSaved] = useState(false)
   const [creating, setCreating] = useState(false)
+  const isChanged = Object.keys(pending).length > 0
+  useLeaveGuard(isChanged)
   const { data, isPending, isLoadingError, refetch } = useQuery({
     queryKey: [...customFieldsKey(storeId, entityType, entityId), 'panel'],
     queryFn: () => load(storeId, entityType, entityId),
@@ -114,14 +119,14 @@ function Panel({
   })
 
   async function save(): Promise<boolean> {
-    if (!entityId || Object.keys(pending).length === 0) return true
+    if (!entityId || !isChanged) return true
     setErrors({})
     return write.mutateAsync({ entityId, values: pending }).then(
       ({ ok }) => ok,
       () => false,
     )
   }
-  useImperativeHandle(ref, () => ({ save }))
+  useImperativeHandle(ref, () => ({ save, isChanged: () => isChanged }))
 
   if (isPending && storeId) {
     return (
@@ -140,10 +145,14 @@ function Panel({
   }
   const definitions = data?.definitions ?? []
   if (definitions.length === 0 && !mayDefine) return null
-  const isChanged = Object.keys(pending).length > 0
 
   return (
-    <section className="flex flex-col gap-4" aria-label={title || 'Additional details'}>
+    <section
+      className="flex flex-col gap-4"
+      aria-label={title || 'Additional details'}
+      // Read by the surrounding dialog, whose form knows nothing of these fields.
+      data-unsaved={isChanged}
+    >
       {(title || (saved && !isChanged)) && (
         <div className="flex items-baseline justify-between gap-3">
           <h3 className="font-medium text-sm">{title}</h3>

@@ -5,7 +5,6 @@ import {
   MASKED_SECRET,
   type PaymentSettingsForm,
 } from '@/services/settings/payment-settings'
-import type { PaymentSettings } from '@/services/settings/store-settings-service'
 
 export type PaymentMethod = keyof PaymentSettingsForm['enabled']
 type Provider = Exclude<PaymentMethod, 'cash'>
@@ -62,17 +61,17 @@ export function typedCredentials(form: PaymentSettingsForm): Credential[] {
 /** The form with a mask for each credential that is stored; whatever else was typed in their fields is gone. */
 export function withStoredCredentials(
   form: PaymentSettingsForm,
-  row: PaymentSettings | null,
+  row: RowChanges<'payment_settings'> | null,
 ): PaymentSettingsForm {
   return CREDENTIALS.reduce((next, { column, put }) => put(next, row?.[column] ? MASKED_SECRET : ''), form)
 }
 
-const oneOf = <Value extends string>(value: string | null, first: Value, other: Value): Value =>
+const oneOf = <Value extends string>(value: string | null | undefined, first: Value, other: Value): Value =>
   value === other ? other : first
 
 const METHODS: PaymentMethod[] = ['cash', 'stripe', 'paypal', 'paystack', 'mpesa']
 
-export function toPaymentForm(row: PaymentSettings | null): PaymentSettingsForm {
+export function toPaymentForm(row: RowChanges<'payment_settings'> | null): PaymentSettingsForm {
   const fresh = createDefaultPaymentSettingsForm()
   if (!row) return fresh
   const isOnline = Boolean(row.mpesa || row.mpesa_c2b_enabled)

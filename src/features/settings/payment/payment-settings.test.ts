@@ -66,14 +66,15 @@ test('keys go into the vault and never come back, also for a method of the till 
 })
 
 test('a form that was loaded earlier keeps what another window has switched on since', async () => {
-  await store(shop.id, FRESH, 'KES')
+  // A new store's row is all but empty.
+  await backend.database.query('insert into payment_settings (store_id) values ($1)', [shop.id])
   const loaded = await getPaymentSettings(shop.id)
-  await store(shop.id, STRIPE, 'KES', loaded)
+  await store(shop.id, { ...STRIPE, stripe: { ...STRIPE.stripe, environment: 'live' } }, 'KES', loaded)
   await store(shop.id, { ...toPaymentForm(loaded), minimumAmount: '5' }, 'KES', loaded)
   expect(await load()).toMatchObject({
     minimumAmount: '5',
     inStore: { stripe: true },
-    stripe: { secretKey: MASKED_SECRET },
+    stripe: { secretKey: MASKED_SECRET, environment: 'live' },
   })
 })
 

@@ -1,7 +1,10 @@
 import type { RowChanges } from '@/foundation/backend/records'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { updatePaymentSettings } from '@/services/settings/store-settings-service'
-import { toPaymentRow, typedCredentials } from './payment-form'
+import { toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
+
+/** How the form shows columns that are still empty, as most of a new store's are. */
+const EMPTY = Object.entries(toPaymentRow(toPaymentForm({}), ''))
 
 /**
  * Stores the form, each typed credential in the vault first. What is still as in `known`, the row that the form was
@@ -13,7 +16,8 @@ export async function storePaymentForm(
   storeCurrency: string,
   known: RowChanges<'payment_settings'> | null = null,
 ): Promise<RowChanges<'payment_settings'>> {
-  const before = new Map<string, unknown>(Object.entries(known ?? {}))
+  const before = new Map<string, unknown>(known && EMPTY)
+  for (const [column, value] of Object.entries(known ?? {})) if (value !== null) before.set(column, value)
   const shown = toPaymentRow(form, storeCurrency)
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
     Object.entries(shown).filter(([column, value]) => value !== before.get(column)),

@@ -86,6 +86,11 @@ export function VariantDetailPanel({
           hideLabel
           look="segments"
           options={MODES}
+          onValueChange={(mode) => {
+            const scanned = row.scannedBarcodes.length
+            // The units scanned for a new variant stay in its stock.
+            if (mode === 'quantity' && scanned > 0) change({ stock: scanned })
+          }}
         />
         <p className="text-ink-soft text-sm">
           {isCoded
