@@ -78,7 +78,9 @@ select 'order', o.store_id, o.id, o.created_at, o.customer_name, o.customer_emai
       from online_order_items i where i.order_id = o.id))
 from online_orders o where o.environment = 'production'
 union all
-select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone, s.total,
+-- The replacement in an exchange was paid for once already.
+select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone,
+  case when s.payment_method = 'exchange' then 0 else s.total end,
   jsonb_build_object('SaleId', s.id, 'PaymentMethod', s.payment_method, 'Items', (
     select jsonb_agg(jsonb_build_object('ProductName', p.name, 'SKU', v.sku, 'Quantity', i.quantity,
       'ItemPrice', i.price))

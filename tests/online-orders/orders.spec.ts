@@ -121,6 +121,36 @@ test("the refusal of one order's change leaves the note to another customer alon
   await expect(page.getByLabel(`Order status for ${other.order_number}`)).toHaveValue('shipped')
 })
 
+test('an order asks before it closes over unsaved details', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  const field = {
+    entity_type: 'online_orders',
+    field_name: 'gate',
+    field_label: 'Gate code',
+    field_type: 'text',
+  }
+  await service()
+    .from('custom_field_definitions')
+    .insert({ ...field, store_id: store.id, owner_scope: 'store' })
+    .throwOnError()
+  await signIn(page, store, `/orders?order=${order.id}`)
+  const dialog = page.getByRole('dialog', { name: order.order_number })
+  const question = page.getByRole('alertdialog')
+  await dialog.getByLabel('Gate code').fill('4711')
+  for (const leave of ['Escape', 'Message customer']) {
+    await (leave === 'Escape'
+      ? page.keyboard.press(leave)
+      : dialog.getByRole('button', { name: leave }).click())
+    await expect(question).toContainText('Your changes to the additional details will be lost.')
+    await question.getByRole('button', { name: 'Cancel' }).click()
+  }
+  await dialog.getByRole('button', { name: 'Save details' }).click()
+  await expect(dialog.getByText('Saved', { exact: true })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+})
+
 test('the bell opens the order and the thread that it names, and the conversation goes on live', async ({
   page,
 }) => {
@@ -163,6 +193,28 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await page.getByRole('menuitem', { name: 'Archive' }).click()
   await expect(page.getByText('Select a Conversation')).toBeVisible()
   await expect(page.getByText('No Conversations', { exact: true })).toBeVisible()
+})
+
+test("the assistant's floating button leaves Send uncovered", async ({ page }) => {
+  const store = await openStore()
+  await service()
+    .from('ecommerce_message_threads')
+    .insert({ store_id: store.id, customer_name: 'Bo' })
+    .throwOnError()
+  await signIn(page, store, '/ecommerce?section=messaging')
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
+  const room = async () => {
+    const send = await page.getByRole('button', { name: 'Send' }).boundingBox()
+    const launcher = await page.getByRole('complementary', { name: 'Assistant' }).boundingBox()
+    return send && launcher && launcher.y - send.y - send.height
+  }
+  for (const [width, height] of [
+    [1280, 900],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await expect.poll(room).toBeGreaterThan(0)
+  }
 })
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {

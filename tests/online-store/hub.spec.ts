@@ -132,9 +132,15 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   await button(page, 'Edit zone').click()
   await page.getByLabel('Search for Geographic Area').fill('Langata')
   await page.getByRole('button', { name: 'Has boundary' }).click()
+  // As another window does: the save leaves the new fee alone.
+  await store.client
+    .from('delivery_zones')
+    .update({ delivery_fee: 170 })
+    .eq('store_id', store.id)
+    .throwOnError()
   await button(page, 'Update Zone').click()
   await expect(page.getByText('Zone updated successfully')).toBeVisible()
-  expect(await quote(-1.32)).toMatchObject({ fee: 150, reason: 'Langata' })
+  expect(await quote(-1.32)).toMatchObject({ fee: 170, reason: 'Langata' })
 })
 
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {

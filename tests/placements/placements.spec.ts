@@ -1,5 +1,5 @@
 import { openCardPayments } from '../../backend/testing/card-payments.ts'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 
 test.use({ deploymentMode: 'marketplace' })
@@ -91,6 +91,18 @@ test('a merchant joins the operator’s promotion and appears on its roster', as
 
   await page.getByRole('row').filter({ hasText: name }).getByRole('button', { name: 'Roster' }).click()
   await expect(page.getByRole('table', { name: 'Opt-in roster' }).getByText('25%')).toBeVisible()
+
+  // Another operator ends it while its description is being written.
+  const row = page.getByRole('row').filter({ hasText: name })
+  await row.getByRole('button', { name: 'Edit promotion' }).click()
+  await dialog.getByLabel('Description').fill('For all seasons')
+  await connect(keys().service)
+    .from('marketplace_promotions')
+    .update({ status: 'ended' })
+    .eq('name', name)
+    .throwOnError()
+  await dialog.getByRole('button', { name: 'Save promotion' }).click()
+  await expect(row).toContainText(/ended/i)
 })
 
 test('a role that only views advertising is offered nothing that would be refused', async ({ page }) => {

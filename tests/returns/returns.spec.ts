@@ -52,6 +52,11 @@ async function recordReturn(page: Page, type: string) {
 
 test('a return is recorded with a photo, approved and refunded', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
+  const field = { entity_type: 'returns', field_name: 'shelf', field_label: 'Shelf', field_type: 'text' }
+  await connect(keys().service)
+    .from('custom_field_definitions')
+    .insert({ ...field, store_id: store.id, owner_scope: 'store' })
+    .throwOnError()
   await sell(store, goods('Kettle').variant, 2)
   await signIn(page, store, '/returns')
   await recordReturn(page, 'partial_refund')
@@ -62,6 +67,11 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await page.getByRole('button', { name: 'View Details' }).click()
   const review = page.getByRole('dialog', { name: 'Return RET-00001' })
   await expect(review.getByText('Customer photos (1)')).toBeVisible()
+  await review.getByLabel('Shelf').fill('B4')
+  await review.getByRole('button', { name: 'Close' }).last().click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await review.getByRole('button', { name: 'Save details' }).click()
+  await expect(review.getByText('Saved', { exact: true })).toBeVisible()
   await review.getByRole('button', { name: 'Approve entire return' }).click()
   await review.getByRole('button', { name: 'Process refund' }).click()
   await expect(review).toBeHidden()

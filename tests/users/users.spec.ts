@@ -3,7 +3,16 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
 import { openStandIn } from '../../backend/testing/stand-in.ts'
-import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import { hireCashier, openTill, shelve } from '../support/shop.ts'
@@ -69,6 +78,16 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
 
   await page.getByRole('tab', { name: 'Users', exact: true }).click()
   const row = page.getByRole('row', { name: email })
+  await row.getByRole('button', { name: 'Edit user' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('Grace N.')
+  // The role is taken away in another window: a new name doesn't give it back.
+  await connect(keys().service)
+    .from('user_stores')
+    .update({ role: 'staff' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  await press(page, 'Update User')
+  await expect(row).toContainText(/Grace N\..*Staff Member/)
   await row.getByRole('button', { name: 'active' }).click()
   await expect(row).toContainText('inactive')
   expect(await visibleSales()).toBeFalsy()
@@ -115,6 +134,13 @@ test('an existing account joins at once, and a role that it holds cannot be dele
   await press(page, 'Delete')
   await expect(page.getByText('User deleted')).toBeVisible()
   await expect(row).toBeHidden()
+})
+
+test('a manager who may only look at the staff is offered no changes to them', async ({ page }) => {
+  await signIn(page, 'manager', '/users')
+  const cashier = page.getByRole('row', { name: 'cashier@demo.test' })
+  await expect(cashier).toContainText('No Access')
+  await expect(cashier.getByRole('button')).toHaveCount(0)
 })
 
 test('a cashier changes name, picture and password', async ({ page }) => {

@@ -245,6 +245,24 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
+test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {
+  const { shop, account, call, sell } = await openStore('google')
+  account.ad = 'PAUSED'
+  await sell()
+  const costs = (cost: number) =>
+    backend.database.query(
+      'update sales set total = 1, gift_card_amount = 4, total_cogs = $2 where store_id = $1',
+      [shop.id, cost],
+    )
+  await call('save_rule', { rule: { name: 'Margin', template_key: 'pause_low_margin', enabled: true } })
+  await costs(4)
+  await later('1 hour')
+  expect(account.campaign).toBe('ENABLED')
+  await costs(4.5)
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+})
+
 test('a merchant approves or turns down what was held, within the cap', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()

@@ -17,7 +17,8 @@ export async function reviewOf(account: AdAccount): Promise<Review> {
   const [facts] = await backend.database.query<Pick<Review, 'storeMarginPct' | 'daysLeft' | 'isNewAccount'>>(
     `select account_chosen_at > app.now() - interval '30 days' as "isNewAccount",
        (date_trunc('month', app.now()) + interval '1 month')::date - app.now()::date as "daysLeft",
-       (select (100 - 100 * sum(total_cogs) / nullif(sum(total - coalesce(tax_amount, 0)), 0))::float8 from sales
+       (select (100 - 100 * sum(total_cogs)
+           / nullif(sum(total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0)), 0))::float8 from sales
         where store_id = $1 and created_at > app.now() - interval '30 days') as "storeMarginPct"
      from ${provider}_ads_settings where store_id = $1`,
     [storeId],

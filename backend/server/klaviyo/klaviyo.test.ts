@@ -108,6 +108,23 @@ test('every kind of event is forwarded once', async () => {
   })
 })
 
+const sent = (attributes: object) =>
+  expect.objectContaining({
+    data: expect.objectContaining({ attributes: expect.objectContaining(attributes) }),
+  })
+
+test("an exchange adds nothing to what a customer's purchases come to", async () => {
+  const { klaviyo, insert, connect } = await openStore()
+  await connect()
+  const customer_id = await insert('customers', ADA)
+  for (const payment_method of ['cash', 'exchange'])
+    await insert('sales', { customer_id, total: 5, payment_method })
+  await after('1 minute')
+  const events = klaviyo.bodiesOf('events')
+  expect(events).toHaveLength(2)
+  for (const value of [0, 5]) expect(events).toContainEqual(sent({ value }))
+})
+
 test('an outage is retried, a refusal is not, and a customer without an address is skipped', async () => {
   const { klaviyo, insert, connect, activity } = await openStore()
   await connect()

@@ -5,10 +5,16 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { createExpense, type Expense, updateExpense } from '@/services/expenses/expense-service'
+import {
+  createExpense,
+  type Expense,
+  type ExpenseInput,
+  updateExpense,
+} from '@/services/expenses/expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -53,7 +59,10 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const customPanel = useRef<CustomFieldsPanelHandle>(null)
 
   const save = useStoreMutation({
-    mutationFn: expense ? updateExpense : createExpense,
+    mutationFn: (storeId, values: ExpenseInput) =>
+      expense
+        ? updateExpense(storeId, { ...editedFields(values, expense), id })
+        : createExpense(storeId, { ...values, id }),
     invalidates: EXPENSES_AND_BOOKS,
     // Otherwise it would look lost, and be entered again.
     successToast: ({ date }) =>
@@ -81,7 +90,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
     onSubmit: async (values) => {
       if (!expense && Object.keys(await customFields.validate()).length > 0) return
       if ((await customPanel.current?.save()) === false) return
-      await save.mutateAsync({ ...values, id })
+      await save.mutateAsync(values)
       const refused = Object.values(await customFields.flush(id))
       if (refused.length > 0) notifyWarning('Expense saved without some of its details', refused.join(' '))
       onClose()

@@ -6,7 +6,8 @@ import type {
 } from '@/services/products/product-records'
 import { createSaveTracker } from '@/services/products/product-saves'
 import { reopenCategories, updateProductWithAllVariants } from '@/services/products/product-service'
-import { differences, type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
+import { differences } from '@/shared/forms/differences'
+import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
   const changes = variantChanges(id, now, before, before.stock ?? 0)

@@ -10,6 +10,7 @@ import type {
   VariantDetail,
   VariantFields,
 } from '@/services/products/product-records'
+import { differences } from '@/shared/forms/differences'
 
 /** The product-level fields shared by both editors. */
 interface ProductValues {
@@ -204,15 +205,6 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   is_active: draft.is_active,
   ...tracked(draft, draft.stock, draft.scannedBarcodes),
 })
-
-/** The fields of `after` that differ from `before`. */
-export function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
-  const changed: Partial<Fields> = {}
-  for (const key of Object.keys(after) as (keyof Fields)[]) {
-    if (JSON.stringify(after[key]) !== JSON.stringify(before[key])) changed[key] = after[key]
-  }
-  return changed
-}
 
 /** `shown` is the stock that the editor opened with. */
 export function variantChanges(

@@ -72,6 +72,42 @@ test('an edit from an older list posts the change from the stored budget', async
   expect(await prepaid()).toBe(600)
 })
 
+test('an edit from an older list leaves ended what another window ended, and its budget alone', async () => {
+  await save({
+    budgetType: 'prepaid',
+    budget: '500',
+    hasTimeRestrictions: true,
+    startTime: '09:00',
+    endTime: '17:00',
+  })
+  const [campaign = null] = await campaigns.getCampaigns(shop.id)
+  await save({ budget: '800', status: 'ended', startTime: '10:00' })
+  const edited = { ...campaignValues(campaign, 'UTC'), name: 'Last week' }
+  await service.saveCampaign(shop.id, { id: campaign?.id ?? '', campaign, values: edited })
+  expect(await campaigns.getCampaigns(shop.id)).toMatchObject([
+    { name: 'Last week', status: 'ended', budget: 800, start_time: '10:00:00' },
+  ])
+  expect(await prepaid()).toBe(800)
+
+  const id = randomUUID()
+  const kit = (discountedPrice: string) => [{ productId: id, quantity: 1, discountedPrice }]
+  const bundle = { type: 'bundle', value: 'Save 5', bundleProducts: kit('95') }
+  const values = { ...promotionValues(null, 'UTC'), name: 'Kit', ...bundle }
+  const dates = { startDate: '2020-01-01', endDate: '2999-01-01' }
+  const promotion = await service.savePromotion(shop.id, {
+    id,
+    values: { ...values, ...dates },
+    promotion: null,
+  })
+  const stored = promotionValues(promotion, 'UTC')
+  for (const changes of [{ status: 'ended', bundleProducts: kit('99') }, { conditions: 'One each' }]) {
+    await service.savePromotion(shop.id, { id, promotion, values: { ...stored, ...changes } })
+  }
+  expect(await service.getListedPromotions(shop.id)).toMatchObject([
+    { status: 'ended', conditions: 'One each', bundle_products: kit('99') },
+  ])
+})
+
 test('an edit whose answer was lost posts its change when it is saved again, and once', async () => {
   await save({ budgetType: 'prepaid', budget: '500' })
   const [campaign = null] = await campaigns.getCampaigns(shop.id)
@@ -99,7 +135,7 @@ test('a new campaign or promotion whose answer was lost is saved once, and its b
     expect(await service.saveCampaign(shop.id, { id, values, campaign: null })).toEqual({
       isBudgetPosted: true,
     })
-    await service.savePromotion(shop.id, { id, values: tenth })
+    await service.savePromotion(shop.id, { id, values: tenth, promotion: null })
   }
   expect(await campaigns.getCampaigns(shop.id)).toHaveLength(1)
   expect(await service.getListedPromotions(shop.id)).toHaveLength(1)

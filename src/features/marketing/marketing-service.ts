@@ -9,10 +9,22 @@ import {
   getCampaigns,
   updateCampaign,
 } from '@/services/marketing/campaigns-service'
-import { createPromotion, listPromotions, updatePromotion } from '@/services/marketing/promotions-service'
+import {
+  createPromotion,
+  listPromotions,
+  type Promotion,
+  updatePromotion,
+} from '@/services/marketing/promotions-service'
 import { uploadAsChosen } from '@/services/media/uploads'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'
-import { type ListedProduct, type PromotionFormData, promotionColumns } from './promotions/promotion-form'
+import { storedOffer } from './offer-form'
+import {
+  formType,
+  type ListedProduct,
+  type PromotionFormData,
+  promotionColumns,
+} from './promotions/promotion-form'
 
 /** What any write on the page outdates. */
 export const MARKETING_KEYS = [['campaigns'], ['promotions'], ['marketing-figures']]
@@ -101,14 +113,18 @@ export async function saveCampaign(
   { id, values, campaign }: CampaignSave,
 ): Promise<{ isBudgetPosted: boolean }> {
   const columns = campaignColumns(values)
+  const changes =
+    campaign && editedFields(columns, storedOffer(campaign), ['discount_type', 'discount_value'])
   // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
   const stored = campaign ? await storedBudget(storeId, id) : 0
   const before = stored === columns.budget ? (campaign?.budget ?? 0) : stored
-  await (campaign ? updateCampaign(id, columns, storeId) : createCampaign({ ...columns, id }, storeId))
+  const saved = await (changes
+    ? updateCampaign(id, changes, storeId)
+    : createCampaign({ ...columns, id }, storeId))
 
-  const change = roundToCents(columns.budget - before)
-  if (columns.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
+  const change = changes && !('budget' in changes) ? 0 : roundToCents(columns.budget - before)
+  if (saved.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
     return { isBudgetPosted: true }
   }
   return {
@@ -118,10 +134,19 @@ export async function saveCampaign(
   }
 }
 
-/** `id` is made when the form opens; the values have one only for a saved promotion. */
-export function savePromotion(storeId: string, { id, values }: { id: string; values: PromotionFormData }) {
+interface PromotionSave {
+  /** Made when the form opens. */
+  id: string
+  values: PromotionFormData
+  /** The promotion as it was before an edit. */
+  promotion: Promotion | null
+}
+
+export function savePromotion(storeId: string, { id, values, promotion }: PromotionSave) {
   const columns = promotionColumns(values)
-  return values.id ? updatePromotion(id, columns, storeId) : createPromotion({ ...columns, id }, storeId)
+  if (!promotion) return createPromotion({ ...columns, id }, storeId)
+  const stored = { ...storedOffer(promotion), type: formType(promotion) }
+  return updatePromotion(id, editedFields(columns, stored, ['type', 'value']), storeId)
 }
 
 export async function uploadPromotionImage(storeId: string, { id, file }: { id: string; file: File }) {

@@ -66,6 +66,13 @@ export const offerColumns = (values: OfferValues) => ({
   apply_to_days: values.applyToDays,
 })
 
+/** As `offerColumns` writes it, to compare with. */
+export const storedOffer = <Offer extends Campaign | Promotion>(offer: Offer) => ({
+  ...offer,
+  start_time: fieldTime(offer.start_time) || null,
+  end_time: fieldTime(offer.end_time) || null,
+})
+
 export const offerMessages = (
   { name, startDate, endDate }: OfferValues,
   noun: OfferNoun,

@@ -7,6 +7,7 @@ import { orderNotesQuery } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { CustomFieldsPanel } from '@/shared/custom-fields/custom-fields-panel'
 import { useCustomFieldsVisible } from '@/shared/custom-fields/use-custom-fields-visible'
+import { useDetailsGuard } from '@/shared/custom-fields/use-details-guard'
 import { QueryState } from '@/shared/lists/query-state'
 import {
   ORDER_STATUS_COLORS,
@@ -44,6 +45,7 @@ export function OrderDetailDialog({
 }: OrderDetailDialogProps) {
   const timeZone = useStoreTimezone()
   const notes = useQuery(orderNotesQuery(order.store_id, order.id))
+  const { details, leave, dialog } = useDetailsGuard()
   const hasCustomFields = useCustomFieldsVisible(order.store_id, 'online_orders')
   const facts = [
     [
@@ -63,85 +65,89 @@ export function OrderDetailDialog({
   ].filter(([, text]) => text)
 
   return (
-    <Dialog
-      size="lg"
-      title={order.order_number}
-      description={`Placed ${formatStoreDateTime(order.created_at, timeZone)}`}
-      onClose={onClose}
-      bodyClassName="flex flex-col gap-5 text-sm"
-      footer={
-        <>
-          <Button onClick={onClose}>Close</Button>
-          <Button
-            variant="primary"
-            icon={<MessageSquare />}
-            busy={isOpeningThread}
-            onClick={onMessageCustomer}
-          >
-            Message customer
-          </Button>
-        </>
-      }
-    >
-      <div className="flex flex-wrap items-center gap-2">
-        <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
-        <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
-        {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
-        {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
-      </div>
-      <div className="grid gap-4 sm:grid-cols-3">
-        {facts.map(([title, text]) => (
-          <section key={title} className="min-w-0">
-            <h3 className="mb-1 font-semibold text-ink">{title}</h3>
-            <p className="whitespace-pre-line break-words text-ink-soft">{text}</p>
-          </section>
-        ))}
-      </div>
-      {hasCustomFields && (
-        <CustomFieldsPanel
-          storeId={order.store_id}
-          entityType="online_orders"
-          entityId={order.id}
-          title="Additional details"
-        />
-      )}
-      <OrderItems order={order} />
-      <section className="flex flex-col gap-2">
-        <div className="flex items-center justify-between">
-          <h3 className="font-semibold text-ink">Customer updates</h3>
-          <Button size="sm" icon={<Plus />} onClick={onAddNote}>
-            Add note
-          </Button>
+    <>
+      <Dialog
+        size="lg"
+        title={order.order_number}
+        description={`Placed ${formatStoreDateTime(order.created_at, timeZone)}`}
+        onClose={() => leave(onClose)}
+        bodyClassName="flex flex-col gap-5 text-sm"
+        footer={
+          <>
+            <Button onClick={() => leave(onClose)}>Close</Button>
+            <Button
+              variant="primary"
+              icon={<MessageSquare />}
+              busy={isOpeningThread}
+              onClick={() => leave(onMessageCustomer)}
+            >
+              Message customer
+            </Button>
+          </>
+        }
+      >
+        <div className="flex flex-wrap items-center gap-2">
+          <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
+          <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+          {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
+          {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
         </div>
-        <QueryState
-          query={notes}
-          loading={<ListRowsSkeleton rows={1} />}
-          errorTitle="Could not load the notes"
-          empty={
-            <p className="text-ink-faint">
-              Nothing sent yet. Add a note to tell the customer what is happening with their order.
-            </p>
-          }
-        >
-          {(rows) => (
-            <ul className="divide-y divide-line-soft">
-              {rows.map((note) => (
-                <li key={note.id} className="flex flex-col gap-1.5 py-2.5">
-                  <div className="flex flex-wrap items-center gap-2">
-                    {note.to_status && <Badge tone="brand">{getOrderStatusLabel(note.to_status)}</Badge>}
-                    {!note.is_customer_visible && <Badge tone="warning">Internal only</Badge>}
-                    {note.messaged_at && <Badge tone="success">Sent as a message</Badge>}
-                    <span className="ms-auto text-ink-faint text-xs">
-                      {formatStoreDateTime(note.created_at, timeZone)}
-                    </span>
-                  </div>
-                  <p className="whitespace-pre-wrap break-words text-ink">{note.body}</p>
-                </li>
-              ))}
-            </ul>
-          )}
-        </QueryState>
-      </section>
-    </Dialog>
+        <div className="grid gap-4 sm:grid-cols-3">
+          {facts.map(([title, text]) => (
+            <section key={title} className="min-w-0">
+              <h3 className="mb-1 font-semibold text-ink">{title}</h3>
+              <p className="whitespace-pre-line break-words text-ink-soft">{text}</p>
+            </section>
+          ))}
+        </div>
+        {hasCustomFields && (
+          <CustomFieldsPanel
+            storeId={order.store_id}
+            entityType="online_orders"
+            entityId={order.id}
+            title="Additional details"
+            ref={details}
+          />
+        )}
+        <OrderItems order={order} />
+        <section className="flex flex-col gap-2">
+          <div className="flex items-center justify-between">
+            <h3 className="font-semibold text-ink">Customer updates</h3>
+            <Button size="sm" icon={<Plus />} onClick={onAddNote}>
+              Add note
+            </Button>
+          </div>
+          <QueryState
+            query={notes}
+            loading={<ListRowsSkeleton rows={1} />}
+            errorTitle="Could not load the notes"
+            empty={
+              <p className="text-ink-faint">
+                Nothing sent yet. Add a note to tell the customer what is happening with their order.
+              </p>
+            }
+          >
+            {(rows) => (
+              <ul className="divide-y divide-line-soft">
+                {rows.map((note) => (
+                  <li key={note.id} className="flex flex-col gap-1.5 py-2.5">
+                    <div className="flex flex-wrap items-center gap-2">
+                      {note.to_status && <Badge tone="brand">{getOrderStatusLabel(note.to_status)}</Badge>}
+                      {!note.is_customer_visible && <Badge tone="warning">Internal only</Badge>}
+                      {note.messaged_at && <Badge tone="success">Sent as a message</Badge>}
+                      <span className="ms-auto text-ink-faint text-xs">
+                        {formatStoreDateTime(note.created_at, timeZone)}
+                      </span>
+                    </div>
+                    <p className="whitespace-pre-wrap break-words text-ink">{note.body}</p>
+                  </li>
+                ))}
+              </ul>
+            )}
+          </QueryState>
+        </section>
+      </Dialog>
+      {dialog}
+    </>
   )
 }

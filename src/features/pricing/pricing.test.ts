@@ -6,7 +6,7 @@ import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import { byPriority } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
 import { NO_CONTEXT, previewRule, priceUnder } from './products/price-preview.ts'
-import { ruleFields, ruleSchema } from './rules/rule-form.ts'
+import { ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
 
 let backend: TestBackend
 let service: typeof import('../../services/pricing/pricing-service.ts').PricingService
@@ -213,4 +213,21 @@ test('a refused save changes neither the rule nor its conditions', async () => {
     conditions: tier('Gold'),
   })
   expect((await service.updateRule(shop.id, { id, conditions: [] })).conditions).toEqual([])
+})
+
+test('an edit of a rule writes the discount alone, so that a rule paused in another window stays paused', async () => {
+  const { add } = await openPricedShop()
+  const hours = {
+    has_time_restrictions: true,
+    start_time: '09:00',
+    end_time: '17:00',
+    apply_to_days: ['monday'],
+  }
+  const rule = await add({ conditions: tier('Gold'), priority: 3, description: '', ...hours })
+  const values = { ...ruleSchema.parse(ruleFields({ rule })), value: 20 }
+  expect(ruleChanges(values, { rule })).toEqual({
+    rule_type: 'percentage',
+    discount_value: 20,
+    currency_code: null,
+  })
 })

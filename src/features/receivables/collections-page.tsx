@@ -67,7 +67,7 @@ export default function CollectionsPage() {
             <TabPanel value="metrics">
               <CollectionAnalytics summary={summary} />
             </TabPanel>
-            <TabPanel value="invoice-settings">
+            <TabPanel value="invoice-settings" keepsContents>
               <InvoiceSettingsScreen />
             </TabPanel>
           </Tabs>

@@ -132,7 +132,9 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
       <Note title="Good to know">
         <ul className="list-disc space-y-2 pl-5">
           <li>Only sellable items go back into stock. Damaged, defective and expired ones do not.</li>
-          <li>Restocks are inbound corrections, and are not pushed out to connected sales channels.</li>
+          <li>
+            A Shopify shop that shares your stock gets restocked items too. Don't add them there by hand.
+          </li>
           <li>Photos added to a return are shown on it as evidence.</li>
           <li>Customers are emailed when their online return is received, approved and processed.</li>
         </ul>

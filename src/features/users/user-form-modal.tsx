@@ -6,6 +6,7 @@ import type { Role } from '@/foundation/backend/records'
 import { settings } from '@/foundation/runtime/settings'
 import { useStoreId } from '@/foundation/store/use-store'
 import type { StoreUser } from '@/foundation/users/user-service'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { emailAddress, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -48,7 +49,9 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
       avatar: user?.avatar ?? '',
     },
     onSubmit: async (values) => {
-      await (user ? update.mutateAsync({ ...values, id: user.id }) : add.mutateAsync(values))
+      await (user
+        ? update.mutateAsync({ ...editedFields(values, user), id: user.id })
+        : add.mutateAsync(values))
       onClose()
     },
   })

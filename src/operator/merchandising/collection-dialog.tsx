@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { NumberField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText } from '@/shared/forms/schemas'
@@ -49,7 +50,9 @@ export function CollectionDialog({
 }) {
   const save = useAppMutation({
     mutationFn: (body: CollectionBody) =>
-      collection ? updateMerchandisingCollection(collection.id, body) : createMerchandisingCollection(body),
+      collection
+        ? updateMerchandisingCollection(collection.id, editedFields(body, collection))
+        : createMerchandisingCollection(body),
     invalidates: COLLECTION_KEYS,
     successToast: collection ? 'Collection updated' : 'Collection created',
     errorToast: 'Save failed',

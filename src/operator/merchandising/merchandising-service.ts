@@ -24,8 +24,11 @@ export const PROMOTION_KEYS = [PROMOTIONS]
 
 export const createMerchandisingCollection = (collection: CollectionBody) =>
   callMerchandising('create_collection', { collection })
-export const updateMerchandisingCollection = (id: string, collection: CollectionBody) =>
-  callMerchandising('update_collection', { id, collection })
+/** A whole collection is sent, so what isn't changed is read again: another operator may have switched it off. */
+export async function updateMerchandisingCollection(id: string, changes: Partial<CollectionBody>) {
+  const stored = (await listMerchandisingCollections()).find((one) => one.id === id)
+  return callMerchandising('update_collection', { id, collection: { ...stored, ...changes } })
+}
 export const deleteMerchandisingCollection = (id: string) => callMerchandising('delete_collection', { id })
 export const addCollectionItem = (item: Body<MerchandisingCollectionItem>) =>
   callMerchandising('add_collection_item', { item })
@@ -33,8 +36,11 @@ export const removeCollectionItem = (id: string) => callMerchandising('remove_co
 
 export const createMarketplacePromotion = (promo: PromotionBody) =>
   callMerchandising('create_marketplace_promo', { promo })
-export const updateMarketplacePromotion = (id: string, promo: PromotionBody) =>
-  callMerchandising('update_marketplace_promo', { id, promo })
+/** As with collections: another operator may have ended it. */
+export async function updateMarketplacePromotion(id: string, changes: Partial<PromotionBody>) {
+  const stored = (await listMarketplacePromotions()).find((one) => one.id === id)
+  return callMerchandising('update_marketplace_promo', { id, promo: { ...stored, ...changes } })
+}
 export const deleteMarketplacePromotion = (id: string) =>
   callMerchandising('delete_marketplace_promo', { id })
 

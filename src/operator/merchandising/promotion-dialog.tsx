@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import type { MarketplacePromotion } from '@/services/placements/merchandising-client'
+import { editedFields } from '@/shared/forms/edited-fields'
 import {
   DateField,
   NumberField,
@@ -81,7 +82,9 @@ const valuesOf = (promo?: MarketplacePromotion): z.input<typeof schema> => ({
 export function PromotionDialog({ promo, onClose }: { promo?: MarketplacePromotion; onClose: () => void }) {
   const save = useAppMutation({
     mutationFn: (body: PromotionBody) =>
-      promo ? updateMarketplacePromotion(promo.id, body) : createMarketplacePromotion(body),
+      promo
+        ? updateMarketplacePromotion(promo.id, editedFields(body, promo, ['promo_type', 'value']))
+        : createMarketplacePromotion(body),
     invalidates: PROMOTION_KEYS,
     successToast: promo ? 'Promotion updated' : 'Promotion created',
     errorToast: 'Save failed',

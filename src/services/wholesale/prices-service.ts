@@ -120,7 +120,7 @@ export async function createWholesaleCatalog(storeId: string, input: CatalogFiel
 
 export async function updateWholesaleCatalog(
   storeId: string,
-  { id, ...patch }: CatalogFields & { id: string },
+  { id, ...patch }: Partial<CatalogFields> & { id: string },
 ) {
   await setStoreContext(storeId)
   return unwrap(

@@ -25,6 +25,8 @@ import { useLeaveGuard } from '@/ui/use-leave-guard'
 export interface CustomFieldsPanelHandle {
   /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
   save: () => Promise<boolean>
+  /** Whether something typed isn't saved. */
+  isChanged: () => boolean
 }
 
 export interface CustomFieldsPanelProps {
@@ -117,14 +119,14 @@ function Panel({
   })
 
   async function save(): Promise<boolean> {
-    if (!entityId || Object.keys(pending).length === 0) return true
+    if (!entityId || !isChanged) return true
     setErrors({})
     return write.mutateAsync({ entityId, values: pending }).then(
       ({ ok }) => ok,
       () => false,
     )
   }
-  useImperativeHandle(ref, () => ({ save }))
+  useImperativeHandle(ref, () => ({ save, isChanged: () => isChanged }))
 
   if (isPending && storeId) {
     return (

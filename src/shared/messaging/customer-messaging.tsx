@@ -118,7 +118,7 @@ export function CustomerMessaging() {
         <StatCard loading={loading} label="Active" value={stats?.activeThreads ?? '—'} />
         <StatCard loading={loading} label="Resolved" value={stats?.resolvedThreads ?? '—'} />
       </StatGrid>
-      <div className="flex h-[calc(100dvh-14rem)] min-h-[28rem] overflow-hidden rounded-xl border border-line bg-surface lg:h-[calc(100dvh-21rem)]">
+      <div className="flex h-[calc(100dvh-19rem)] min-h-[28rem] overflow-hidden rounded-xl border border-line bg-surface lg:h-[calc(100dvh-24rem)]">
         <section
           aria-label="Conversations"
           className={cn(

@@ -78,10 +78,18 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
     onSubmit: async (values): Promise<void> => {
       if (!values.title) return notifyWarning('Title is required')
       await editor.current?.report()
-      const postData = postDataOf({ ...values, slug: slug.follows ? '' : values.slug }, content.current, post)
+      const { status, scheduled_at, ...fields } = postDataOf(
+        { ...values, slug: slug.follows ? '' : values.slug },
+        content.current,
+        post,
+      )
+      // Another window may have withdrawn the post since this one loaded it.
+      const isMoved = !post || dirtyFields.status || dirtyFields.scheduleDate
+      const postData = isMoved ? { ...fields, status, scheduled_at } : fields
       await save.mutateAsync({ id, postData, links: editedLinks })
     },
   })
+  const { isDirty, dirtyFields } = form.formState
   const slug = useAutoSlug(!post, (value) => form.setValue('slug', value))
   const submitLabel = post ? 'Update Post' : 'Create Post'
 
@@ -102,7 +110,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
       title={post ? 'Edit Post' : 'Create New Post'}
       onClose={onClose}
       onSubmit={(event) => isLast && !isBusy && form.submit(event)}
-      guarded={form.formState.isDirty || isWritten || editedLinks !== null}
+      guarded={isDirty || isWritten || editedLinks !== null}
       ignoresEscape
       className="h-[92dvh] sm:h-[86dvh] sm:max-w-4xl"
       bodyClassName="flex flex-col overflow-hidden p-0 pt-1"

@@ -4,13 +4,14 @@ import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { createCustomer, updateCustomer } from '@/services/customers/customers-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
+import { editedFields } from '@/shared/forms/edited-fields'
 
 export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
   const customFields = useCustomFieldsForm('customers', useStoreId())
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
     mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {
-      if (customer) return updateCustomer(id, values, storeId).then(() => [])
+      if (customer) return updateCustomer(id, editedFields(values, customer), storeId).then(() => [])
       const created = await createCustomer({
         ...values,
         id,

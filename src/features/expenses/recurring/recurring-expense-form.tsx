@@ -13,6 +13,7 @@ import {
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
+import { editedFields } from '@/shared/forms/edited-fields'
 import {
   CheckboxField,
   DateField,
@@ -54,10 +55,9 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
   const timeZone = useStoreTimezone()
   const save = useStoreMutation({
     mutationFn: (storeId, values: RecurringTemplateInput) =>
-      (template ? updateRecurringExpenseTemplate : createRecurringExpenseTemplate)(storeId, {
-        ...values,
-        id,
-      }),
+      template
+        ? updateRecurringExpenseTemplate(storeId, { ...editedFields(values, template), id })
+        : createRecurringExpenseTemplate(storeId, { ...values, id }),
     invalidates: [['expenses', 'recurring']],
     successToast: `Recurring expense template ${template ? 'updated' : 'created'} successfully`,
     errorToast: 'Failed to save recurring expense template',

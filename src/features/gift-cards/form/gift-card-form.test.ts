@@ -58,3 +58,13 @@ test.each<[Typed, number | undefined]>([
   const values = giftCardSchema().parse({ ...FILLED, ...typed })
   expect(changesTo({ value: 100, status: 'active' }, values).value).toBe(value)
 })
+
+test('an edit from an older list lifts no restriction that another window has set', () => {
+  const card = {
+    ...{ code: 'A1', value: 100, type: 'standard', status: 'active', customer_id: null, issued_to: 'Ada' },
+    ...{ expiry_date: '2999-01-01', minimum_purchase_amount: 0, maximum_usage_percentage: null },
+    ...{ max_redemptions: null, usage_restrictions: { minimum_items: 2, excluded_products: ['p'] } },
+  }
+  const typed = { ...FILLED, code: 'A2', minimumItems: 2, products: ['p'] }
+  expect(changesTo(card, giftCardSchema().parse(typed))).toEqual({ code: 'A2', balanceUpdateMode: 'topup' })
+})

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { validateDateNotPast } from '@/foundation/locale/dates'
 import type { GiftCard, GiftCardUsageRestrictions } from '@/services/marketing/gift-cards-service'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { moneyAmount, optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
@@ -114,14 +115,9 @@ export function startingValues(card?: GiftCard): GiftCardFormInput {
   }
 }
 
-/** Leaves out a value or status that wasn't edited: the list may be older than the stored card. */
-export function changesTo(
-  card: Pick<GiftCard, 'value' | 'status'>,
-  { value, status, ...rest }: GiftCardFormValues,
-) {
-  return {
-    ...rest,
-    ...((value !== card.value || rest.balanceUpdateMode === 'replace') && { value }),
-    ...(status !== card.status && { status }),
-  }
-}
+/** The value is also written when it is to replace the balance. */
+export const changesTo = (card: Partial<GiftCard>, { balanceUpdateMode, ...fields }: GiftCardFormValues) => ({
+  ...editedFields(fields, card, ['issued_to', 'customer_id']),
+  ...(balanceUpdateMode === 'replace' && { value: fields.value }),
+  balanceUpdateMode,
+})

@@ -92,9 +92,13 @@ export const promotionSchema = (savedStartDate?: string | null) =>
     }),
   )
 
+/** Two names for one type. */
+export const formType = (promotion: Promotion | null) =>
+  !promotion?.type || promotion.type === 'percentage' ? 'discount' : promotion.type
+
 export const promotionValues = (promotion: Promotion | null, storeTimeZone: string): PromotionFormData => ({
   ...offerValues(promotion, storeTimeZone),
-  type: !promotion?.type || promotion.type === 'percentage' ? 'discount' : promotion.type,
+  type: formType(promotion),
   value: promotion?.value ?? '',
   minPurchase: String(promotion?.min_purchase || ''),
   conditions: promotion?.conditions ?? '',

@@ -31,7 +31,7 @@ export function usePromotionActions() {
     dialogs: editor && (
       <PromotionFormModal
         promotion={editor.promotion}
-        onSubmit={(values) => save.mutateAsync({ id: editor.id, values })}
+        onSubmit={(values) => save.mutateAsync({ ...editor, values })}
         onClose={() => setEditor(null)}
       />
     ),

@@ -4,6 +4,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -83,7 +84,12 @@ export function CollectionDialog({
       image: collection?.image ?? null,
       image_mobile: collection?.image_mobile ?? null,
     },
-    onSubmit: (fields) => save.mutateAsync({ ...fields, id: collection?.id }),
+    onSubmit: (fields) =>
+      save.mutateAsync({
+        ...(collection ? editedFields(fields, collection) : fields),
+        name: fields.name,
+        id: collection?.id,
+      }),
   })
   const desktop = useBanner(form, 'image', collection?.id)
   const mobile = useBanner(form, 'image_mobile', collection?.id)

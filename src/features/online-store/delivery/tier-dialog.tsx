@@ -2,6 +2,7 @@ import type * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryPricingTier } from '@/services/online-store/delivery-pricing'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { MoneyField, NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -20,7 +21,7 @@ export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof tierSchema>) =>
       tier
-        ? DeliveryPricing.updatePricingTier(tier.id, storeId, fields)
+        ? DeliveryPricing.updatePricingTier(tier.id, storeId, editedFields(fields, tier))
         : DeliveryPricing.createPricingTier({ ...fields, store_id: storeId }),
     invalidates: [['delivery-tiers']],
     onSuccess: onClose,

@@ -7,6 +7,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryZone } from '@/services/online-store/delivery-pricing'
 import { storeLocationQuery } from '@/services/online-store/location-service'
 import { readZoneShape, ZONE_COLORS, type ZoneShape } from '@/services/online-store/zone-shapes'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { FieldError, MoneyField, NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -35,7 +36,11 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
       zone
-        ? DeliveryPricing.updateDeliveryZone(zone.id, storeId, fields)
+        ? DeliveryPricing.updateDeliveryZone(
+            zone.id,
+            storeId,
+            editedFields(fields, { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }),
+          )
         : DeliveryPricing.createDeliveryZone({ ...fields, store_id: storeId }),
     invalidates: [['delivery-zones']],
     onSuccess: onClose,

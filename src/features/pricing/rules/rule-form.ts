@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import type { PricingRule, PricingRuleCondition } from '@/services/pricing/pricing-rules'
 import type { RuleChanges } from '@/services/pricing/pricing-service'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { requiredNumber } from '@/shared/forms/schemas'
 
 /** What the editor is opened for. Without any of these it creates a store-wide rule. */
@@ -76,7 +77,10 @@ export function ruleFields({ rule, product }: EditorSubject): RuleFields {
 export const defaultName = ({ regions, segment, tier }: RuleFields) =>
   [regions.join(', '), segment, tier].filter(Boolean).join(' - ') || 'New Pricing Rule'
 
-function conditionsOf({ regions, segment, tier }: RuleValues, rule?: PricingRule): PricingRuleCondition[] {
+function conditionsOf(
+  { regions, segment, tier }: Pick<RuleFields, 'regions' | 'segment' | 'tier'>,
+  rule?: PricingRule,
+): PricingRuleCondition[] {
   const equalTo = (condition_type: PricingRuleCondition['condition_type'], values: string[]) =>
     values.filter(Boolean).map((value) => ({ condition_type, operator: 'equals', value }))
   // Dropping a condition that the form can't show would widen the rule.
@@ -94,7 +98,7 @@ function conditionsOf({ regions, segment, tier }: RuleValues, rule?: PricingRule
 /** An existing rule keeps its targets, also when it is edited from one of its products. */
 export function ruleChanges(values: RuleValues, { rule, product, selection }: EditorSubject): RuleChanges {
   const targets = product ? [product.id] : selection
-  return {
+  const changes = {
     name: values.name || defaultName(values),
     description: values.description,
     rule_type: values.type,
@@ -110,4 +114,7 @@ export function ruleChanges(values: RuleValues, { rule, product, selection }: Ed
     ...(!rule && { applies_to: targets ? 'product' : 'all', target_ids: targets ?? null }),
     ...(!product && { conditions: conditionsOf(values, rule) }),
   }
+  if (!rule) return changes
+  const stored = { ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) }
+  return editedFields(changes, stored, ['rule_type', 'discount_value', 'currency_code'])
 }

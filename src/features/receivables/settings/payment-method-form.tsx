@@ -2,7 +2,11 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type InvoicePaymentMethod, savePaymentMethod } from '@/services/receivables/invoice-payment-methods'
+import {
+  type InvoicePaymentMethod,
+  savePaymentMethod,
+  updatePaymentMethod,
+} from '@/services/receivables/invoice-payment-methods'
 import { buildPaymentInstructions } from '@/services/receivables/payment-instructions'
 import {
   PAYMENT_METHOD_TEMPLATES,
@@ -10,6 +14,7 @@ import {
   type TextFieldName,
   templateOf,
 } from '@/services/receivables/payment-method-templates'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
@@ -60,7 +65,13 @@ interface Props {
 export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
   const [id] = useState(() => method?.id ?? newId())
   const save = useStoreMutation({
-    mutationFn: savePaymentMethod,
+    mutationFn: (storeId, row: ReturnType<typeof toRow>) => {
+      if (!method) return savePaymentMethod(storeId, { ...row, id, display_order: displayOrder })
+      // The details repeat the name and the switch, which alone are no reason to write an account's number again.
+      const { method_name, is_active } = row
+      const account_details = { ...Object(method.account_details), method_name, is_active }
+      return updatePaymentMethod(storeId, id, editedFields(row, { ...method, account_details }))
+    },
     invalidates: [['invoice-payment-methods']],
     successToast: method ? 'Payment method updated successfully' : 'Payment method added successfully',
     errorToast: 'Error',
@@ -74,7 +85,7 @@ export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
       method_name: method?.method_name ?? '',
       is_active: method?.is_active ?? true,
     },
-    onSubmit: (values) => save.mutateAsync({ ...toRow(values), id, display_order: displayOrder }),
+    onSubmit: (values) => save.mutateAsync(toRow(values)),
   })
   const nameAfterType = (type: string) => {
     if (form.getValues('method_name')) return

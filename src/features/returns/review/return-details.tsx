@@ -1,9 +1,9 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import { CustomFieldsPanel } from '@/shared/custom-fields/custom-fields-panel'
+import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -55,7 +55,13 @@ function OfferBanner({
   )
 }
 
-export function ReturnDetails({ record, onExchanged }: { record: ReturnView; onExchanged: () => void }) {
+interface ReturnDetailsProps {
+  record: ReturnView
+  details: Ref<CustomFieldsPanelHandle>
+  onExchanged: () => void
+}
+
+export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const { exchange, offerCredit } = useReturnActions()
@@ -160,7 +166,7 @@ export function ReturnDetails({ record, onExchanged }: { record: ReturnView; onE
           <p className="whitespace-pre-line">{record.notes}</p>
         </Section>
       )}
-      <CustomFieldsPanel storeId={record.store_id} entityType="returns" entityId={id} />
+      <CustomFieldsPanel storeId={record.store_id} entityType="returns" entityId={id} ref={details} />
     </div>
   )
 }

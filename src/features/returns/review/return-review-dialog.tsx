@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { useDetailsGuard } from '@/shared/custom-fields/use-details-guard'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -75,39 +76,47 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
 export function ReturnReviewDialog({ returnId, onClose }: { returnId: string; onClose: () => void }) {
   const query = useQuery(returnQuery(useStoreId(), returnId))
   const record = query.data
+  const { details, leave, dialog } = useDetailsGuard()
+  const close = () => leave(onClose)
   return (
-    <Dialog
-      size="lg"
-      onClose={onClose}
-      title={`Return ${record?.return_number ?? ''}`}
-      description={
-        record && (
-          <span className="flex items-center gap-3">
-            <ReturnStatusBadge status={record.status} />
-            <ChannelBadge channel={record.channel} />
-          </span>
-        )
-      }
-      footer={
-        <>
-          <Button onClick={onClose}>Close</Button>
-          {record && <NextStep record={record} onClose={onClose} />}
-        </>
-      }
-    >
-      <QueryState
-        query={query}
-        loading={<ListRowsSkeleton rows={4} />}
-        errorTitle="Could not load this return"
-      >
-        {(record) =>
-          record ? (
-            <ReturnDetails record={record} onExchanged={onClose} />
-          ) : (
-            <EmptyState title="Return not found" description="It was deleted, or belongs to another store." />
+    <>
+      <Dialog
+        size="lg"
+        onClose={close}
+        title={`Return ${record?.return_number ?? ''}`}
+        description={
+          record && (
+            <span className="flex items-center gap-3">
+              <ReturnStatusBadge status={record.status} />
+              <ChannelBadge channel={record.channel} />
+            </span>
           )
         }
-      </QueryState>
-    </Dialog>
+        footer={
+          <>
+            <Button onClick={close}>Close</Button>
+            {record && <NextStep record={record} onClose={close} />}
+          </>
+        }
+      >
+        <QueryState
+          query={query}
+          loading={<ListRowsSkeleton rows={4} />}
+          errorTitle="Could not load this return"
+        >
+          {(record) =>
+            record ? (
+              <ReturnDetails record={record} details={details} onExchanged={close} />
+            ) : (
+              <EmptyState
+                title="Return not found"
+                description="It was deleted, or belongs to another store."
+              />
+            )
+          }
+        </QueryState>
+      </Dialog>
+      {dialog}
+    </>
   )
 }

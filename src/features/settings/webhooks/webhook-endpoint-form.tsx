@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, FieldError, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -66,7 +67,7 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
   const save = useStoreMutation({
     mutationFn: async (storeId, values: EndpointValues) => {
       if (!endpoint) return (await webhookEndpointService.create(storeId, values)).signing_secret
-      await webhookEndpointService.update(storeId, { ...values, id: endpoint.id })
+      await webhookEndpointService.update(storeId, { ...editedFields(values, endpoint), id: endpoint.id })
       return undefined
     },
     invalidates: [['webhooks']],

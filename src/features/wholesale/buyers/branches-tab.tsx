@@ -14,6 +14,7 @@ import {
   updateBusinessUnit,
 } from '@/services/wholesale/buyers-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -54,7 +55,7 @@ export function BranchesTab({
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
       editing
-        ? updateBusinessUnit(storeId, { ...fields, id: editing.id })
+        ? updateBusinessUnit(storeId, { ...editedFields(fields, editing), id: editing.id })
         : createBusinessUnit(storeId, {
             ...fields,
             id: retry.keyFor(fields.name),

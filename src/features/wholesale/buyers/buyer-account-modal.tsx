@@ -8,6 +8,7 @@ import {
   updateBuyerAccount,
 } from '@/services/wholesale/buyers-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { differences } from '@/shared/forms/differences'
 import {
   CheckboxField,
   MoneyField,
@@ -53,7 +54,8 @@ async function editAccount(
   account: B2BBuyerAccount,
   { customer_id, credit_limit, ...fields }: BuyerAccountInput,
 ): Promise<ToastRequest | string> {
-  await updateBuyerAccount(storeId, { ...fields, id: account.id })
+  const changes = differences(fields, account)
+  if (Object.keys(changes).length > 0) await updateBuyerAccount(storeId, { ...changes, id: account.id })
   if (credit_limit === account.credit_limit) return 'Buyer updated'
   try {
     const answer = await requestCreditLimitChange(storeId, { accountId: account.id, limit: credit_limit })

@@ -4,6 +4,7 @@ import { type B2BSettings, saveWholesaleSettings } from '@/services/wholesale/bu
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { CheckboxField, NumberField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Button } from '@/ui/button'
@@ -34,8 +35,9 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
       allow_retail_fallback: settings?.allow_retail_fallback ?? false,
       require_order_signing: settings?.require_order_signing ?? true,
     },
-    onSubmit: save.mutateAsync,
+    onSubmit: (values): Promise<unknown> => save.mutateAsync(onlyEdited(values, dirtyFields)),
   })
+  const { isDirty, dirtyFields } = form.formState
   const { direct_checkout_enabled: isOn, default_checkout_policy: policy } = form.watch()
   return (
     <Card>
@@ -82,12 +84,7 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
             </div>
           </div>
         )}
-        <Button
-          type="submit"
-          className="self-end"
-          busy={form.isSubmitting}
-          disabled={!form.formState.isDirty}
-        >
+        <Button type="submit" className="self-end" busy={form.isSubmitting} disabled={!isDirty}>
           Save settings
         </Button>
       </Form>

@@ -16,6 +16,8 @@ import {
   updateWholesaleCatalog,
 } from '@/services/wholesale/prices-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { differences } from '@/shared/forms/differences'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, ControlField, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -54,10 +56,14 @@ export function CatalogueEditorModal({
   const save = useStoreMutation({
     mutationFn: async (storeId, { variantIds, assignTo, ...fields }: z.output<typeof schema>) => {
       const { id } = savedId.current
-        ? await updateWholesaleCatalog(storeId, { ...fields, id: savedId.current })
+        ? await updateWholesaleCatalog(storeId, {
+            ...(catalog ? editedFields(fields, catalog) : fields),
+            id: savedId.current,
+          })
         : await createWholesaleCatalog(storeId, fields)
       savedId.current = id
-      await replaceCatalogItems(storeId, { catalogId: id, variantIds })
+      if (!catalog || 'variantIds' in differences({ variantIds }, stored))
+        await replaceCatalogItems(storeId, { catalogId: id, variantIds })
       const [kind, target] = assignTo.split(':')
       if (!target) return
       await assignCatalog(storeId, {

@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -17,7 +19,15 @@ const feedSchema = z.object({
 })
 const pushSchema = feedSchema.extend({ feed_url: z.string() })
 
-export function FeedSourceDialog({ source, onClose }: { source?: IngestionSource; onClose: () => void }) {
+export function FeedSourceDialog({
+  source: listed,
+  onClose,
+}: {
+  source?: IngestionSource
+  onClose: () => void
+}) {
+  // As it was when the dialog opened: the list goes on loading.
+  const [source] = useState(listed)
   const platform = usePlatformDisplayName()
   const isPush = source?.source_type === 'push'
   const save = useStoreMutation({
@@ -25,7 +35,7 @@ export function FeedSourceDialog({ source, onClose }: { source?: IngestionSource
       if (!source) return createSource(storeId, values)
       const { name, update_strategy, is_enabled } = values
       return updateSource(storeId, {
-        ...(isPush ? { name, update_strategy, is_enabled } : values),
+        ...editedFields(isPush ? { name, update_strategy, is_enabled } : values, source),
         id: source.id,
       })
     },

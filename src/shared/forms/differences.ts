@@ -1,0 +1,17 @@
+import { hashKey } from '@tanstack/react-query'
+
+// The database returns the keys of an object in its own order, to which this is blind.
+const hashOf = (value: unknown) => hashKey([value])
+
+/** The fields of `after` that differ from `before`; those that are undefined aren't written, so they are left out. */
+export function differences<Fields extends object>(
+  after: Fields,
+  before: { [Name in keyof Fields]?: unknown },
+): Partial<Fields> {
+  const changed: Partial<Fields> = {}
+  for (const key of Object.keys(after) as (keyof Fields)[]) {
+    const value = after[key]
+    if (value !== undefined && hashOf(value) !== hashOf(before[key])) changed[key] = value
+  }
+  return changed
+}
