@@ -141,6 +141,15 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   await button(page, 'Update Zone').click()
   await expect(page.getByText('Zone updated successfully')).toBeVisible()
   expect(await quote(-1.32)).toMatchObject({ fee: 170, reason: 'Langata' })
+
+  // Taken off the map and not drawn anew, the zone keeps its shape.
+  await button(page, 'Edit zone').click()
+  await map.getByTitle('Remove Layers').click()
+  await map.locator('path.leaflet-interactive').click()
+  await expect(map.locator('path.leaflet-interactive')).toHaveCount(0)
+  await button(page, 'Update Zone').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await quote(-1.32)).toMatchObject({ fee: 170, reason: 'Langata' })
 })
 
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {

@@ -7,13 +7,15 @@ const LOADED = {
   value: 500,
   status: 'active',
   hours: { start: '09:00', end: '17:00' },
-  notes: null,
+  notes: null as string | null,
+  countries: null as string[] | null,
 }
 
 test.each<[string, Partial<typeof LOADED>, (keyof typeof LOADED)[]]>([
   ['one field', { status: 'ended' }, ['status']],
   ['an amount, which brings its type', { value: 400 }, ['type', 'value']],
   ['an object whose keys are in another order', { hours: { end: '17:00', start: '09:00' } }, ['name']],
+  ['a text and a list that are as empty as they were', { notes: '', countries: [] }, ['name']],
   ['nothing, for which an update needs a field all the same', {}, ['name']],
 ])('an edit of %s', (_, edit, written) => {
   const fields = { ...LOADED, ...edit }

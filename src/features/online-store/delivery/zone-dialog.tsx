@@ -34,14 +34,13 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
   const [isHintOpen, setIsHintOpen] = useState(false)
   const schema = zoneSchema(!zone)
   const save = useStoreMutation({
-    mutationFn: (storeId, fields: z.output<typeof schema>) =>
-      zone
-        ? DeliveryPricing.updateDeliveryZone(
-            zone.id,
-            storeId,
-            editedFields(fields, { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }),
-          )
-        : DeliveryPricing.createDeliveryZone({ ...fields, store_id: storeId }),
+    mutationFn: (storeId, fields: z.output<typeof schema>) => {
+      if (!zone) return DeliveryPricing.createDeliveryZone({ ...fields, store_id: storeId })
+      const stored = { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }
+      // Without a shape on the map, the zone keeps its own.
+      const kept = { ...fields, zone_polygon: fields.zone_polygon ?? stored.zone_polygon }
+      return DeliveryPricing.updateDeliveryZone(zone.id, storeId, editedFields(kept, stored))
+    },
     invalidates: [['delivery-zones']],
     onSuccess: onClose,
     successToast: zone ? 'Zone updated successfully' : 'Zone created successfully',
