@@ -110,11 +110,13 @@ declare
   tax record;
   cost record;
   gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
-  returned numeric := (app.posted_for_order(o, '{1001,1002,1105,2003,2300}')).returned;
+  unpaid boolean := o.payment_status in ('pending', 'failed');
+  -- Store credit leaves less to refund, but doesn't bring in what was never paid.
+  returned numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
+    else '{1001,1002,1105,2003,2300}' end)).returned;
   refund numeric := 0;
   refund_tax numeric := 0;
   restocked numeric := 0;
-  unpaid boolean := o.payment_status in ('pending', 'failed');
   lines jsonb;
 begin
   -- What the buyer of a marketplace order paid is split between the receivable and the commission.

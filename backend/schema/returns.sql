@@ -88,7 +88,9 @@ create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
   r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
   c.name as customer_name,
-  concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code) as search_text
+  -- The list shows "wrong_size" as "Wrong Size", so both are found.
+  concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
+    replace(r.reason_code, '_', ' ')) as search_text
 from returns r left join customers c on c.id = r.customer_id;
 select app.always('returns_list', 'id', 'channel', 'status', 'created_at');
 

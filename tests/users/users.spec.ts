@@ -136,6 +136,13 @@ test('an existing account joins at once, and a role that it holds cannot be dele
   await expect(row).toBeHidden()
 })
 
+test('a manager who may only look at the staff is offered no changes to them', async ({ page }) => {
+  await signIn(page, 'manager', '/users')
+  const cashier = page.getByRole('row', { name: 'cashier@demo.test' })
+  await expect(cashier).toContainText('No Access')
+  await expect(cashier.getByRole('button')).toHaveCount(0)
+})
+
 test('a cashier changes name, picture and password', async ({ page }) => {
   const cashier = await hireCashier(await openStore())
   await signIn(page, cashier, '/profile')

@@ -465,8 +465,9 @@ test('lists find by customer, reason and total, and only for those who handle re
   expect([
     await count({ search: 'wanjiru' }),
     await count({ search: 'wrong_size' }),
+    await count({ search: 'Wrong Size' }),
     await count({ channel: 'online' }),
-  ]).toEqual([1, 2, 0])
+  ]).toEqual([1, 2, 2, 0])
   expect(await returns.getReturnStats(id)).toMatchObject({
     totalReturns: 2,
     totalAmount: 110,

@@ -18,10 +18,11 @@ interface UserListProps {
   users: StoreUser[]
   roles: Role[]
   actorRole: string | null
+  mayManage: boolean
   onEdit: (user: StoreUser) => void
 }
 
-const SIGNED_OUT: ManagementRight = { canEdit: false, canDelete: false, reason: 'Not authenticated' }
+const refused = (reason: string): ManagementRight => ({ canEdit: false, canDelete: false, reason })
 
 function ByWidth({ narrow, wide }: { narrow: string; wide: string }) {
   return (
@@ -49,15 +50,19 @@ function Person({ user }: { user: StoreUser }) {
   )
 }
 
-export function UserList({ users, roles, actorRole, onEdit }: UserListProps) {
+export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserListProps) {
   const { user: actor } = useAuth()
   const ownerId = useCurrentStore().store?.owner_id ?? null
   const { confirm, dialog } = useConfirmDialog()
   const update = useUpdateUser()
   const remove = useDeleteUser()
 
-  const rightsOver = (user: StoreUser) =>
-    actor ? canManageUser({ id: actor.id, role: actorRole }, user, ownerId, roles) : SIGNED_OUT
+  function rightsOver(user: StoreUser) {
+    if (!actor) return refused('Not authenticated')
+    // Rank alone is not enough: a store manager may only look, and the backend refuses their changes.
+    if (!mayManage) return refused('Your role does not have permission to manage users')
+    return canManageUser({ id: actor.id, role: actorRole }, user, ownerId, roles)
+  }
 
   async function askToDelete(user: StoreUser) {
     const title = `Delete ${user.name || user.email}'s account?`

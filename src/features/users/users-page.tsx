@@ -66,7 +66,12 @@ function StaffArea({ roles }: { roles: Role[] }) {
       {tab && (
         <Tabs label="User Management" items={tabs} value={tab} onValueChange={setTab}>
           <TabPanel value="users">
-            <UsersTab roles={roles} actorRole={actorRole} onEdit={(edited) => setForm({ user: edited })} />
+            <UsersTab
+              roles={roles}
+              actorRole={actorRole}
+              mayManage={rights.invites}
+              onEdit={(edited) => setForm({ user: edited })}
+            />
           </TabPanel>
           <TabPanel value="roles">
             <RoleManagement roles={roles} currentUserRole={actorRole} />

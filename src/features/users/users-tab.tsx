@@ -14,6 +14,7 @@ import { UserList } from './user-list'
 interface UsersTabProps {
   roles: Role[]
   actorRole: string | null
+  mayManage: boolean
   onEdit: (user: StoreUser) => void
 }
 

@@ -177,6 +177,12 @@ test('an order marked paid by mistake leaves the books when that is corrected, a
   expect(await balance('1002')).toBe(0)
   await mark('paid')
   expect(await balance('1002')).toBe(116)
+  const returned = await value(
+    `insert into returns (store_id, online_order_id, status) values ($1, $2, 'processed') returning id`,
+    store,
+    id,
+  )
+  await post('RETURN', returned, 29, '4004', '2300')
   await mark('failed')
   expect(await balance('1002')).toBe(0)
 })
