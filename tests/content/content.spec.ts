@@ -10,6 +10,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const picture = (name: string) => ({
@@ -273,4 +274,21 @@ test('a post whose links could not be read is saved without touching them', asyn
   await expect(page.getByText('Saving the post leaves them as they are.')).toBeVisible()
   await savePost(page, 'Update Post')
   expect((await store.client.from('cms_post_products').select()).data).toMatchObject([link])
+})
+
+test('a status changed back after a save whose response was lost is stored', async ({ page }) => {
+  const store = await openStore()
+  const post = { store_id: store.id, title: 'Mornings', slug: 'mornings', status: 'draft' }
+  await store.client.from('cms_posts').insert(post).throwOnError()
+  await signIn(page, store, '/cms')
+  await button(page, 'Edit').click()
+  await button(page, /Publish$/).click()
+  await page.getByLabel('Status', { exact: true }).selectOption('published')
+  await loseNextResponse(page, '**/cms_posts*')
+  await button(page, 'Update Post').click()
+  await expect(page.getByText('Failed to save post. Please try again.')).toBeVisible()
+  await page.getByLabel('Status', { exact: true }).selectOption('draft')
+  await savePost(page, 'Update Post')
+  const { data } = await store.client.from('cms_posts').select('status').single().throwOnError()
+  expect(data.status).toBe('draft')
 })

@@ -62,6 +62,8 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
   const [editedLinks, setEditedLinks] = useState<PostLinks | null>(null)
   const editor = useRef<BlockEditorHandle>(null)
   const content = useRef(documentOf(post))
+  // Stays set when the links fail after the post was written: its status may then be changed back.
+  const isMoved = useRef(!post)
   const [isWritten, setIsWritten] = useState(false)
   // A running upload would be missing from the saved post.
   const isBusy = useIsMutating() > 0
@@ -84,8 +86,8 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
         post,
       )
       // Another window may have withdrawn the post since this one loaded it.
-      const isMoved = !post || dirtyFields.status || dirtyFields.scheduleDate
-      const postData = isMoved ? { ...fields, status, scheduled_at } : fields
+      if (dirtyFields.status || dirtyFields.scheduleDate) isMoved.current = true
+      const postData = isMoved.current ? { ...fields, status, scheduled_at } : fields
       await save.mutateAsync({ id, postData, links: editedLinks })
     },
   })
