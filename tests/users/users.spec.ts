@@ -143,6 +143,18 @@ test('a manager who may only look at the staff is offered no changes to them', a
   await expect(cashier.getByRole('button')).toHaveCount(0)
 })
 
+test('an administrator is not offered to give all permissions, which only owners may', async ({ page }) => {
+  for (const [who, offers] of [
+    ['owner', 1],
+    ['admin', 0],
+  ] as const) {
+    await signIn(page, who, '/users?tab=roles')
+    await page.getByRole('button', { name: /^Cashier/ }).click()
+    await expect(page.getByLabel('Inventory module access')).toBeEnabled()
+    await expect(page.getByLabel('All Permissions')).toHaveCount(offers)
+  }
+})
+
 test('a cashier changes name, picture and password', async ({ page }) => {
   const cashier = await hireCashier(await openStore())
   await signIn(page, cashier, '/profile')

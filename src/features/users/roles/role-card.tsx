@@ -49,12 +49,14 @@ function RenameForm({ role, onClose }: { role: Role; onClose: () => void }) {
 interface RoleCardProps {
   role: Role
   canModify: boolean
+  /** Only an owner may: a role with all permissions outranks an admin's own. */
+  canGrantAll: boolean
   isExpanded: boolean
   onToggle: () => void
 }
 
 /** Stays mounted while collapsed, which keeps unsaved permissions. */
-function RolePermissions({ role, canModify, isExpanded }: Omit<RoleCardProps, 'onToggle'>) {
+function RolePermissions({ role, canModify, canGrantAll, isExpanded }: Omit<RoleCardProps, 'onToggle'>) {
   const [draft, setDraft] = useState<string[] | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
   const update = useChangePermissions(role)
@@ -70,14 +72,15 @@ function RolePermissions({ role, canModify, isExpanded }: Omit<RoleCardProps, 'o
   }
   return (
     <div className="flex flex-col gap-4 px-4 pt-1 pb-4 sm:pl-12">
-      {canModify ? (
+      {canModify && (canGrantAll || role.permissions?.includes('all')) && (
         <Checkbox
           label="All Permissions"
           hint="Grant complete access to all features (overrides individual permissions)"
           checked={hasAll}
           onCheckedChange={(isOn) => setDraft(isOn ? ['all'] : [])}
         />
-      ) : (
+      )}
+      {!canModify && (
         <p className="text-ink-soft text-sm">
           🔒{' '}
           {role.name === 'owner'

@@ -100,6 +100,7 @@ export function RoleManagement({
             key={role.id}
             role={role}
             canModify={canModifyRole(role.name, currentUserRole)}
+            canGrantAll={currentUserRole === 'owner'}
             isExpanded={role.id === expandedId}
             onToggle={() => setExpandedId(role.id === expandedId ? null : role.id)}
           />
