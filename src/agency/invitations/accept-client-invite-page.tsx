@@ -2,13 +2,12 @@ import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { callAgencyManage } from '@/services/agencies/agency-service'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { InvitationCard, useInvitation } from './invitation-card'
 
 const MISSING = 'Please fill in every field.'
@@ -58,11 +57,13 @@ export default function AcceptClientInvitePage() {
           autoComplete="email"
           placeholder="jane@example.com"
         />
-        <ControlField form={form} name="password" label="Password">
-          {(control) => (
-            <PasswordInput {...control} autoComplete="new-password" placeholder="Create a password" />
-          )}
-        </ControlField>
+        <PasswordField
+          form={form}
+          name="password"
+          label="Password"
+          autoComplete="new-password"
+          placeholder="Create a password"
+        />
         <TextField
           form={form}
           name="store_name"

@@ -1,12 +1,11 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { callAgencyFunction } from '@/services/agencies/agency-service'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { InvitationCard, useInvitation } from './invitation-card'
 
 /** The first marker that a failure holds decides. */
@@ -51,11 +50,13 @@ export default function AcceptTeamInvitePage() {
           autoComplete="name"
           placeholder="Jane Doe"
         />
-        <ControlField form={form} name="password" label="Password">
-          {(control) => (
-            <PasswordInput {...control} autoComplete="new-password" placeholder="Create a password" />
-          )}
-        </ControlField>
+        <PasswordField
+          form={form}
+          name="password"
+          label="Password"
+          autoComplete="new-password"
+          placeholder="Create a password"
+        />
         <p className="text-ink-faint text-sm">
           This invitation is tied to the address it was sent to, so your account is created under that
           address.

@@ -5,7 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -13,7 +13,6 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { REGISTRATION_FAILED, signUpDeveloper } from '../account-service'
 import { emailField, passwordField } from './account-fields'
 
@@ -87,16 +86,16 @@ export default function DeveloperRegisterPage() {
           leading={<Mail aria-hidden="true" />}
         />
         {PASSWORDS.map(({ name, label, placeholder }) => (
-          <ControlField key={name} form={form} name={name} label={label} controlId={`developer-${name}`}>
-            {(control) => (
-              <PasswordInput
-                {...control}
-                autoComplete="new-password"
-                placeholder={placeholder}
-                leading={<Lock aria-hidden="true" />}
-              />
-            )}
-          </ControlField>
+          <PasswordField
+            key={name}
+            form={form}
+            name={name}
+            label={label}
+            controlId={`developer-${name}`}
+            autoComplete="new-password"
+            placeholder={placeholder}
+            leading={<Lock aria-hidden="true" />}
+          />
         ))}
         <p className="rounded-lg bg-info-surface px-3.5 py-3 text-brand-700 text-sm">
           After registering, you can submit an application for an OAuth client. Applications are reviewed by

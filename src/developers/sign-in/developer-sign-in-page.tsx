@@ -3,7 +3,7 @@ import { Navigate, useSearchParams } from 'react-router'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { requestedPath } from '@/shared/navigation/landing'
@@ -11,7 +11,6 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { emailField, passwordField } from './account-fields'
 import { PasswordResetLink } from './password-reset-link'
@@ -60,16 +59,15 @@ export default function DeveloperSignInPage() {
           placeholder="you@example.com"
           leading={<Mail aria-hidden="true" />}
         />
-        <ControlField form={form} name="password" label="Password" controlId="developer-password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              autoComplete="current-password"
-              placeholder="••••••••"
-              leading={<Lock aria-hidden="true" />}
-            />
-          )}
-        </ControlField>
+        <PasswordField
+          form={form}
+          name="password"
+          label="Password"
+          controlId="developer-password"
+          autoComplete="current-password"
+          placeholder="••••••••"
+          leading={<Lock aria-hidden="true" />}
+        />
         <PasswordResetLink className="-mt-2 self-end text-sm">Forgot password?</PasswordResetLink>
         <AuthButton loading={isLoading}>{isLoading ? 'Signing in…' : 'Sign in'}</AuthButton>
       </Form>

@@ -1,13 +1,12 @@
 import { Lock, Mail } from 'lucide-react'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 
 const schema = z.object({ email: z.string().trim().toLowerCase(), password: z.string() })
 
@@ -44,18 +43,16 @@ export function PasswordStep({ isSendingCode, codeError, onSubmit }: PasswordSte
         placeholder="you@company.com"
         leading={<Mail aria-hidden="true" />}
       />
-      <ControlField form={form} name="password" label="Password">
-        {(control) => (
-          <PasswordInput
-            {...control}
-            name="password"
-            autoComplete="current-password"
-            placeholder="••••••••"
-            leading={<Lock aria-hidden="true" />}
-            required
-          />
-        )}
-      </ControlField>
+      <PasswordField
+        form={form}
+        name="password"
+        label="Password"
+        inputName="password"
+        autoComplete="current-password"
+        placeholder="••••••••"
+        leading={<Lock aria-hidden="true" />}
+        required
+      />
       <AuthButton loading={busy} disabled={!email.trim() || !password}>
         {busy ? 'Signing in…' : 'Sign in'}
       </AuthButton>

@@ -8,6 +8,7 @@ import {
 } from 'react-hook-form'
 import { CurrencyContext } from '@/foundation/money/use-currency'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { PasswordInput, type PasswordInputProps } from '@/shared/sign-in/password-input'
 import { Checkbox, type CheckboxProps } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { DateInput, type DateInputProps } from '@/ui/date-input'
@@ -94,6 +95,26 @@ export function TextField<Values extends FieldValues, Output>(
         onValueChange={change}
         onBlur={onBlur}
       />
+    </Field>
+  )
+}
+
+/** `inputName` is what password managers read; `required` marks the input, not its label. */
+export function PasswordField<Values extends FieldValues, Output>({
+  form,
+  name,
+  label,
+  hint,
+  controlId,
+  inputName,
+  ...input
+}: Binding<Values, Output, string> &
+  Pick<LabelProps, 'label' | 'hint' | 'controlId'> &
+  Omit<PasswordInputProps, 'form' | 'name' | 'value' | 'onValueChange'> & { inputName?: string }) {
+  const { value, error, change } = useBinding<Values, Output, string>({ form, name })
+  return (
+    <Field label={label} hint={hint} controlId={controlId} error={error}>
+      <PasswordInput {...input} name={inputName} value={value ?? ''} onValueChange={change} />
     </Field>
   )
 }
@@ -300,7 +321,7 @@ export interface ControlFieldProps<Values extends FieldValues, Output, Name exte
   }) => ReactNode
 }
 
-/** Binds any other control: `<ControlField …>{(control) => <PasswordInput {...control} />}</ControlField>`. */
+/** Binds any other control: `<ControlField …>{(control) => <PhoneInput {...control} />}</ControlField>`. */
 export function ControlField<Values extends FieldValues, Output, Name extends FieldPath<Values>>({
   form,
   name,

@@ -2,11 +2,10 @@ import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { validatePassword } from '@/foundation/users/password-rules'
-import { ControlField } from '@/shared/forms/fields'
+import { PasswordField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { savePassword } from '@/shared/profile/profile-service'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
@@ -58,33 +57,25 @@ export function ChangePasswordForm() {
     <Card title="Change Password" description="Update your password to keep your account secure">
       <div className="grid items-start gap-6 md:grid-cols-2">
         <Form form={form}>
-          <ControlField form={form} name="current" label="Current Password">
-            {(control) => (
-              <PasswordInput
-                {...control}
-                size="md"
-                placeholder="Enter current password"
-                autoComplete="current-password"
-              />
-            )}
-          </ControlField>
-          <ControlField
+          <PasswordField
+            form={form}
+            name="current"
+            label="Current Password"
+            size="md"
+            placeholder="Enter current password"
+            autoComplete="current-password"
+          />
+          <PasswordField
             form={form}
             name="next"
             label="New Password"
             hint="Must be at least 8 characters with uppercase, lowercase, and numbers"
-          >
-            {(control) => (
-              <PasswordInput
-                {...control}
-                size="md"
-                placeholder="Enter new password"
-                autoComplete="new-password"
-              />
-            )}
-          </ControlField>
+            size="md"
+            placeholder="Enter new password"
+            autoComplete="new-password"
+          />
           {next && <StrengthMeter password={next} />}
-          <ControlField
+          <PasswordField
             form={form}
             name="confirmation"
             label="Confirm New Password"
@@ -92,16 +83,10 @@ export function ChangePasswordForm() {
               confirmation &&
               confirmation === next && <span className="text-success-ink">Passwords match</span>
             }
-          >
-            {(control) => (
-              <PasswordInput
-                {...control}
-                size="md"
-                placeholder="Confirm new password"
-                autoComplete="new-password"
-              />
-            )}
-          </ControlField>
+            size="md"
+            placeholder="Confirm new password"
+            autoComplete="new-password"
+          />
           <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
             {form.isSubmitting ? 'Changing Password...' : 'Change Password'}
           </Button>

@@ -5,13 +5,12 @@ import { useNavigate } from 'react-router'
 import * as z from 'zod'
 import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { ControlField } from '@/shared/forms/fields'
+import { PasswordField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 
 const TIME_TO_READ_MS = 2000
 
@@ -86,30 +85,26 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
             </AuthNotice>
           )}
         </div>
-        <ControlField form={form} name="password" label="New password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="new-password"
-              autoComplete="new-password"
-              placeholder="At least 8 characters"
-              leading={<Lock aria-hidden="true" />}
-              required
-            />
-          )}
-        </ControlField>
-        <ControlField form={form} name="confirmation" label="Confirm password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="confirm-password"
-              autoComplete="new-password"
-              placeholder="Re-enter your new password"
-              leading={<Lock aria-hidden="true" />}
-              required
-            />
-          )}
-        </ControlField>
+        <PasswordField
+          form={form}
+          name="password"
+          label="New password"
+          inputName="new-password"
+          autoComplete="new-password"
+          placeholder="At least 8 characters"
+          leading={<Lock aria-hidden="true" />}
+          required
+        />
+        <PasswordField
+          form={form}
+          name="confirmation"
+          label="Confirm password"
+          inputName="confirm-password"
+          autoComplete="new-password"
+          placeholder="Re-enter your new password"
+          leading={<Lock aria-hidden="true" />}
+          required
+        />
         <AuthButton loading={reset.isPending}>
           {reset.isPending ? 'Updating password…' : 'Update password'}
         </AuthButton>

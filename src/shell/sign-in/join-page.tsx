@@ -5,13 +5,12 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
-import { ControlField, TextField } from '@/shared/forms/fields'
+import { PasswordField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 
 /** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
@@ -132,26 +131,22 @@ export default function JoinPage() {
               autoComplete="name"
               placeholder="Amina Otieno"
             />
-            <ControlField form={form} name="password" label="Password">
-              {(control) => (
-                <PasswordInput
-                  {...control}
-                  name="new-password"
-                  autoComplete="new-password"
-                  placeholder="At least 8 characters"
-                />
-              )}
-            </ControlField>
-            <ControlField form={form} name="confirmation" label="Confirm password">
-              {(control) => (
-                <PasswordInput
-                  {...control}
-                  name="confirm-password"
-                  autoComplete="new-password"
-                  placeholder="Repeat your password"
-                />
-              )}
-            </ControlField>
+            <PasswordField
+              form={form}
+              name="password"
+              label="Password"
+              inputName="new-password"
+              autoComplete="new-password"
+              placeholder="At least 8 characters"
+            />
+            <PasswordField
+              form={form}
+              name="confirmation"
+              label="Confirm password"
+              inputName="confirm-password"
+              autoComplete="new-password"
+              placeholder="Repeat your password"
+            />
             <p className="text-ink-faint text-sm">
               Your account is created under the address this invitation was sent to, and you join with the
               role your manager chose.

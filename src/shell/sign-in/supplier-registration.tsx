@@ -6,7 +6,7 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { COUNTRY_NAME_OPTIONS, currencyForCountryName } from '@/foundation/locale/countries'
-import { ControlField, SelectField, TextField } from '@/shared/forms/fields'
+import { PasswordField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -14,7 +14,6 @@ import { VENDOR_TYPE_DESCRIPTIONS, VENDOR_TYPE_LABELS, VENDOR_TYPES } from '@/sh
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
-import { PasswordInput } from '@/shared/sign-in/password-input'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { toast } from '@/ui/toast'
@@ -149,29 +148,25 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
           autoComplete="country-name"
           options={COUNTRIES}
         />
-        <ControlField form={form} name="password" label="Password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="new-password"
-              autoComplete="new-password"
-              placeholder="At least 8 characters"
-              shown={passwordsShown}
-              onShownChange={setPasswordsShown}
-            />
-          )}
-        </ControlField>
-        <ControlField form={form} name="confirmPassword" label="Confirm password">
-          {(control) => (
-            <PasswordInput
-              {...control}
-              name="confirm-password"
-              autoComplete="new-password"
-              placeholder="Re-enter your password"
-              shown={passwordsShown}
-            />
-          )}
-        </ControlField>
+        <PasswordField
+          form={form}
+          name="password"
+          label="Password"
+          inputName="new-password"
+          autoComplete="new-password"
+          placeholder="At least 8 characters"
+          shown={passwordsShown}
+          onShownChange={setPasswordsShown}
+        />
+        <PasswordField
+          form={form}
+          name="confirmPassword"
+          label="Confirm password"
+          inputName="confirm-password"
+          autoComplete="new-password"
+          placeholder="Re-enter your password"
+          shown={passwordsShown}
+        />
         <AuthButton loading={form.isSubmitting}>
           {form.isSubmitting ? 'Setting up your store…' : 'Create my wholesale store'}
         </AuthButton>
