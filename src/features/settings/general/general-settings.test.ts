@@ -81,7 +81,10 @@ test('a processor that charged in the store’s currency charges in the new one'
   const charged = { stripe_default_currency: 'USD', paypal_default_currency: 'CHF' }
   await payment.updatePaymentSettings(shop.id, charged)
   await saveWith(shop.id, 'EUR')
-  expect(await payment.getPaymentSettings(shop.id)).toMatchObject({ ...charged, stripe_default_currency: null })
+  expect(await payment.getPaymentSettings(shop.id)).toMatchObject({
+    ...charged,
+    stripe_default_currency: null,
+  })
 })
 
 test('without a known rate nothing is saved', async () => {
