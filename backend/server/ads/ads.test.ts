@@ -154,7 +154,7 @@ test('a campaign for slow stock is drafted from what has not sold first', async 
   for (const name of ['Seller', 'Shelf-warmer']) {
     const [variant] = await addProduct(backend, shop.id, { name, variants: [{ name, price: 5, cost: 1 }] })
     if (variant && name === 'Seller')
-      await addPastSale(backend, shop.id, { at: new Date().toISOString(), variant })
+      await addPastSale(backend, shop.id, { at: new Date().toISOString(), variant, online: {} })
   }
   const model = await openScriptedModel(backend)
   onTestFinished(model.close)
@@ -166,7 +166,7 @@ test('a campaign for slow stock is drafted from what has not sold first', async 
     body: JSON.stringify(body),
   })
   await expect(buildAdCampaign(backend, request)).rejects.toThrow('Nothing to advertise.')
-  expect(String(model.asked[0]?.messages[0]?.content)).toMatch(/Shelf-warmer.*Seller/)
+  expect(String(model.asked[0]?.messages[0]?.content)).toMatch(/Shelf-warmer.*Seller[^}]*"sold_in_30_days":1/)
 })
 
 test('a draft that fails the screening is written again, and becomes an experiment that a version wins', async () => {
