@@ -119,7 +119,7 @@ begin
   category := coalesce((select name from expense_categories where id = expense.category_id), 'Miscellaneous');
   due := case when expense.status = 'paid' and expense.deleted_at is null then greatest(0, expense.amount) else 0 end;
 
-  -- Adjustments go to the account of the first entry, whatever the category has become.
+  -- Adjustments go to the account of the first entry, whatever the category has become, unless it is inactive now.
   select a.account_code into account from journal_entries e
   join journal_entry_lines l on l.journal_entry_id = e.id and l.debit_amount > 0
   join chart_of_accounts a on a.id = l.account_id
@@ -140,7 +140,12 @@ begin
       array[app.cash_or_bank(expense.payment_method), concat('Expense payment via ', expense.payment_method)]);
   end if;
 
-  change := due - app.posted_for(store, expense.id, '{EXPENSE,EXPENSE_ADJUSTMENT}', account);
+  if not exists (select from chart_of_accounts where store_id = store and account_code = account and is_active) then
+    account := '6010';
+  end if;
+  -- What was paid, whichever expense accounts it went to.
+  change := due + app.posted_for(store, expense.id, '{EXPENSE,EXPENSE_ADJUSTMENT}', '1001')
+    + app.posted_for(store, expense.id, '{EXPENSE,EXPENSE_ADJUSTMENT}', '1002');
   if change < 0 then
     -- Money goes back where it came from, though the payment method may have been edited since.
     other_method := case app.cash_or_bank(expense.payment_method) when '1001' then 'Bank Transfer' else 'Cash' end;

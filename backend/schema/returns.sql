@@ -228,10 +228,12 @@ begin
   perform app.require(p_store_id, 'view_returns');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
-      'image', coalesce(l.image, v.variant_image, v.image), 'quantity', l.quantity, 'unit_price', l.paid / l.quantity,
+      'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity, 'unit_price', l.paid / l.quantity,
       'returnable_quantity', l.quantity - held.units) order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
-    join inventory_view v on v.variant_id = l.variant_id
+    -- Deleted ones too: what a store no longer sells can still come back.
+    join product_variants v on v.id = l.variant_id
+    join products p on p.id = v.product_id
     cross join app.claimed(l.id) held
     where l.quantity > held.units);
 end $$;

@@ -13,6 +13,7 @@ const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
+const { deleteProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
   backend.database.query<Row>(text, values)
@@ -183,6 +184,19 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
     { n: 2 },
   ])
   expect(await listReturnableSaleItems(id, sale)).toEqual([])
+})
+
+test('what the store has deleted since can be brought back', async () => {
+  const { id, kettle, sellKettles, approved, books } = await setUp()
+  const sale = await sellKettles(1)
+  const [{ id: product } = { id: '' }] = await sql(
+    'select product_id as id from product_variants where id = $1',
+    kettle,
+  )
+  await deleteProduct(product, id)
+  expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ product_name: 'Kettle', sku: 'Kettle' }])
+  await decide.processReturn(id, await approved(sale), 'refund')
+  expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
 test('single units add up to the cent, and damaged ones stay out of stock', async () => {

@@ -50,10 +50,10 @@ async function ledger(): Promise<Record<string, number>> {
   )
   return Object.fromEntries(rows.map(({ code, balance }) => [code, balance]))
 }
-const setCashActive = (active: boolean) =>
+const setActive = (code: string, active: boolean) =>
   backend.database.query(
-    `update chart_of_accounts set is_active = $2 where store_id = $1 and account_code = '1001'`,
-    [shop.id, active],
+    'update chart_of_accounts set is_active = $3 where store_id = $1 and account_code = $2',
+    [shop.id, code, active],
   )
 
 describe('an expense', () => {
@@ -86,10 +86,19 @@ describe('an expense', () => {
     expect(await ledger()).toEqual({ 6010: 0, 1001: 0, 1002: 0 })
   })
 
+  test('is corrected on the miscellaneous account once its own is inactive', async () => {
+    const { id } = await add({ category_id: await addCategory('Travel'), status: 'paid' })
+    await setActive('6011', false)
+    await expenses.updateExpense(shop.id, { id, amount: 100 })
+    expect(await ledger()).toEqual({ 6011: 120, 6010: -20, 1001: -100 })
+    await expenses.deleteExpense(shop.id, id)
+    expect(await ledger()).toEqual({ 6011: 120, 6010: -120, 1001: 0 })
+  })
+
   test('sent twice is stored once, and none is stored that the ledger refuses', async () => {
     const { id } = await add({ status: 'paid' })
     await add({ id, status: 'paid' })
-    await setCashActive(false)
+    await setActive('1001', false)
     await expect(add({ status: 'paid' })).rejects.toThrow('chart of accounts is missing 1001')
     expect(await expenses.getExpenses(shop.id)).toHaveLength(1)
     expect(await ledger()).toEqual({ 6010: 120, 1001: -120 })
@@ -267,13 +276,13 @@ describe('a recurring expense', () => {
   test('that fails stays due, and does not stop the others', async () => {
     await schedule()
     await schedule({ name: 'Internet', payment_method: 'Check' })
-    await setCashActive(false)
+    await setActive('1001', false)
     expect(await run()).toEqual({
       processed: 2,
       created: 1,
       errors: [expect.stringContaining('Error processing Rent: Cannot post')],
     })
-    await setCashActive(true)
+    await setActive('1001', true)
     expect(await run()).toEqual({ processed: 1, created: 1, errors: [] })
   })
 
