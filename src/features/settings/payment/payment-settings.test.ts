@@ -69,12 +69,13 @@ test('a form that was loaded earlier keeps what another window has switched on s
   // A new store's row is all but empty.
   await backend.database.query('insert into payment_settings (store_id) values ($1)', [shop.id])
   const loaded = await getPaymentSettings(shop.id)
-  await store(shop.id, { ...STRIPE, stripe: { ...STRIPE.stripe, environment: 'live' } }, 'KES', loaded)
+  const stripe = { ...STRIPE.stripe, environment: 'live' as const, defaultCurrency: 'USD' }
+  await store(shop.id, { ...STRIPE, stripe }, 'KES', loaded)
   await store(shop.id, { ...toPaymentForm(loaded), minimumAmount: '5' }, 'KES', loaded)
   expect(await load()).toMatchObject({
     minimumAmount: '5',
     inStore: { stripe: true },
-    stripe: { secretKey: MASKED_SECRET, environment: 'live' },
+    stripe: { secretKey: MASKED_SECRET, environment: 'live', defaultCurrency: 'USD' },
   })
 })
 

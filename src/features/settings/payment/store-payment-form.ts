@@ -3,9 +3,6 @@ import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/s
 import { updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
 
-/** How the form shows columns that are still empty, as most of a new store's are. */
-const EMPTY = Object.entries(toPaymentRow(toPaymentForm({}), ''))
-
 /**
  * Stores the form, each typed credential in the vault first. What is still as in `known`, the row that the form was
  * made from, is left alone: it may have been changed in another window since. Returns what was written.
@@ -16,7 +13,9 @@ export async function storePaymentForm(
   storeCurrency: string,
   known: RowChanges<'payment_settings'> | null = null,
 ): Promise<RowChanges<'payment_settings'>> {
-  const before = new Map<string, unknown>(known && EMPTY)
+  // How the form shows columns that are still empty, as most of a new store's are.
+  const empty = Object.entries(toPaymentRow(toPaymentForm({}), storeCurrency))
+  const before = new Map<string, unknown>(known && empty)
   for (const [column, value] of Object.entries(known ?? {})) if (value !== null) before.set(column, value)
   const shown = toPaymentRow(form, storeCurrency)
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
