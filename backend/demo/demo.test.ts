@@ -98,6 +98,8 @@ const DISAGREEMENTS = {
     join lateral (select count(*) as times from sales where customer_id = c.id) s on true
     join lateral (select count(*) as times from online_orders where customer_id = c.id and payment_status = 'paid') o on true
     where c.total_purchases <> s.times + o.times`,
+  'sale prices and what the goods cost': `
+    select sku from inventory_view where online_sale_price <= cost_price`,
   'time and the shop: something lies in the future': `
     select id from sales where created_at > now() union all select id from online_orders where greatest(created_at, paid_at) > now()
     union all select id from journal_entries where created_at > now() union all select id from returns where created_at > now()`,
