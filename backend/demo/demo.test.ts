@@ -115,11 +115,19 @@ test('the shop has what every page wants to show', async () => {
        (select count(*) from sales where store_id = s.id) > 1500 as sales,
        (select count(*) from online_orders where store_id = s.id) > 300 as orders,
        (select count(*) from inventory_tracking where store_id = s.id and stock = 0) between 1 and 40 as sold_out,
-       (select count(distinct status) from returns where store_id = s.id) as return_states
+       (select count(distinct status) from returns where store_id = s.id) as return_states,
+       (select storefront_domain from cms_settings where store_id = s.id) as product_links
      from stores s where store_code = $1`,
     [DEMO_STORE.code],
   )
-  expect(found).toEqual({ products: 150, sales: true, orders: true, sold_out: true, return_states: 4 })
+  expect(found).toEqual({
+    products: 150,
+    sales: true,
+    orders: true,
+    sold_out: true,
+    return_states: 4,
+    product_links: backend.settings.storefrontUrl,
+  })
 })
 
 test('what tests count on is there', async () => {
