@@ -52,6 +52,10 @@ begin
   select coalesce(nullif(currency, ''), 'KES') into previous from stores where id = p_store_id for no key update;
   if p_currency <> previous then
     perform app.rebase_currencies(p_store_id, previous, p_currency, p_currency_name, p_currency_symbol, p_market_rate);
+    -- A processor that charged in the store's currency still does: null stands for it.
+    update payment_settings set stripe_default_currency = nullif(stripe_default_currency, previous),
+      paypal_default_currency = nullif(paypal_default_currency, previous)
+    where store_id = p_store_id;
   end if;
   update stores set store_name = trim(p_store_name), phone = p_phone, website = p_website, full_address = p_full_address,
     city = p_city, timezone = p_timezone, currency = coalesce(p_currency, previous)

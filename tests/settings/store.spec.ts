@@ -13,6 +13,7 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
   await signIn(page, store, '/settings')
 
   await page.getByLabel('Store Name').fill('Harbour Stores')
+  await page.getByLabel('Address', { exact: true }).fill('1 Pier Road')
   const logo = page.getByRole('region', { name: 'Store Logo' })
   const chooser = page.waitForEvent('filechooser')
   await logo.getByRole('button', { name: 'Upload Logo' }).click()
@@ -36,6 +37,8 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
   await save()
   await reloaded
 
+  await page.goto('/profile')
+  await expect(page.getByText('1 Pier Road')).toBeVisible()
   await page.goto('/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000001')

@@ -87,7 +87,7 @@ function Dashboard({ storeId }: { storeId: string }) {
           <DashboardStatCard
             title="Products"
             icon={<Package />}
-            caption="In your catalog"
+            caption="Counting each variant"
             value={catalog.data?.products.toLocaleString()}
             error={catalog.error}
           />

@@ -143,7 +143,7 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
               <div>
                 <p className="mb-1 font-medium text-ink">Current Store</p>
                 <p className="text-ink-soft">{store.store_name}</p>
-                <p className="text-ink-faint text-xs">{store.address}</p>
+                <p className="text-ink-faint text-xs">{store.full_address || store.address}</p>
               </div>
             )}
           </div>

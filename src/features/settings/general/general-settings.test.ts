@@ -10,6 +10,7 @@ let details: typeof import('./store-details-service.ts')
 let logos: typeof import('./logo-variants-service.ts')
 let wholesale: typeof import('./wholesale-request-service.ts')
 let currencies: typeof import('@/foundation/money/store-currency-service')
+let payment: typeof import('@/services/settings/store-settings-service')
 
 beforeAll(async () => {
   backend = await openTestApp()
@@ -17,6 +18,7 @@ beforeAll(async () => {
   logos = await import('./logo-variants-service.ts')
   wholesale = await import('./wholesale-request-service.ts')
   currencies = await import('@/foundation/money/store-currency-service')
+  payment = await import('@/services/settings/store-settings-service')
 })
 afterEach(() => vi.restoreAllMocks())
 afterAll(() => backend.close())
@@ -72,6 +74,17 @@ test.each([
   )
   expect(rows.map(({ line }) => line)).toEqual(expected)
   expect(await storeRow(shop.id)).toMatchObject({ store_name: 'Renamed', currency })
+})
+
+test('a processor that charged in the store’s currency charges in the new one', async () => {
+  const shop = await openDollarShop()
+  const charged = { stripe_default_currency: 'USD', paypal_default_currency: 'CHF' }
+  await payment.updatePaymentSettings(shop.id, charged)
+  await saveWith(shop.id, 'EUR')
+  expect(await payment.getPaymentSettings(shop.id)).toMatchObject({
+    ...charged,
+    stripe_default_currency: null,
+  })
 })
 
 test('without a known rate nothing is saved', async () => {
