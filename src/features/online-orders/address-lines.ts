@@ -10,7 +10,7 @@ export function formatAddressLines(address: unknown): string[] {
   const place = [
     first('city', 'town'),
     first('state', 'region', 'province'),
-    first('postal_code', 'zip', 'postcode'),
+    first('postal_code', 'postalCode', 'zip', 'postcode'),
   ]
   return [
     first('name', 'full_name', 'recipient'),
