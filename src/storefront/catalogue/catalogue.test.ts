@@ -226,6 +226,23 @@ test('a pricing rule decides the price shown, the price filter and the order', a
 })
 
 test.each([
+  ['USD', 1000],
+  ['KES', 500],
+])('a rule for orders in %s is shown only where the checkout applies it', async (currency, price) => {
+  const { getCurrentOffers } = await import('../account/guest-list')
+  await run(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active, currency_code)
+     values ($1, 'Half', 'percentage', 50, 'all', true, $2)`,
+    nairobi,
+    currency,
+  )
+  const shown = await products.getProductById(kettle)
+  const charged = await getCurrentOffers([{ productId: kettle }])
+  await run('delete from pricing_rules')
+  expect([shown?.final_price, charged[0]?.final_price]).toEqual([price, price])
+})
+
+test.each([
   ['is_active', false, true],
   ['online_store_enabled', false, true],
   ['marketplace_status', 'suspended', null],
