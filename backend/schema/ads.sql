@@ -188,9 +188,10 @@ language sql set search_path = public as $$
       and not app.needs_ad_consent(coalesce(
         o.billing_address ->> 'country', o.shipping_address ->> 'country', k.request #>> '{contact,country}'))
   ), batch as (
-    select p.*, coalesce(nullif(s.currency, ''), 'USD') as currency from purchases p, stores s
+    select p.*, coalesce(nullif(s.currency, ''), 'USD') as currency, app.country_code(s.country) as country
+    from purchases p, stores s
     where s.id = store and not app.needs_ad_consent(s.country)
-      and (p.email like '%@%' or p.phone ~ '^\s*\+\d' or p.gclid is not null and platform = 'google')
+      and (p.email like '%@%' or p.phone ~ '\d' or p.gclid is not null and platform = 'google')
       and not exists (select from ads_conversion_capture c
         where c.store_id = store and c.provider = platform and c.record_id = p.id
           and (c.uploaded_at is not null or c.claimed_at > app.now() - interval '10 minutes'))

@@ -27,11 +27,12 @@ alter table app.tax_documents add foreign key (sale_id) references sales (id) on
 
 -- == procedures ==
 
-/** The latest quote of the past day for these items, this subtotal and this tax, if its provider is still in use. */
-create function app.tax_quote_for(store uuid, products text[], amount numeric, tax numeric) returns uuid
+/** The latest quote of the past day for these items and this subtotal that gives this tax on what the offers left to pay,
+    if its provider is still in use. */
+create function app.tax_quote_for(store uuid, products text[], amount numeric, net numeric, tax numeric) returns uuid
 language sql stable set search_path = public as $$
   select q.id from app.tax_quotes q left join integration_settings s on s.store_id = q.store_id
-  where q.store_id = store and q.tax_amount = tax and q.quoted_at > app.now() - interval '1 day'
+  where q.store_id = store and round(q.tax_amount * net / nullif(amount, 0), 2) = tax and q.quoted_at > app.now() - interval '1 day'
     and case when q.extension_id is null then s.avalara_enabled
       else q.extension_id in (select id from app.selected_extension(store, 'TaxProvider')) end
     and q.item_codes @> products and q.item_codes <@ products and abs(q.subtotal - amount) <= 0.01 * cardinality(products)

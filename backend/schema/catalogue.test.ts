@@ -87,7 +87,7 @@ describe('subcategories', () => {
 })
 
 describe('deleting and restoring', () => {
-  test('a subcategory lets its children and products go, and comes back while its name is free', async () => {
+  test('a subcategory lets its children and products go, and takes the products back while its name is free', async () => {
     const gone = await branch('Heels')
     const child = await branch('Stilettos', gone)
     const product = await add('products', {
@@ -95,21 +95,38 @@ describe('deleting and restoring', () => {
       category_id: categories.Shoes,
       subcategory_id: gone,
     })
+    const moved = await add('products', {
+      name: 'Mule',
+      category_id: categories.Shoes,
+      subcategory_id: gone,
+    })
+    const elsewhere = await add('products', {
+      name: 'Heel pad',
+      category_id: categories.Shoes,
+      subcategory_id: gone,
+    })
+    const placeOf = async (id: string) =>
+      (await owner.from('products').select('subcategory_id').eq('id', id).single()).data?.subcategory_id
     expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
     expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toMatchObject({
       ok: false,
     })
     const left = await owner.from('subcategories').select('parent_id').eq('id', child).single()
     expect(left.data).toEqual({ parent_id: null })
-    expect((await owner.from('products').select('subcategory_id').eq('id', product).single()).data).toEqual({
-      subcategory_id: null,
-    })
+    expect(await placeOf(product)).toBeNull()
+    await owner.from('products').update({ subcategory_id: child }).eq('id', moved).throwOnError()
+    await owner.from('products').update({ category_id: categories.Bags }).eq('id', elsewhere).throwOnError()
     const taken = await branch('heels')
     expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toMatchObject({
       ok: false,
     })
     await owner.rpc('soft_delete_row', deletion('subcategories', taken))
     expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
+    expect([await placeOf(product), await placeOf(moved), await placeOf(elsewhere)]).toEqual([
+      gone,
+      child,
+      null,
+    ])
     await backend.database.query(
       `update subcategories set deleted_at = now() - interval '91 days' where id = $1`,
       [gone],

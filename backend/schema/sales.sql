@@ -332,6 +332,7 @@ declare
   rule gift_card_automation_rules;
   reward numeric := 0;
   rates tax_settings;
+  quoted_tax numeric;
   tax_quote uuid;
   whole numeric;
   tax numeric := 0;
@@ -393,11 +394,13 @@ begin
   end if;
 
   select * into rates from tax_settings where store_id = store;
-  if cart ->> 'avalara_tax_amount' is not null then
-    tax_quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, (cart ->> 'avalara_tax_amount')::numeric);
+  -- Quotes are for the full prices; what the offers take off is not taxed.
+  quoted_tax := coalesce((cart ->> 'charged_tax')::numeric, round((cart ->> 'avalara_tax_amount')::numeric * net / nullif(subtotal, 0), 2));
+  if quoted_tax is not null then
+    tax_quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, net, quoted_tax);
   end if;
   if tax_quote is not null then
-    tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);
+    tax := quoted_tax;
   elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
     whole := 100 + case when rates.prices_include_tax then rates.default_tax_rate else 0 end;
     -- Divided once and last, or exactly half a cent could come out just below it.
@@ -719,7 +722,7 @@ begin
       'items', items, 'gift_card_id', p_payload -> 'gift_card_id', 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
       'promotion_ids', jsonb_path_query_array(p_payload, '$.applied_promotions[*].id'),
       'campaign_ids', jsonb_path_query_array(p_payload, '$.applied_campaigns[*].id'),
-      'avalara_tax_amount', case when p_payload ->> 'tax_source' = 'automatic' then p_payload -> 'tax_amount' end));
+      'charged_tax', case when p_payload ->> 'tax_source' = 'automatic' then p_payload -> 'tax_amount' end));
     if due is distinct from (totals -> 'total')::numeric then
       raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', due),
         (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));

@@ -287,6 +287,25 @@ test('an offer named twice is given once', async () => {
   expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total: 8 })
 })
 
+test('a quoted tax falls with the discounts, and the sale is charged the same', async () => {
+  const item = await goods(100, 5)
+  await add('integration_settings', { avalara_enabled: true })
+  await backend.database.query(
+    `insert into app.tax_quotes (store_id, document, digest, item_codes, subtotal, tax_amount)
+     values ($1, '{}', 'quote', array[$2], 100, 8)`,
+    [shop.id, item.product],
+  )
+  const id = await add('promotions', { name: 'Quarter', type: 'percentage', value: '25', ...RUNNING })
+  const priced = await ask({ ...saleOf(item), promotion_ids: [id], avalara_tax_amount: 8 })
+  expect(priced).toMatchObject({ tax: 6, total: 81 })
+  const tax = { tax_source: 'automatic', tax_amount: 6 }
+  const sale = await commit(saleOf(item, { ...tax, total: 81, applied_promotions: [{ id }] }))
+  expect(sale).toMatch(SOLD)
+  expect(await read(`select concat(tax_source, ' ', tax_amount) from sales where id = $1`, sale)).toBe(
+    'automatic 6',
+  )
+})
+
 describe('money that came in', () => {
   test('buys one sale, whichever of its names is given', async () => {
     const item = await goods(10, 5)

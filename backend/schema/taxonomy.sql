@@ -27,6 +27,13 @@ create table subcategories (
   constraint subcategories_category_id_id_key unique (category_id, id)
 );
 
+/** The products that a deleted subcategory had, which a restore files under it again. */
+create table app.unfiled_products (
+  subcategory_id uuid not null,
+  product_id uuid not null,
+  primary key (subcategory_id, product_id)
+);
+
 -- == keys and policies ==
 
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -37,6 +44,9 @@ alter table subcategories add constraint subcategories_parent_id_fkey foreign ke
 
 create unique index subcategories_name_key on subcategories (store_id, category_id, lower(name)) where deleted_at is null;
 create index on subcategories (parent_id);
+alter table app.unfiled_products add foreign key (subcategory_id) references subcategories (id) on delete cascade;
+alter table app.unfiled_products add foreign key (product_id) references products (id) on delete cascade;
+create index on app.unfiled_products (product_id);
 
 select app.members('categories', '{}', '{manage_inventory}', rights := 'update');
 select app.fixed('categories', 'name');
@@ -191,7 +201,8 @@ begin
   if gone = 0 then return json_build_object('ok', false, 'reason', 'It may already have been removed.'); end if;
   if p_table = 'subcategories' then
     update subcategories set parent_id = null where parent_id = p_id;
-    update products set subcategory_id = null where subcategory_id = p_id;
+    with unfiled as (update products set subcategory_id = null where subcategory_id = p_id returning id)
+    insert into app.unfiled_products (subcategory_id, product_id) select p_id, id from unfiled;
   end if;
   return json_build_object('ok', true);
 end $$;
@@ -214,6 +225,10 @@ begin
     update subcategories s set active = false where id = p_id and active
       and (exists (select from categories c where c.id = s.category_id and not c.active)
         or exists (select from subcategories above where above.id = s.parent_id and above.active is not true));
+    -- Products that have been filed elsewhere since stay there.
+    update products p set subcategory_id = s.id from app.unfiled_products u join subcategories s on s.id = u.subcategory_id
+    where s.id = p_id and p.id = u.product_id and p.subcategory_id is null and p.category_id = s.category_id;
+    delete from app.unfiled_products where subcategory_id = p_id;
   end if;
   return json_build_object('ok', true);
 exception when unique_violation then

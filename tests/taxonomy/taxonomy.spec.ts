@@ -99,8 +99,19 @@ test('a merchant grows a tree and moves a branch of it to another category', asy
   await page.keyboard.press('Escape')
 
   await chooseCategory(page, 'Category', 'Activewear & Sportswear')
+  await store.client
+    .from('subcategories')
+    .update({ description: 'By a colleague' })
+    .eq('name', 'Hiking')
+    .throwOnError()
   await form.getByRole('button', { name: 'Update' }).click()
   await expect(page.getByText('Subcategory "Hiking" has been updated.')).toBeVisible()
+  const { data } = await store.client
+    .from('subcategories')
+    .select('description')
+    .eq('name', 'Hiking')
+    .single()
+  expect(data?.description).toBe('By a colleague')
   await expect(row(page, 'Boots')).toBeHidden()
   await chooseCategory(page, 'Filter by category', 'Activewear & Sportswear')
   for (const name of levels.slice(1)) await expect(row(page, name)).toBeVisible()

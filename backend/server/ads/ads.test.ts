@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestApp } from '../../testing/app-client.ts'
@@ -9,6 +8,7 @@ import { tokenIssuer } from '../../testing/oauth.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
+import { sha256 } from '../sha256.ts'
 import { storeSecret } from '../vault.ts'
 import { adsSweep, digestJob } from './ads.jobs.ts'
 import { buildAdCampaign } from './campaign-builder.ts'
@@ -135,7 +135,7 @@ async function openStore(platform: 'google' | 'meta', given?: Shop) {
   return { shop, account, standIn, state, call, connect, sell, notices, restock }
 }
 
-const HASHED_EMAIL = createHash('sha256').update('ann@example.com').digest('hex')
+const HASHED_EMAIL = sha256('ann@example.com')
 
 test('a sign-in counts once, and a cashier changes nothing', async () => {
   const { shop, call, state } = await openStore('google')
@@ -154,7 +154,7 @@ test('a campaign for slow stock is drafted from what has not sold first', async 
   for (const name of ['Seller', 'Shelf-warmer']) {
     const [variant] = await addProduct(backend, shop.id, { name, variants: [{ name, price: 5, cost: 1 }] })
     if (variant && name === 'Seller')
-      await addPastSale(backend, shop.id, { at: new Date().toISOString(), variant })
+      await addPastSale(backend, shop.id, { at: new Date().toISOString(), variant, online: {} })
   }
   const model = await openScriptedModel(backend)
   onTestFinished(model.close)
@@ -166,7 +166,7 @@ test('a campaign for slow stock is drafted from what has not sold first', async 
     body: JSON.stringify(body),
   })
   await expect(buildAdCampaign(backend, request)).rejects.toThrow('Nothing to advertise.')
-  expect(String(model.asked[0]?.messages[0]?.content)).toMatch(/Shelf-warmer.*Seller/)
+  expect(String(model.asked[0]?.messages[0]?.content)).toMatch(/Shelf-warmer.*Seller[^}]*"sold_in_30_days":1/)
 })
 
 test('a draft that fails the screening is written again, and becomes an experiment that a version wins', async () => {
@@ -375,7 +375,7 @@ test('a sale is uploaded to Google once, hashed, also after a failure', async ()
 })
 
 test('Meta gets a pixel, its sales once, and the same rules', async () => {
-  const { account, standIn, call, sell } = await openStore('meta')
+  const { shop, account, standIn, call, sell } = await openStore('meta')
   expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', pixel_id: '77' })
   standIn.failNext(Response.json({ error: { code: 200 } }, { status: 403 }), 2)
   expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', accounts: [] })
@@ -384,8 +384,21 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
   await later('1 hour')
   await later('1 hour')
   expect(account.ad).toBe('PAUSED')
+  await backend.database.query(`update stores set country = 'Kenya' where id = $1`, [shop.id])
+  for (const phone of ['0712 345 678', '1']) {
+    await backend.database.query('update customers set email = null, phone = $2 where store_id = $1', [
+      shop.id,
+      phone,
+    ])
+    await sell()
+    await later('1 hour')
+  }
+  const inStore = (em: string[], ph: string[]) => ({
+    json: { data: [{ action_source: 'physical_store', user_data: { em, ph } }] },
+  })
   expect(standIn.requests.filter(({ path }) => path.endsWith('/77/events'))).toMatchObject([
-    { json: { data: [{ action_source: 'physical_store', user_data: { em: [HASHED_EMAIL] } }] } },
+    inStore([HASHED_EMAIL], []),
+    inStore([], [sha256('254712345678')]),
   ])
 })
 

@@ -50,15 +50,12 @@ export async function buildAdCampaign(backend: Backend, request: Request): Promi
   const storeId = String(body.store_id).toLowerCase()
   const { provider, search, promotionId, ...wishes } = parseBody({ body }, requestSchema)
   const [store] = await backend.database.query<{ promotion: object | null }>(
-    `with sold as (
-       select v.product_id, sum(i.quantity) as units from sales s
-       join sale_items i on i.sale_id = s.id join product_variants v on v.id = i.inventory_id
-       where s.store_id = $1 and s.created_at > app.now() - interval '30 days' group by 1)
-     select store_name, currency, country, app.now()::date::text as today,
+    `select store_name, currency, country, app.now()::date::text as today,
        (select to_jsonb(p) from app.ads_promotions($1, 30) p where p.id = $2) as promotion,
        (select jsonb_agg(best) from (
-          select p.name, p.price, p.stock, p.margin_pct, coalesce(sold.units, 0) as sold_in_store_in_30_days
-          from app.ads_products($1, null) p left join sold on sold.product_id = p.id where p.stock > 0
+          select p.name, p.price, p.stock, p.margin_pct, coalesce(sold.units, 0) as sold_in_30_days
+          from app.ads_products($1, null) p left join app.units_sold($1, 30) sold on sold.product_id = p.id
+          where p.stock > 0
           order by case when $3 = 'sell_aging_inventory' then -coalesce(sold.units, 0) else sold.units end desc nulls last limit 60) best
        ) as products
      from stores where id = $1`,

@@ -1,5 +1,7 @@
 import type { protos } from '@google-ads/datamanager'
 import type { CustomData, ServerEvent } from 'facebook-nodejs-business-sdk'
+import type { CountryCode } from 'libphonenumber-js'
+import { internationalNumber } from '../messages/phone-number.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { callProvider } from '../providers/call-provider.ts'
@@ -26,6 +28,8 @@ interface Purchase {
   currency: string
   email: string | null
   phone: string | null
+  /** The store's, for numbers without a country code. */
+  country: CountryCode | null
   gclid: string | null
 }
 
@@ -34,9 +38,10 @@ const DAYS_BACK = { google: 62, meta: 6 }
 
 const hashed = (text: string | undefined) => (text ? [sha256(text)] : [])
 const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
-/** A number without its country code can't be matched. */
-const phoneOf = ({ phone }: Purchase) =>
-  phone?.trim().startsWith('+') ? phone.replace(/\D/g, '') : undefined
+function phoneOf({ phone, country }: Purchase) {
+  const number = internationalNumber(phone ?? '', country)
+  return number.startsWith('+') ? number.slice(1) : undefined
+}
 
 /** The platforms drop a repeated purchase id, which covers a batch whose answer was lost. */
 async function report(
@@ -52,10 +57,12 @@ async function report(
       [storeId, provider, inStore, DAYS_BACK[provider]],
     )
     if (!rows.length) return count
-    const batch = rows.map(({ purchase }) => purchase)
-    const values = [storeId, provider, batch.map(({ id }) => id).join()]
+    const purchases = rows.map(({ purchase }) => purchase)
+    const values = [storeId, provider, purchases.map(({ id }) => id).join()]
+    // A phone number may turn out to be none, and one purchase without a clue would fail the whole batch.
+    const batch = purchases.filter((one) => emailOf(one) || phoneOf(one) || one.gclid)
     try {
-      await send(batch)
+      if (batch.length) await send(batch)
     } catch (error) {
       await database.query(`delete from ads_conversion_capture where ${claimed}`, values)
       throw error

@@ -2,6 +2,7 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { createSubcategory, type FiledSubcategory } from '@/services/taxonomy/subcategory-service'
 import { getSubcategoryDescendantIds } from '@/services/taxonomy/subcategory-tree'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SubcategoryFormModal, type SubcategoryValues } from '@/shared/taxonomy/subcategory-form-modal'
 import { editSubcategory, type Taxonomy } from './taxonomy-service'
 
@@ -70,7 +71,12 @@ export function EditSubcategoryDialog({
 }: SubcategoryDialogProps & { subcategory: FiledSubcategory }) {
   const update = useStoreMutation({
     mutationFn: (storeId, values: SubcategoryValues) =>
-      editSubcategory(storeId, subcategory.id, values, isPlaceActive(taxonomy, values)),
+      editSubcategory(
+        storeId,
+        subcategory.id,
+        editedFields(values, subcategory, ['category_id', 'parent_id']),
+        isPlaceActive(taxonomy, values),
+      ),
     invalidates: [['subcategories']],
     successToast: ({ name, wasDeactivated }) =>
       wasDeactivated

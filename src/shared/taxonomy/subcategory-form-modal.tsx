@@ -12,12 +12,12 @@ const MAX_DESCRIPTION = 500
 const TOP_LEVEL = 'none'
 
 const schema = z.object({
-  category_id: requiredText('Category is required'),
-  parent_id: z.string().transform((id) => (id === TOP_LEVEL ? null : id)),
   name: requiredText('Subcategory name is required').max(
     MAX_NAME,
     'Subcategory name must be less than 100 characters',
   ),
+  category_id: requiredText('Category is required'),
+  parent_id: z.string().transform((id) => (id === TOP_LEVEL ? null : id)),
   description: optionalText(z.string().max(MAX_DESCRIPTION, 'Description must be less than 500 characters')),
   image: z.string().nullable(),
 })

@@ -39,6 +39,7 @@ describe('finding columns', () => {
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
+    [['Weight (kg)', 'Net weight'], { weight_grams: 'Net weight' }],
   ])('%j', (headers, expected) => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })

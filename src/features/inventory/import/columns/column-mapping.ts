@@ -43,6 +43,9 @@ const ONLINE_MATCH_FIELDS = new Set<ImportField>([
 const ONLINE_HEADER_PATTERN =
   /seo|meta|online|web\b|store|ecommerce|search|keyword|tag|published|visible|google|facebook|fb |taxonomy/
 
+/** A column in kilograms would be read as grams. */
+const OTHER_WEIGHT_UNIT = /kg|kilo|\blb|pound|\boz|ounce/
+
 const plain = (text: string) => text.trim().toLowerCase()
 
 /** Normalizes a header to singular words, surrounded by spaces. */
@@ -73,6 +76,7 @@ function mayTake(field: ImportField, header: string): boolean {
   if (owners && !owners.has(field)) return false
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
+  if (field === 'weight_grams') return !OTHER_WEIGHT_UNIT.test(header)
   return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
 }
 
