@@ -222,7 +222,7 @@ begin
   insert into inventory_tracking (variant_id, store_id) select id, store_id from product_variants where id = any (variants)
   on conflict (variant_id) do nothing;
   perform app.lock_stock(variants);
-  update inventory_tracking t set stock = (
+  update inventory_tracking t set last_restocked = case tg_op when 'INSERT' then current_date else last_restocked end, stock = (
     select count(*) from barcode_inventory u where u.variant_id = t.variant_id and u.status = 'available' and u.deleted_at is null)
   where variant_id = any (variants);
   return null;
