@@ -17,7 +17,7 @@ begin
   if length(filters::text) > 10000 then raise exception 'Too many filters' using errcode = '22023'; end if;
 end $$;
 
-/** What a search looks for: the text as typed, and without the punctuation that the shopper or the name may lack. */
+/** What a search looks for: the text as it was typed, and without commas and brackets that the name may not have. */
 create function app.search_texts(query text) returns setof text language sql immutable as $$
   select distinct trim(word) from lower(left(query, 200)) typed, unnest(array[typed, translate(typed, ',()*', '')]) word
   where query <> ''
