@@ -70,6 +70,18 @@ test('an invited person joins with the role that the manager chose, and signs in
   expect(await invite('below@mail.example', 'cashier', visitor)).toEqual({ emailed: true })
 })
 
+test('a role stays while somebody is invited with it', async () => {
+  const supervisor = { store_id: shop.id, name: 'supervisor' }
+  await owner.from('roles').insert({ ...supervisor, label: 'Supervisor', hierarchy_level: 2 })
+  await invite('new@mail.example', 'supervisor')
+  const remove = () => owner.from('roles').delete().match(supervisor).select('name')
+  expect((await remove()).error?.message).toContain('Revoke the invitation first.')
+
+  const invite_id = (await list()).find(({ email }) => email === 'new@mail.example')?.id
+  await call(owner, { action: 'revoke', store_id: shop.id, invite_id })
+  expect((await remove()).data).toEqual([{ name: 'supervisor' }])
+})
+
 test('who has an account joins signed in to it, and only with the address invited', async () => {
   await createAccount(backend, { email: 'known@mail.example', password: PASSWORD })
   await createAccount(backend, { email: 'other@mail.example', password: PASSWORD })

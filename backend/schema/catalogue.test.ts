@@ -100,6 +100,11 @@ describe('deleting and restoring', () => {
       category_id: categories.Shoes,
       subcategory_id: gone,
     })
+    const elsewhere = await add('products', {
+      name: 'Heel pad',
+      category_id: categories.Shoes,
+      subcategory_id: gone,
+    })
     const placeOf = async (id: string) =>
       (await owner.from('products').select('subcategory_id').eq('id', id).single()).data?.subcategory_id
     expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
@@ -110,13 +115,18 @@ describe('deleting and restoring', () => {
     expect(left.data).toEqual({ parent_id: null })
     expect(await placeOf(product)).toBeNull()
     await owner.from('products').update({ subcategory_id: child }).eq('id', moved).throwOnError()
+    await owner.from('products').update({ category_id: categories.Bags }).eq('id', elsewhere).throwOnError()
     const taken = await branch('heels')
     expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toMatchObject({
       ok: false,
     })
     await owner.rpc('soft_delete_row', deletion('subcategories', taken))
     expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
-    expect([await placeOf(product), await placeOf(moved)]).toEqual([gone, child])
+    expect([await placeOf(product), await placeOf(moved), await placeOf(elsewhere)]).toEqual([
+      gone,
+      child,
+      null,
+    ])
     await backend.database.query(
       `update subcategories set deleted_at = now() - interval '91 days' where id = $1`,
       [gone],

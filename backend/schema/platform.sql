@@ -759,6 +759,11 @@ begin
     raise exception 'update or delete on table "roles" violates foreign key constraint "%_role_fkey" on table "%"', holder, holder
       using errcode = '23503', constraint = holder || '_role_fkey', table = holder, detail = format('The role "%s" is still assigned.', one.name);
   end if;
+  -- They would join with a role that the store lacks, and the users page lets nobody change such a member.
+  if exists (select from user_invitations i join stores s on s.id = i.store_id
+    where i.role = one.name and i.store_id = coalesce(one.store_id, i.store_id) and i.status = 'pending' and i.expires_at > now()) then
+    raise exception 'Somebody has been invited with this role. Revoke the invitation first.';
+  end if;
 end $$;
 
 /** Copies a role's new permissions to everyone who has the role. */

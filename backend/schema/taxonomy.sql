@@ -226,8 +226,8 @@ begin
       and (exists (select from categories c where c.id = s.category_id and not c.active)
         or exists (select from subcategories above where above.id = s.parent_id and above.active is not true));
     -- Products that have been filed elsewhere since stay there.
-    update products p set subcategory_id = p_id from app.unfiled_products u
-    where u.subcategory_id = p_id and p.id = u.product_id and p.subcategory_id is null;
+    update products p set subcategory_id = s.id from app.unfiled_products u join subcategories s on s.id = u.subcategory_id
+    where s.id = p_id and p.id = u.product_id and p.subcategory_id is null and p.category_id = s.category_id;
     delete from app.unfiled_products where subcategory_id = p_id;
   end if;
   return json_build_object('ok', true);

@@ -248,6 +248,18 @@ test('stores that could not be read are not taken for none, and are asked for ag
   await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
 })
 
+test('the owner of a suspended store is told so, and not that there is none', async () => {
+  await openPage('/login')
+  await signIn('bob')
+  const setActive = (active: boolean) =>
+    backend.database.query(`update stores set is_active = $1 where store_code = 'BOBBOB'`, [active])
+  await setActive(false)
+  onTestFinished(async () => void (await setActive(true)))
+  forgetUserStores()
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Bob is suspended'))
+})
+
 test('people who work nowhere see no store', async () => {
   await client.auth.signUp({ ...as('eve'), options: { data: { name: 'Eve' } } })
   await openPage('/')

@@ -8,6 +8,8 @@ test('an automation is written, tested, switched on and chosen as a provider', a
   await dialog.getByLabel('Provides').selectOption('Tax')
   await dialog.getByLabel('Secret name').fill('api_key')
   await dialog.getByLabel('Secret value').fill('sk-0123456789-abcd')
+  await dialog.getByRole('button', { name: 'Create automation' }).click()
+  await expect(page.getByText('Connect the secret that you typed')).toBeVisible()
   await dialog.getByRole('button', { name: 'Connect' }).click()
   await expect(dialog.getByText('••••abcd')).toBeVisible()
   await dialog.getByRole('button', { name: 'Create automation' }).click()

@@ -266,4 +266,9 @@ test('a review is rejected with a reason', async ({ page }) => {
   await page.getByRole('tab', { name: 'Rejected' }).click()
   await page.getByText('Buy watches').click()
   await expect(page.getByRole('dialog')).toContainText('Spam')
+
+  await page.getByRole('button', { name: 'Approve', exact: true }).click()
+  await expect(page.getByText('Review approved')).toBeVisible()
+  // It is about no single product, so no page shows it.
+  await expect(page.getByText('visible publicly')).toBeHidden()
 })

@@ -61,6 +61,12 @@ test('products go online in bulk, are edited, and fill a collection in the order
   await expect(page.getByRole('dialog').getByRole('listitem')).toHaveText([/Cup/, /Apron/, /Bowl/])
 })
 
+test('someone who may not change products is told so', async ({ page }) => {
+  await signIn(page, 'marketing', '/ecommerce')
+  await page.getByTitle('Disable Online').first().click()
+  await expect(page.getByText('your role may not change it')).toBeVisible()
+})
+
 test('a zone is drawn without tiles or place search, and tiers price the rest', async ({ page }) => {
   const store = await openStore()
   await page.route(/openstreetmap/, (route) => route.abort())

@@ -28,7 +28,7 @@ test('an operator runs a check, and posts, resolves and deletes an incident', as
 test('a refused limit or code changes nothing and keeps what was typed', async ({ page }) => {
   await signInOperator(page, '/super/infra', ['observability'])
   const limit = page.getByLabel('Writes per minute, per store')
-  await limit.fill('100001')
+  await limit.fill('0')
   await press(page, 'Save limit')
   await expect(page.getByText('Write limit must be between 1 and 100,000.').first()).toBeVisible()
   await limit.fill('5000')

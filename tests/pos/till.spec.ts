@@ -30,7 +30,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   const store = await openTill()
   const goods = await shelve(store, [
     { name: 'Soap', price: 120.5, barcode: '6001000000001' },
-    { name: 'Drill', price: 4000, units: ['UNIT0001', 'UNIT0002'] },
+    { name: 'Drill', price: 4000, units: ['UNIT-0001', 'UNIT0002'] },
     { name: 'Green Tea', price: 300 },
   ])
   await signIn(page, await hireCashier(store), '/sales/new')
@@ -98,13 +98,16 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
     .select('barcode, status')
     .order('barcode')
   expect(units).toEqual([
-    { barcode: 'UNIT0001', status: 'available' },
+    { barcode: 'UNIT-0001', status: 'available' },
     { barcode: 'UNIT0002', status: 'sold' },
   ])
   expect(await receiptText(receipt)).toMatch(
     /Soap 3 × KSh 120.50 KSh 361.50 .*TOTAL: KSh 5,261.50 .*Change: KSh 738.50/,
   )
   await expectBooks(store, sale.id, { 1001: 5261.5, 4001: -5261.5, 5001: 7, 1201: -7 })
+  // Serial numbers often have a hyphen.
+  await scan(page, 'UNIT-0001')
+  await expect(cart(page)).toContainText('KSh 4,000.00')
 })
 
 const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' }

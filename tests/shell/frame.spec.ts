@@ -111,6 +111,27 @@ test('a page that fails shows a way on, and the rest of the program stays', asyn
   await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeHidden()
 })
 
+test('someone who is removed from the open store finds the way back to their own', async ({ page }) => {
+  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
+  const jobs = connect(keys().service).from('user_stores')
+  await jobs.insert({ user_id: me, store_id: other.id, role: 'manager' }).throwOnError()
+  await signIn(page, own)
+  const choose = async (store: string) => {
+    await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+    await page.getByRole('option', { name: store }).click()
+  }
+  await page.getByRole('button', { name: /^Own Shop/ }).click()
+  await choose('Second Job')
+  await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
+
+  await jobs.delete().match({ user_id: me, store_id: other.id }).throwOnError()
+  await page.reload()
+  await page.getByRole('button', { name: /^Second Job/ }).click()
+  await choose('Own Shop')
+  await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
+})
+
 test('the whole frame works from the keyboard', async ({ page }) => {
   await signIn(page, await openStore(), '/dashboard')
   const frame = await menu(page).elementHandle()

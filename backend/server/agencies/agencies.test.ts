@@ -36,8 +36,8 @@ const accept = (body: object, token = backend.keys.anon) =>
 const lastMail = (to: string) => backend.mails.findLast((mail) => mail.to === to)
 const linkFor = (to: string) => /token=([\w-]+)/.exec(lastMail(to)?.text ?? '')?.[1]
 
-async function inviteMerchant(agency: TestAgency, email: string) {
-  const { client } = await manage(agency, 'upsert_client', { name: '', contact_email: email })
+async function inviteMerchant(agency: TestAgency, email: string, name = email) {
+  const { client } = await manage(agency, 'upsert_client', { name, contact_email: email })
   return {
     id: client.id,
     ...(await manage(agency, 'invite', { kind: 'client', email, client_id: client.id })),
@@ -114,7 +114,7 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
   const mails = vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
     throw new Error('The mail server is down')
   })
-  const first = await inviteMerchant(agency, email)
+  const first = await inviteMerchant(agency, email, 'Bea')
   mails.mockRestore()
   expect([first.emailed, await inviteMerchant(agency, ' Bea@shop.test')]).toEqual([
     false,
@@ -136,7 +136,7 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
   expect(
     await rpc(agency.owner.token, 'agency_client_detail', { ...ids, p_client_id: first.id }),
   ).toMatchObject({
-    client: { name: email },
+    client: { name: 'Bea' },
     store: { store_name: 'Bea’s', currency: 'USD' },
   })
   expect((await backend.client().auth.signInWithPassword({ email, password })).error).toBeNull()

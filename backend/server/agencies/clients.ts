@@ -16,7 +16,7 @@ async function changeStatus(call: EdgeCall, agencyId: string) {
   return changed
 }
 
-/** A merchant who is still waiting keeps their record when they are invited again. */
+/** A merchant who is still waiting keeps their record when they are invited again, and its name unless one is given. */
 function addClient(call: EdgeCall, agencyId: string) {
   const email = parseEmail(call.body.contact_email)
   const values = [agencyId, email, parseBody(call, newSchema).name || email]
@@ -28,7 +28,7 @@ function addClient(call: EdgeCall, agencyId: string) {
     if (!live.length)
       throw new HttpError('not_live', 'Merchants can be invited once the agency is live.', 409)
     const [waiting] = await inside.query(
-      `update agency_clients c set name = $3, status = 'active'
+      `update agency_clients c set name = case when lower($3) = $2 then name else $3 end, status = 'active'
        where agency_id = $1 and contact_email = $2 and store_id is null returning to_json(c) as client`,
       values,
     )

@@ -71,7 +71,7 @@ async function openStore(provider: 'google' | 'meta' | 'shopify') {
         name,
         brand,
       )
-      return { productId: variant?.productId ?? '', variantId: variant?.id ?? '', categoryName: name }
+      return { productId: variant?.productId ?? '', variantId: variant?.id ?? '' }
     },
     async push() {
       await sync.call('', { channel_id: channel.id })
@@ -155,6 +155,8 @@ test('a fix goes into the specification sheet, whose GTIN and condition win; pri
   await store.sql(
     `insert into specification_templates (store_id, name, category_id) select $1, 'Tea', id from categories where store_id = $1`,
   )
+  // Its products stay on sale, but no longer name it.
+  await store.sql('update categories set active = false where store_id = $1')
   await fix({ gtin: '4006381333931' })
   await fix({ condition: 'used' })
   await store.sql(

@@ -8,7 +8,7 @@ import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, useInvitation } from './invitation-card'
+import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
 
 const MISSING = 'Please fill in every field.'
 
@@ -63,6 +63,7 @@ export default function AcceptClientInvitePage() {
           label="Password"
           autoComplete="new-password"
           placeholder="Create a password"
+          hint={PASSWORD_HINT}
         />
         <TextField
           form={form}

@@ -6,7 +6,7 @@ import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, useInvitation } from './invitation-card'
+import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
 
 /** The first marker that a failure holds decides. */
 const REFUSALS = Object.entries({
@@ -56,6 +56,7 @@ export default function AcceptTeamInvitePage() {
           label="Password"
           autoComplete="new-password"
           placeholder="Create a password"
+          hint={PASSWORD_HINT}
         />
         <p className="text-ink-faint text-sm">
           This invitation is tied to the address it was sent to, so your account is created under that

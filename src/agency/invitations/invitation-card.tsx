@@ -6,6 +6,9 @@ import { useBranding } from '@/foundation/deployment/use-branding'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 
+/** Accepting never changes the password of an account that is in use, whatever was typed. */
+export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
+
 /** The link's token, and the brand name that the page shows. */
 export function useInvitation() {
   const { branding, isAgency } = useBranding()

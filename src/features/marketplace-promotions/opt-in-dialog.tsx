@@ -65,7 +65,7 @@ export function OptInDialog({ promo, onClose }: { promo: MarketplacePromotion; o
         min={0}
         max={100}
         digits={0}
-        hint="The share of the discount you fund. Deducted from your payout at reconciliation as a separate, auditable line."
+        hint="The share of the discount you fund. It is recorded, but not deducted from your payouts."
       />
     </FormDialog>
   )

@@ -10,10 +10,10 @@ export function formatAddressLines(address: unknown): string[] {
   const place = [
     first('city', 'town'),
     first('state', 'region', 'province'),
-    first('postal_code', 'zip', 'postcode'),
+    first('postal_code', 'postalCode', 'zip', 'postcode'),
   ]
   return [
-    first('name', 'full_name', 'recipient'),
+    first('name', 'full_name', 'fullName', 'recipient'),
     first('line1', 'address_line1', 'street', 'address'),
     first('line2', 'address_line2'),
     place.filter(Boolean).join(', '),

@@ -124,7 +124,7 @@ export function ProductCatalog({
     const row = exact ?? (rested === search ? rows[marked] : searchProducts(products, search)[0])
     if (row) {
       if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
-    } else if (storeId && /^[A-Za-z0-9]*\d[A-Za-z0-9]*$/.test(search.trim())) {
+    } else if (storeId && /^\S*\d\S*$/.test(search.trim())) {
       await handleScan(search.trim())
       changeSearch('')
     }

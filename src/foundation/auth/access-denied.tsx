@@ -36,6 +36,17 @@ function NoStore() {
       />
     )
   }
+  const suspended = user?.stores.find(({ store }) => !store.is_active)?.store
+  if (suspended) {
+    return (
+      <EmptyState
+        icon={<Store />}
+        title={`${suspended.store_name} is suspended`}
+        description="Nobody can work in it until the platform activates it again."
+        action={<Button onClick={logout}>Sign out</Button>}
+      />
+    )
+  }
   return (
     <EmptyState
       icon={<Store />}

@@ -161,7 +161,8 @@ export function PromotionDialog({ promo, onClose }: { promo?: MarketplacePromoti
       {!isOperatorFunded && (
         <Notice>
           Merchants will see this promotion in their Marketplace Promos page and can opt specific store
-          promotions (including BOGO / bundle) in. Their co-fund share is deducted at reconciliation.
+          promotions (including BOGO / bundle) in. Their co-fund share is recorded, but not deducted from
+          payouts.
         </Notice>
       )}
     </FormDialog>

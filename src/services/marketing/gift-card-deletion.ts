@@ -8,7 +8,10 @@ export async function deleteGiftCard(giftCardId: string, storeId: string): Promi
 }
 
 export async function restoreGiftCard(giftCardId: string, storeId: string): Promise<true> {
-  const { ok } = await restoreRow('gift_cards', giftCardId, storeId)
+  const { ok, taken } = await restoreRow('gift_cards', giftCardId, storeId)
+  if (taken) {
+    throw new Error('Another gift card has this code by now. Give that one a different code first.')
+  }
   if (!ok) {
     throw new Error(
       'This gift card could not be restored — it may already be back, or the 90-day window has passed.',

@@ -216,6 +216,13 @@ describe('gift cards', () => {
     expect(await usable({ status: 'inactive' })).toBe(false)
   })
 
+  test('say why they cannot come back when another card has their code by now', async () => {
+    const { id, code } = await issue()
+    await deletion.deleteGiftCard(id, shop.id)
+    await cards.createGiftCard({ store_id: shop.id, code, value: 40 })
+    await expect(deletion.restoreGiftCard(id, shop.id)).rejects.toThrow('Another gift card has this code')
+  })
+
   test('leave the books with their balance when they are deleted, and come back with it', async () => {
     const [customer] = await backend.database.query<{ id: string }>(
       `insert into customers (store_id, name) values ($1, 'Ada') returning id`,

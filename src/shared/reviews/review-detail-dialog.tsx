@@ -18,7 +18,8 @@ const schema = z.object({ reason: z.string() })
 
 export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; onClose: () => void }) {
   const { id, status, product } = review
-  const action = useReviewAction()
+  // Only a product's page shows reviews.
+  const action = useReviewAction({ brief: !review.product_id })
   const { confirm, dialog } = useConfirmDialog()
   const [isRejecting, setIsRejecting] = useState(false)
   const thenClose = { onSuccess: onClose }

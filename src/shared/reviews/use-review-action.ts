@@ -13,7 +13,7 @@ const OUTCOMES = {
   delete: { title: 'Review deleted' },
 }
 
-/** Approves, rejects or deletes a review. The product panel's toasts are the `brief` ones. */
+/** Approves, rejects or deletes a review. `brief` toasts say nothing of where it is shown. */
 export function useReviewAction({ brief = false } = {}) {
   return useStoreMutation({
     mutationFn: async (storeId, { id, verb, reason }: ReviewAction) => {

@@ -29,7 +29,7 @@ function Heading({ children }: { children: ReactNode }) {
 
 /** The open store and the way to every other one of the signed-in person. */
 export function StoreSwitcher({ onClose }: { onClose: () => void }) {
-  const { currentStore, stores, hasMultipleStores, switchToStore } = useStoreSwitcher()
+  const { currentStore, stores, switchToStore } = useStoreSwitcher()
   const { getUserRoleInStore } = useAuth()
   const switchStore = useAppMutation({
     mutationFn: (storeId: string) => switchToStore(storeId),
@@ -39,7 +39,8 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
   })
   const currentRole = currentStore && getUserRoleInStore(currentStore.id)
 
-  if (!hasMultipleStores) {
+  // The open store is not among theirs once they have been removed from it: then even a single one is a way out.
+  if (stores.every(({ id }) => id === currentStore?.id)) {
     return (
       <EmptyState
         className="py-8"

@@ -56,12 +56,12 @@ export function useWebsiteProductActions(featuredCount: number) {
             title: 'Set a price first',
             description: 'This product needs a price greater than 0 before it can be published online.',
           }
-        : { title: 'Error', description: 'Failed to update product status. Please try again.' },
+        : 'Failed to update product status',
   })
   const setFeatured = useStoreMutation({
     ...write,
     successToast: (product) => success(product.featured ? 'Product featured' : 'Product unfeatured'),
-    errorToast: { title: 'Error', description: 'Failed to update featured status. Please try again.' },
+    errorToast: 'Failed to update featured status',
   })
   const bulk = useStoreMutation({
     mutationFn: (storeId, action: BulkAction) => updateWebsiteProducts(storeId, action),

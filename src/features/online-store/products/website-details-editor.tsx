@@ -37,7 +37,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
     invalidates: WEBSITE_PRODUCT_KEYS,
     onSuccess: onSave,
     successToast: { title: 'Success', description: 'Product updated successfully', variant: 'success' },
-    errorToast: { title: 'Error', description: 'Failed to update product. Please try again.' },
+    errorToast: 'Failed to update product',
   })
   const form = useZodForm({
     schema: websiteDetailsSchema,

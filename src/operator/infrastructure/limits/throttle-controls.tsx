@@ -106,7 +106,7 @@ export function ThrottleControls({
   const form = useZodForm({
     schema: limitSchema,
     values: { limit: savedLimit },
-    onSubmit: ({ limit }) => save.mutateAsync({ writeLimit: Number(limit) || undefined }),
+    onSubmit: ({ limit }) => save.mutateAsync({ writeLimit: Number(limit) }),
   })
   const limit = form.watch('limit')
   // A change of mode also saves a limit that was typed.

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useRef } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -22,6 +23,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Dialog } from '@/ui/dialog'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { Notice } from '@/ui/notice'
+import { toastError } from '@/ui/toast'
 import { draftToExtensionForm, extensionFormSchema } from './extension-form'
 import { ConnectedSecrets, SigningSecret } from './secret-fields'
 
@@ -56,10 +58,14 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
     errorToast: 'Could not save',
     onSuccess: onClose,
   })
+  const isTypingSecret = useRef(false)
   const form = useZodForm({
     schema: extensionFormSchema,
     defaultValues: draftToExtensionForm(initialDraft),
-    onSubmit: save.mutateAsync,
+    onSubmit: (patch) =>
+      isTypingSecret.current
+        ? toastError('Could not save', 'Connect the secret that you typed, or clear it, and save again.')
+        : save.mutateAsync(patch),
   })
   const { tier, kind, execution, provides, fail_mode, secret_refs, endpoint_secret_vault_id } = form.watch()
   const isRecipe = tier === 'declarative'
@@ -144,6 +150,7 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
             placeholder="https://your-service.example.com/hooks/store"
           />
           <SigningSecret
+            isTyping={isTypingSecret}
             isConnected={endpoint_secret_vault_id !== null}
             onChange={(vaultId) => form.setValue('endpoint_secret_vault_id', vaultId, edited)}
           />
@@ -183,6 +190,7 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
       )}
       {!isRemote && !isRecipe && (
         <ConnectedSecrets
+          isTyping={isTypingSecret}
           refs={secret_refs}
           onChange={(refs) => form.setValue('secret_refs', refs, edited)}
         />

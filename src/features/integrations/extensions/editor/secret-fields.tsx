@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { type RefObject, useEffect } from 'react'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -23,12 +24,26 @@ const secretSchema = z.object({
   secret: requiredText('Paste its value.'),
 })
 
-interface SigningSecretProps {
+interface SecretFieldProps {
+  /** True while a secret is typed that isn't connected: saving the extension would drop it. */
+  isTyping: RefObject<boolean>
+}
+
+function useTyping(isDirty: boolean, { isTyping }: SecretFieldProps) {
+  useEffect(() => {
+    isTyping.current = isDirty
+    return () => {
+      isTyping.current = false
+    }
+  }, [isTyping, isDirty])
+}
+
+interface SigningSecretProps extends SecretFieldProps {
   isConnected: boolean
   onChange: (vaultId: string | null) => void
 }
 
-export function SigningSecret({ isConnected, onChange }: SigningSecretProps) {
+export function SigningSecret({ isConnected, onChange, ...typing }: SigningSecretProps) {
   const platform = usePlatformDisplayName()
   const connect = useStoreMutation({
     ...CONNECT,
@@ -48,6 +63,7 @@ export function SigningSecret({ isConnected, onChange }: SigningSecretProps) {
     onSubmit: ({ secret }): Promise<unknown> =>
       connect.mutateAsync({ alias: `endpoint_signing_${Date.now()}`, secret }),
   })
+  useTyping(form.formState.isDirty, typing)
   const label = {
     label: 'Signing secret',
     hint: `We sign every request to your endpoint with this secret so you can verify it came from ${platform}.`,
@@ -78,12 +94,12 @@ export function SigningSecret({ isConnected, onChange }: SigningSecretProps) {
   )
 }
 
-interface ConnectedSecretsProps {
+interface ConnectedSecretsProps extends SecretFieldProps {
   refs: SecretRef[]
   onChange: (refs: SecretRef[]) => void
 }
 
-export function ConnectedSecrets({ refs, onChange }: ConnectedSecretsProps) {
+export function ConnectedSecrets({ refs, onChange, ...typing }: ConnectedSecretsProps) {
   const without = (alias: string) => refs.filter((ref) => ref.alias !== alias)
   const connect = useStoreMutation({
     ...CONNECT,
@@ -102,6 +118,7 @@ export function ConnectedSecrets({ refs, onChange }: ConnectedSecretsProps) {
     defaultValues: { alias: '', secret: '' },
     onSubmit: (values): Promise<unknown> => connect.mutateAsync(values),
   })
+  useTyping(form.formState.isDirty, typing)
   return (
     <InnerForm form={form} className="gap-2 text-sm">
       <legend className="mb-1.5 font-medium text-ink">Connected secrets</legend>

@@ -49,10 +49,7 @@ export function FixMissingFieldsDialog({ item, provider, onClose }: FixTarget & 
     onSubmit: (values) => {
       const fixes = filledIn(values, fields)
       if (fixes) {
-        return save.mutateAsync(
-          { productId, variantId, categoryName: item.category, fixes },
-          { onSuccess: onClose },
-        )
+        return save.mutateAsync({ productId, variantId, fixes }, { onSuccess: onClose })
       }
       return toast({
         variant: 'destructive',

@@ -12,25 +12,23 @@ import { type Fixes, filledIn, PRODUCT_FIX_FIELDS, SPEC_FIX_FIELDS } from './fix
 interface ChannelFixes {
   productId: string
   variantId: string
-  categoryName: string | null
   fixes: Fixes
 }
 
-async function firstTemplateId(storeId: string, categoryName: string | null) {
-  if (!categoryName) return undefined
+async function firstTemplateId(storeId: string, productId: string) {
   await setStoreContext(storeId)
-  const category = unwrap(
+  const { category_id } = unwrap(
     await backendClient
-      .from('categories')
-      .select('id')
-      .match({ store_id: storeId, name: categoryName })
-      .maybeSingle(),
+      .from('products')
+      .select('category_id')
+      .match({ store_id: storeId, id: productId })
+      .single(),
   )
-  return category ? (await getTemplatesByCategory(storeId, category.id))[0]?.id : undefined
+  return category_id ? (await getTemplatesByCategory(storeId, category_id))[0]?.id : undefined
 }
 
-async function saveToSheet(storeId: string, { variantId, categoryName }: ChannelFixes, fixes: Fixes) {
-  const templateId = await firstTemplateId(storeId, categoryName)
+async function saveToSheet(storeId: string, { productId, variantId }: ChannelFixes, fixes: Fixes) {
+  const templateId = await firstTemplateId(storeId, productId)
   // A failed read must not pass for "no sheet": creating one replaces the values of the one that is there.
   const sheets = await getVariantSheets(storeId, variantId)
   const sheet =
