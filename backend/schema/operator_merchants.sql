@@ -447,6 +447,7 @@ begin
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end], null),
+    'replyTo', case when notice = 'wholesale_needs_clarification' then 'support' end,
     'button', jsonb_build_object('label', 'Open your store', 'url', '/app')),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when notice <> 'wholesale_needs_clarification' then store end);
