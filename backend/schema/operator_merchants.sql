@@ -298,7 +298,8 @@ begin
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
     (count(*) filter (where payment_status = 'paid'))::integer,
-    (count(*) filter (where payment_status = 'pending'))::integer,
+    -- A checkout that was never paid for is cancelled, and stays unpaid for good.
+    (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
     app.paid_by_currency(p_store_id)
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
