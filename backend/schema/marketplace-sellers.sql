@@ -418,8 +418,8 @@ begin
     from agency_b2b_conversion_requests r
     join app.merchant_stores s on s.id = r.store_id
     left join agencies a on a.id = r.agency_id
-    cross join lateral (select count(*) as orders, coalesce(sum(total_amount), 0) as revenue from online_orders
-      where store_id = s.id and environment = 'production' and payment_status = 'paid') paid
+    cross join lateral (
+      select count(*) as orders, coalesce(sum(total), 0) as revenue from app.counted_sales(s.id, null, null, 'all')) paid
     where r.environment = 'production' and r.status = coalesce(p_status, r.status)) queued);
 end $$;
 select app.callable('brellix_b2b_conversion_queue');

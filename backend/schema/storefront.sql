@@ -48,7 +48,7 @@ language sql stable set search_path = public as $$
   ), prices as materialized (
     select p.variant_id, p.price
     from (select store_id, array_agg(distinct product_id) as products from listed group by store_id) s,
-      app.storefront_prices(s.store_id, s.products, app.own_shopper_id()) p
+      app.storefront_prices(s.store_id, s.products, app.own_shopper_id(), 'KES') p
   )
   select priced.* from listed l join prices p using (variant_id),
     jsonb_populate_record(l.listing, jsonb_build_object('final_price', p.price,
@@ -96,7 +96,7 @@ begin
       select p.variant_id, p.price
       from (select distinct store_id from pricing_rules
         where $2 and is_active and deleted_at is null and store_id in (select id from reach)) s,
-        app.storefront_prices(s.store_id, null, app.own_shopper_id()) p
+        app.storefront_prices(s.store_id, null, app.own_shopper_id(), 'KES') p
       where p.rule_id is not null
     ), matching as materialized (
       select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant

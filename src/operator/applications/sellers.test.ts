@@ -269,8 +269,14 @@ test('a store asks for wholesale; approval switches it and tells it, once', asyn
   await as(shop.token, (client) =>
     client.rpc('b2b_request_conversion', { p_store_id: shop.id, p_vendor_type: 'distributor' }),
   )
+  await sql(`insert into sales (store_id, total, payment_method) values ($1, 1250, 'cash')`, shop.id)
+  await sql(
+    `insert into online_orders (store_id, order_number, total_amount, payment_status) values ($1, 'B-1', 750, 'paid')`,
+    shop.id,
+  )
   const [entry] = await service.listB2bConversionQueue('pending')
   if (!entry) throw new Error('No request')
+  expect(entry).toMatchObject({ paid_orders: 2, gross_revenue: 2000 })
   const retype = (type: string | null) =>
     sql('update agency_b2b_conversion_requests set vendor_type = $2 where id = $1', entry.request_id, type)
   await retype(null)

@@ -2,7 +2,7 @@ export const WHOLESALE_DEAL_STEPS = [
   {
     n: '1',
     h: 'A buyer requests a quote',
-    p: 'They pick products and quantities, and the request lands in your dashboard.',
+    p: 'They tell you which products they need, and how many.',
     tag: '40 cases',
   },
   {
@@ -52,7 +52,7 @@ export const WHOLESALE_SUPPLY_CHAIN_TIERS = [
 export const WHOLESALE_CHAIN_POINTS = [
   [
     'Source the stock you resell',
-    'Find verified suppliers, ask for a quote and order without leaving your dashboard.',
+    'Order from the wholesalers who supply you, without leaving your dashboard.',
   ],
   ['One account, both directions', 'What you buy and what you sell live in one store, behind one sign-in.'],
   [
@@ -102,7 +102,7 @@ export const WHOLESALE_TOOL_CARDS = [
 
 export const WHOLESALE_PLATFORM_POINTS = [
   ['Wholesale and retail, side by side', 'Serve businesses and shoppers from the same store.'],
-  ['Sell across borders', 'Price in the currencies your buyers use.'],
+  ['Sell across borders', 'Supply buyers in any country, at prices in your store’s currency.'],
   ['Your team, with the right access', 'Roles decide who sells, who manages stock and who sees the books.'],
   ['Your business stays portable', 'Export your products, customers and sales whenever you like.'],
 ] as const

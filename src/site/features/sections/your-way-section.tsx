@@ -17,7 +17,7 @@ const SHOP_FLOOR_CARDS = [
   ],
   [
     'A team with the right keys',
-    'Invite people as owner, admin, manager, cashier or staff, each with their permissions and an activity log.',
+    'People work as owner, admin, manager, cashier or staff, each with their permissions and an activity log.',
   ],
   ['Your data, on request', "An owner can ask for a full copy of the store's data."],
 ] as const
