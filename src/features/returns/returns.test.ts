@@ -477,6 +477,14 @@ test("the store's window and switch are obeyed", async () => {
   expect([await books(), await stockOf(kettle)]).toEqual([{}, 7])
 })
 
+test('the replacement in an exchange is found by its whole name, commas and brackets included', async () => {
+  const { id, stock } = await setUp()
+  const variant = await stock('Kettle, 2 l (steel)', 50)
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const found = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
+  expect(found).toMatchObject([{ variant_id: variant }])
+})
+
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
   const { shop, id, customer, sellKettles, bringBack } = await setUp()
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
