@@ -487,6 +487,7 @@ test('the replacement in an exchange is found by its whole name, commas and brac
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
   const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
   const count = async (changes: object) =>
@@ -497,7 +498,7 @@ test('lists find by customer, reason and total, and only for those who handle re
       })
     ).total
   expect([
-    await count({ search: 'wanjiru' }),
+    await count({ search: ' sons (k), ltd ' }),
     await count({ search: 'wrong_size' }),
     await count({ search: 'Wrong Size' }),
     await count({ channel: 'online' }),
