@@ -291,6 +291,17 @@ test('a rejected product is off sale until a later submission is approved', asyn
   expect(await products.getProductById(kettle)).not.toBeNull()
 })
 
+test('a name with commas and brackets is found as it is written', async () => {
+  const rename = (table: string, column: string, from: string, to: string) =>
+    run(`update ${table} set ${column} = $2 where ${column} = $1`, from, to)
+  await rename('products', 'name', 'Atlas', 'Atlas, Large (2026)')
+  await rename('stores', 'store_name', 'Nairobi', 'Duka (Westlands)')
+  expect(await names({ query: 'Atlas, Large (2026)' })).toEqual(['ATLAS'])
+  expect((await stores.searchStores('Duka (West')).total).toBe(1)
+  await rename('products', 'name', 'Atlas, Large (2026)', 'Atlas')
+  await rename('stores', 'store_name', 'Duka (Westlands)', 'Nairobi')
+})
+
 test('the directory finds stores by distance, text and slug', async () => {
   const near = await stores.getAllStores({ ...NEAR_MOMBASA, hasProducts: true })
   expect(near.stores).toMatchObject([{ id: mombasa, product_count: 1, latitude: -4.034 }])
