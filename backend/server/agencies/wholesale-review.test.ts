@@ -78,7 +78,12 @@ test('an application sent back is forwarded again, and the invitation comes from
   await decide({ action: 'resend', invite_id })
 
   const mails = backend.mails.filter(({ to }) => to === `${p_application_id}@example.test`)
-  const invitation = { fromName: 'Studio', text: expect.stringContaining(`${agency.host}/supplier-register`) }
+  const invitation = {
+    fromName: 'Studio',
+    text: expect.stringContaining(`${agency.host}/supplier-register`),
+    // The agency has no support address.
+    replyTo: expect.stringMatching(/^support@/),
+  }
   expect(mails).toMatchObject([invitation, invitation])
   expect(JSON.stringify(mails)).not.toContain('Merovant')
   expect((await noticesOf(agency)).map(({ decision }) => decision).sort()).toEqual([
