@@ -113,7 +113,7 @@ test('a notice waits, is reworded, survives a failed sending and goes out once',
   expect(await noticesOf(agency)).toMatchObject([{ status: 'failed' }])
   await Promise.all([send(), send()])
   expect(backend.mails.filter(({ to }) => to === notice?.recipient_email)).toMatchObject([
-    { subject: 'Sorry', fromName: 'Studio' },
+    { subject: 'Sorry', fromName: 'Studio', replyTo: expect.stringMatching(/^support@/) },
   ])
   expect((await reword()).error?.message).toContain('already been sent')
 })
