@@ -98,6 +98,8 @@ const DISAGREEMENTS = {
     join lateral (select count(*) as times from sales where customer_id = c.id) s on true
     join lateral (select count(*) as times from online_orders where customer_id = c.id and payment_status = 'paid') o on true
     where c.total_purchases <> s.times + o.times`,
+  'sale prices and what the goods cost': `
+    select sku from inventory_view where online_sale_price <= cost_price`,
   'time and the shop: something lies in the future': `
     select id from sales where created_at > now() union all select id from online_orders where greatest(created_at, paid_at) > now()
     union all select id from journal_entries where created_at > now() union all select id from returns where created_at > now()`,
@@ -113,11 +115,19 @@ test('the shop has what every page wants to show', async () => {
        (select count(*) from sales where store_id = s.id) > 1500 as sales,
        (select count(*) from online_orders where store_id = s.id) > 300 as orders,
        (select count(*) from inventory_tracking where store_id = s.id and stock = 0) between 1 and 40 as sold_out,
-       (select count(distinct status) from returns where store_id = s.id) as return_states
+       (select count(distinct status) from returns where store_id = s.id) as return_states,
+       (select storefront_domain from cms_settings where store_id = s.id) as product_links
      from stores s where store_code = $1`,
     [DEMO_STORE.code],
   )
-  expect(found).toEqual({ products: 150, sales: true, orders: true, sold_out: true, return_states: 4 })
+  expect(found).toEqual({
+    products: 150,
+    sales: true,
+    orders: true,
+    sold_out: true,
+    return_states: 4,
+    product_links: backend.settings.storefrontUrl,
+  })
 })
 
 test('what tests count on is there', async () => {

@@ -105,7 +105,9 @@ export async function insertCatalogue(inside: Queries, store: string, shop: stri
   const featured = plain.filter((_, at) => at % Math.ceil(plain.length / 4) === 0)
   for (const [at, good] of known.entries()) {
     const created = new Date(Date.now() - random.between(at % 12 ? 120 : 2, at % 12 ? 800 : 28) * 86400000)
-    const reduced = random.chance(0.06) && !good.coded
+    const combinations = combine(good.axes)
+    // A product has one sale price, so its variants must cost the same.
+    const reduced = random.chance(0.06) && !good.coded && combinations.every(({ factor }) => factor === 1)
     const [category = ''] = good.shelf
     products.push({
       id: good.id,
@@ -126,7 +128,6 @@ export async function insertCatalogue(inside: Queries, store: string, shop: stri
       updated_at: created,
     })
     const popularity = (0.3 + random.next() ** 2 * 2) * (good.picture.kind === 'bag' ? 3 : 1)
-    const combinations = combine(good.axes)
     for (const [n, { options, factor }] of combinations.entries()) {
       const values = Object.values(options)
       const stem = good.name.toUpperCase().split(' ').slice(0, 2)

@@ -121,7 +121,10 @@ test('an operator approves a supplier, whose mailed link works until it is renew
   )
   const { invite_id } = await decide('approve', approving)
   expect(await decide('approve', approving)).toBe('already_settled')
-  expect(backend.mails.at(-1)?.to).toBe('mill@mail.example')
+  expect(backend.mails.at(-1)).toMatchObject({
+    to: 'mill@mail.example',
+    replyTo: expect.stringMatching(/^support@/),
+  })
 
   const first = link()
   expect(await check(first)).toMatchObject({ valid: true, business_name: 'Mill' })

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { REPLY_MAILBOXES } from '../../src/foundation/deployment/reply-mailboxes.ts'
 import { type EdgeFunction, HttpError, parseBody, requireUserId } from '../server/edge-function.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
+import { platformMailbox } from '../server/mail/platform-mailbox.ts'
 import { siteOf } from '../server/sites.ts'
 
 const replySchema = z.object({
@@ -33,8 +34,7 @@ const contactReply: EdgeFunction = async (call) => {
   if (sent.length > 0) return { ok: true }
 
   const site = await siteOf(backend, null)
-  const { mailDomain, siteOrigin = backend.settings.publicUrl } = backend.settings.client
-  const replyTo = `${persona}@${mailDomain ?? new URL(siteOrigin).hostname.replace(/^www\./, '')}`
+  const replyTo = platformMailbox(backend.settings, persona)
   const failure = await backend
     .sendMail(renderMail({ to: submission.email, from: site.name, replyTo, subject, text: [message] }))
     .then(

@@ -249,6 +249,16 @@ it.each([
   expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
 })
 
+it('lets no slot with rates in two currencies become an auction, where bids are compared', async () => {
+  const slot_id = await openSlot()
+  const { slots, rate_cards } = await ask(operator.token, 'list_slots')
+  const ofSlot = (row: { id: string; slot_id?: string }) => (row.slot_id ?? row.id) === slot_id
+  const second = { ...rate_cards.find(ofSlot), id: undefined, currency: 'KES' }
+  await ask(operator.token, 'upsert_rate_card', { rate_card: second })
+  const slot = { ...slots.find(ofSlot), contention_strategy: 'auction' }
+  expect((await ask(operator.token, 'upsert_slot', { slot })).error.code).toBe('mixed_currencies')
+})
+
 it('keeps each caller to their own', async () => {
   const [merchant, other] = [await openMerchant(), await openMerchant()]
   const { booking } = await merchant.book(await openSlot())

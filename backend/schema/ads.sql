@@ -188,7 +188,9 @@ language sql set search_path = public as $$
       and not app.needs_ad_consent(coalesce(
         o.billing_address ->> 'country', o.shipping_address ->> 'country', k.request #>> '{contact,country}'))
   ), batch as (
-    select p.*, coalesce(nullif(s.currency, ''), 'USD') as currency, app.country_code(s.country) as country
+    -- A shopper's local number may be one of another country than the store's.
+    select p.*, coalesce(nullif(s.currency, ''), 'USD') as currency,
+      case when in_store then app.country_code(s.country) end as country
     from purchases p, stores s
     where s.id = store and not app.needs_ad_consent(s.country)
       and (p.email like '%@%' or p.phone ~ '\d' or p.gclid is not null and platform = 'google')

@@ -372,8 +372,8 @@ begin
         select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency
         from stores where id = c.store_id) shown),
       'consumption', json_build_object('orders', (
-        select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total_amount), 0))
-        from online_orders where store_id = c.store_id and environment = 'production' and payment_status = 'paid')),
+        select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
+        from app.counted_sales(c.store_id, null, null, 'all'))),
       'conversion_request', (select to_json(latest) from (
         select id, agency_id, status, vendor_type, requested_at, review_notes from agency_b2b_conversion_requests
         where store_id = c.store_id and environment = 'production' order by requested_at desc limit 1) latest))

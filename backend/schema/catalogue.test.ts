@@ -187,9 +187,9 @@ test('stock of a variant with coded units is the number of those available, what
   const { data } = await owner
     .from('inventory_tracking')
     .upsert({ variant_id, store_id: shop.id, stock: 40, threshold: 5 })
-    .select('stock, threshold')
+    .select('stock, threshold, last_restocked')
     .single()
-  expect(data).toEqual({ stock: 2, threshold: 5 })
+  expect(data).toEqual({ stock: 2, threshold: 5, last_restocked: expect.any(String) })
   await owner.from('barcode_inventory').delete().eq('store_id', shop.id).in('barcode', ['A', 'B'])
   const left = await owner
     .from('barcode_inventory')

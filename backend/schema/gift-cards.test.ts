@@ -168,7 +168,7 @@ test('the figures cover live cards, redemptions and automation rules, for the st
   for (const [procedure, figures] of [
     [
       'gift_card_figures',
-      { issued: 3, activeCards: 2, activeValue: 200, redeemedValue: 100, activeRules: 1 },
+      { issued: 3, activeCards: 1, activeValue: 160, redeemedValue: 100, activeRules: 1 },
     ],
     [
       'gift_card_analytics',

@@ -138,7 +138,10 @@ create trigger post_deletion after update of deleted_at on gift_cards for each r
 when ((old.deleted_at is null) <> (new.deleted_at is null) and new.balance > 0 and new.status <> 'draft')
 execute function app.post_gift_card_deletion();
 
-/** The figures above the list: of the live cards, or of the deleted ones that can still be restored. */
+/**
+ * The figures above the list: of the live cards, or of the deleted ones that can still be restored. A card past its last
+ * day keeps its status, but is no longer active.
+ */
 create function gift_card_figures(p_store_id uuid, p_deleted boolean default false) returns jsonb
 language plpgsql stable set search_path = public as $$
 begin
@@ -146,10 +149,11 @@ begin
   return (
     select jsonb_build_object(
       'issued', count(*), 'redeemedValue', coalesce(sum(value - balance), 0),
-      'activeCards', count(*) filter (where status = 'active'),
-      'activeValue', coalesce(sum(balance) filter (where status = 'active'), 0),
+      'activeCards', count(*) filter (where is_active),
+      'activeValue', coalesce(sum(balance) filter (where is_active), 0),
       'activeRules', (select count(*) from gift_card_automation_rules r where r.store_id = p_store_id and r.status = 'active'))
-    from gift_cards
+    from gift_cards, lateral (
+      select status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true) as is_active) judged
     where store_id = p_store_id and environment = 'production'
       and case when p_deleted then deleted_at > now() - interval '90 days' else deleted_at is null end);
 end $$;

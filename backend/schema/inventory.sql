@@ -106,8 +106,15 @@ create table app.product_saves (
 );
 comment on column app.product_saves.answers is 'One for each product; null where the sender gave the save up before it came.';
 
+-- A product without a row has been online since it was created, or never.
+create table app.first_online (
+  product_id uuid primary key,
+  since timestamptz not null
+);
+
 -- == keys and policies ==
 
+alter table app.first_online add foreign key (product_id) references products (id) on delete cascade;
 alter table app.product_saves add constraint product_saves_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table products add constraint products_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table products add constraint products_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
@@ -215,7 +222,7 @@ begin
   insert into inventory_tracking (variant_id, store_id) select id, store_id from product_variants where id = any (variants)
   on conflict (variant_id) do nothing;
   perform app.lock_stock(variants);
-  update inventory_tracking t set stock = (
+  update inventory_tracking t set last_restocked = case tg_op when 'INSERT' then current_date else last_restocked end, stock = (
     select count(*) from barcode_inventory u where u.variant_id = t.variant_id and u.status = 'available' and u.deleted_at is null)
   where variant_id = any (variants);
   return null;
@@ -340,6 +347,16 @@ begin
 end $$;
 create trigger refuse_unpriced before update of is_online_enabled on products for each row
   when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
+
+/** Notes when a product was first put online, by which the storefront orders its new arrivals. */
+create function app.note_first_online() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into app.first_online values (new.id, case when old.is_online_enabled then old.created_at else app.now() end)
+  on conflict do nothing;
+  return null;
+end $$;
+create trigger note_first_online after update of is_online_enabled on products for each row
+  when (new.is_online_enabled is distinct from old.is_online_enabled) execute function app.note_first_online();
 
 /** Adds units by their barcodes. Barcodes that the variant already has are skipped. */
 create function app.add_units(variant product_variants, codes text[]) returns void

@@ -103,8 +103,9 @@ language sql stable as $$
 $$;
 
 /**
- * Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}. Name
- * the store when writing to its merchant, who may know the platform only under an agency's name.
+ * Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}, where
+ * replyTo is one of the platform's mailboxes, such as "support". Name the store when writing to its merchant, who may
+ * know the platform only under an agency's name.
  */
 create function app.queue_mail(
   letter jsonb, run_at timestamptz default null, key text default null, store uuid default null

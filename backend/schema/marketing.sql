@@ -16,15 +16,19 @@ end $$;
 select app.callable('store_marketing_delivery_status');
 comment on function store_marketing_delivery_status is '{{ can_deliver: boolean }}';
 
+/** No job changes a status once the last day is over, so an offer past its end still says "active". */
 create function marketing_figures(p_store_id uuid) returns jsonb
 language plpgsql stable set search_path = public as $$
+declare
+  today date := (now() at time zone 'UTC')::date;
 begin
   perform app.require(p_store_id, 'view_campaigns');
   return (
     select jsonb_build_object(
-      'active_campaigns', count(*) filter (where c.status = 'active'),
+      'active_campaigns', count(*) filter (where c.status = 'active' and c.end_date >= today),
       'active_promotions', (select count(*) from promotions p where p.store_id = p_store_id
-        and p.environment = 'production' and p.deleted_at is null and p.status = 'active'),
+        and p.environment = 'production' and p.deleted_at is null and p.status = 'active'
+        and coalesce(p.end_date >= today, true)),
       'revenue', coalesce(sum(c.revenue), 0), 'reach', coalesce(sum(c.reach), 0))
     from campaigns c where c.store_id = p_store_id and c.environment = 'production');
 end $$;

@@ -270,7 +270,7 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
   t.last_restocked, (p.featured is true or p.id in (select product_id from app.featured_picks)) as featured,
-  f.place::numeric as featured_order, p.created_at as online_created_at, p.seo_title, p.seo_description,
+  f.place::numeric as featured_order, coalesce(o.since, p.created_at) as online_created_at, p.seo_title, p.seo_description,
   null::numeric as distance_meters
 from products p
 join app.selling_stores s on s.id = p.store_id
@@ -280,6 +280,7 @@ left join inventory_tracking t on t.variant_id = v.id
 -- A product stays on sale when its category is switched off, but shoppers no longer see the category.
 left join categories c on c.id = p.category_id and c.active
 left join app.featured_picks f on f.product_id = p.id
+left join app.first_online o on o.product_id = p.id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
   and p.id not in (select product_id from app.rejected_products);
 select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',

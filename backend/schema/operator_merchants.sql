@@ -298,7 +298,8 @@ begin
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
     (count(*) filter (where payment_status = 'paid'))::integer,
-    (count(*) filter (where payment_status = 'pending'))::integer,
+    -- A checkout that was never paid for is cancelled, and stays unpaid for good.
+    (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
     app.paid_by_currency(p_store_id)
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
@@ -446,6 +447,7 @@ begin
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end], null),
+    'replyTo', case when notice = 'wholesale_needs_clarification' then 'support' end,
     'button', jsonb_build_object('label', 'Open your store', 'url', '/app')),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when notice <> 'wholesale_needs_clarification' then store end);

@@ -529,7 +529,7 @@ begin
   end if;
   perform from inventory_tracking where variant_id = item.inventory_id for update;
   units := array(
-    select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold' and deleted_at is null
+    select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold'
     order by coalesce(scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
     limit item.quantity_returned);
   -- Sold before the variant was tracked by codes: there is no unit to revive.

@@ -42,6 +42,7 @@ create function save_store_details(
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   previous text;
+  by_paypal text[] := '{AUD,BRL,CAD,CHF,CNY,CZK,DKK,EUR,GBP,HKD,HUF,ILS,JPY,MXN,MYR,NOK,NZD,PHP,PLN,SEK,SGD,THB,TWD,USD}';
 begin
   perform app.require(p_store_id, 'manage_settings');
   if coalesce(trim(p_store_name), '') = '' then raise exception 'Give the store a name.'; end if;
@@ -52,9 +53,10 @@ begin
   select coalesce(nullif(currency, ''), 'KES') into previous from stores where id = p_store_id for no key update;
   if p_currency <> previous then
     perform app.rebase_currencies(p_store_id, previous, p_currency, p_currency_name, p_currency_symbol, p_market_rate);
-    -- A processor that charged in the store's currency still does: null stands for it.
+    -- A processor that charged in the store's currency still does: null stands for it. PayPal keeps one that it takes.
     update payment_settings set stripe_default_currency = nullif(stripe_default_currency, previous),
-      paypal_default_currency = nullif(paypal_default_currency, previous)
+      paypal_default_currency = case when previous = any (by_paypal) and p_currency <> all (by_paypal)
+        then coalesce(paypal_default_currency, previous) else nullif(paypal_default_currency, previous) end
     where store_id = p_store_id;
   end if;
   update stores set store_name = trim(p_store_name), phone = p_phone, website = p_website, full_address = p_full_address,

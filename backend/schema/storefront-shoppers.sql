@@ -175,6 +175,10 @@ begin
   where customer_id = shopper and environment = 'production' and product_id = p_product_id
     and (variant_id = item.variant_id or variant_id is null and item.is_default_variant);
   if line.moved_key = p_idempotency_key then return; end if;
+  -- A guest's cart may hold more than there is: what there is moves.
+  if p_idempotency_key is not null then
+    p_quantity := greatest(1, least(p_quantity, floor(item.available_stock) - coalesce(line.quantity, 0)));
+  end if;
 
   if not item.in_stock then raise exception 'Product is out of stock'; end if;
   if item.available_stock < p_quantity then

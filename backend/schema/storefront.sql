@@ -17,6 +17,12 @@ begin
   if length(filters::text) > 10000 then raise exception 'Too many filters' using errcode = '22023'; end if;
 end $$;
 
+/** What a search looks for: the text as it was typed, and without commas and brackets that the name may not have. */
+create function app.search_texts(query text) returns setof text language sql immutable as $$
+  select distinct trim(word) from lower(left(query, 200)) typed, unnest(array[typed, translate(typed, ',()*', '')]) word
+  where query <> ''
+$$;
+
 /** Stores within the filters' radius, or all without a position. Their points are rounded as in `seen.stores`. */
 create function app.stores_in_reach(filters jsonb) returns table (id uuid, distance_meters integer)
 language plpgsql stable set search_path = public as $$
@@ -48,7 +54,7 @@ language sql stable set search_path = public as $$
   ), prices as materialized (
     select p.variant_id, p.price
     from (select store_id, array_agg(distinct product_id) as products from listed group by store_id) s,
-      app.storefront_prices(s.store_id, s.products, app.own_shopper_id()) p
+      app.storefront_prices(s.store_id, s.products, app.own_shopper_id(), 'KES') p
   )
   select priced.* from listed l join prices p using (variant_id),
     jsonb_populate_record(l.listing, jsonb_build_object('final_price', p.price,
@@ -61,8 +67,9 @@ $$;
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)), '
-      || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
+    (select '(' || string_agg('strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, '
+        || 'm.product_description, m.sku)), ' || quote_literal(words) || ') > 0', ' or ') || ')'
+      from app.search_texts(filters ->> 'query') words),
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
         array(select id from categories where active and (name = any (names) or id::text = any (names))))
@@ -96,7 +103,7 @@ begin
       select p.variant_id, p.price
       from (select distinct store_id from pricing_rules
         where $2 and is_active and deleted_at is null and store_id in (select id from reach)) s,
-        app.storefront_prices(s.store_id, null, app.own_shopper_id()) p
+        app.storefront_prices(s.store_id, null, app.own_shopper_id(), 'KES') p
       where p.rule_id is not null
     ), matching as materialized (
       select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant
@@ -277,7 +284,7 @@ create function storefront_stores(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   sort text := p_filters ->> 'sortBy';
-  words text := lower(nullif(left(p_filters ->> 'query', 200), ''));
+  texts text[] := array(select app.search_texts(p_filters ->> 'query'));
   town text := lower(nullif(left(p_filters ->> 'city', 200), ''));
   category text := p_filters ->> 'category';
 begin
@@ -285,8 +292,8 @@ begin
   return (
     with matching as materialized (
       select s.*, r.distance_meters from app.selling_stores s join app.stores_in_reach(p_filters) r using (id)
-      where (words is null
-          or strpos(lower(concat_ws(chr(10), s.store_name, s.description, s.city, s.business_type)), words) > 0)
+      where (texts = '{}' or exists (select from unnest(texts) words
+          where strpos(lower(concat_ws(chr(10), s.store_name, s.description, s.city, s.business_type)), words) > 0))
         and (town is null or strpos(lower(s.city), town) > 0)
         and (p_filters ->> 'id' is null or s.id = (p_filters ->> 'id')::uuid)
         and (p_filters ->> 'code' is null or upper(s.store_code) = upper(p_filters ->> 'code'))

@@ -31,6 +31,10 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await page.keyboard.press('Enter')
   await expect(row.getByText('paid', { exact: true })).toBeVisible()
   await expectAccessible(page)
+  await row.getByText('1,150.5').click()
+  await expect(
+    page.getByRole('dialog', { name: 'Order splits' }).getByText('paid', { exact: true }),
+  ).toBeVisible()
 
   const seller = await browser.newPage({ baseURL })
   await signIn(seller, store, '/settings/earnings')

@@ -127,6 +127,8 @@ test('someone who is removed from the open store finds the way back to their own
 
   await jobs.delete().match({ user_id: me, store_id: other.id }).throwOnError()
   await page.reload()
+  // Once the page learns of the lost role, it draws its frame anew, which closes the switcher.
+  await page.waitForFunction(() => !localStorage.getItem('user')?.includes('Second Job'))
   await page.getByRole('button', { name: /^Second Job/ }).click()
   await choose('Own Shop')
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()

@@ -25,6 +25,13 @@ test('a shopper picks a town and finds only the store near it', async ({ page })
   await expect(page.getByRole('article')).toHaveCount(2)
   await page.goBack()
   await expect(page.getByRole('article')).toHaveCount(10)
+
+  await page.goto(onHost('shop', '/products?location=true&page=9'))
+  await expect(page.getByText('No products found')).toBeVisible()
+  await page.getByRole('button', { name: /^Near Me/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Mombasa' }).click()
+  await page.getByRole('button', { name: 'Apply Location Filter' }).click()
+  await expect(page.getByRole('article')).not.toHaveCount(0)
 })
 
 test('a suggestion leads to the product, whose other variant goes into the cart', async ({ page }) => {

@@ -29,6 +29,11 @@ export default function fillContent(demo: Demo): Promise<void> {
   const store = demo.stores.first
   return asUser(demo, demo.people.owner, store, async (inside) => {
     await inside.query('select seed_cms_categories_for_store($1)', [store])
+    // Without it the previews' product links would lead to pages of the back office, which has none.
+    await inside.query('insert into cms_settings (store_id, storefront_domain) values ($1, $2)', [
+      store,
+      demo.backend.settings.storefrontUrl,
+    ])
     for (const { title, slug, description, status, products } of LOOKBOOKS) {
       await inside.query(
         `insert into cms_lookbooks (store_id, title, slug, description, status, featured_image, images)

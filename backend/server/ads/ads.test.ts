@@ -393,12 +393,19 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
     await sell()
     await later('1 hour')
   }
-  const inStore = (em: string[], ph: string[]) => ({
-    json: { data: [{ action_source: 'physical_store', user_data: { em, ph } }] },
+  await backend.database.query(
+    `insert into online_orders (store_id, order_number, total_amount, payment_status, customer_email, customer_phone)
+     values ($1, 'ABROAD', 5, 'paid', 'ann@example.com', '0712 345 678')`,
+    [shop.id],
+  )
+  await later('1 hour')
+  const bought = (action_source: string, em: string[], ph: string[]) => ({
+    json: { data: [{ action_source, user_data: { em, ph } }] },
   })
   expect(standIn.requests.filter(({ path }) => path.endsWith('/77/events'))).toMatchObject([
-    inStore([HASHED_EMAIL], []),
-    inStore([], [sha256('254712345678')]),
+    bought('physical_store', [HASHED_EMAIL], []),
+    bought('physical_store', [], [sha256('254712345678')]),
+    bought('other', [HASHED_EMAIL], []),
   ])
 })
 

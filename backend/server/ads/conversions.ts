@@ -28,7 +28,7 @@ interface Purchase {
   currency: string
   email: string | null
   phone: string | null
-  /** The store's, for numbers without a country code. */
+  /** The store's, for its customers' numbers without a country code. */
   country: CountryCode | null
   gclid: string | null
 }

@@ -114,7 +114,10 @@ test('the platform writes to the agency’s merchants in its name, and links to 
   // The reply to this one must reach the operator.
   await backend.database.query(`select app.notify_merchant($1, 'wholesale_needs_clarification')`, [shop.id])
   await runJobs(backend)
-  expect(backend.mails.findLast(({ to }) => to === shop.email)?.fromName).not.toBe('Studio')
+  expect(backend.mails.findLast(({ to }) => to === shop.email)).toMatchObject({
+    fromName: expect.not.stringMatching('Studio'),
+    replyTo: expect.stringMatching(/^support@/),
+  })
 })
 
 test('merchants are welcomed under the brand, and nudged only while they need and want it', async () => {

@@ -6,6 +6,7 @@ import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } fro
 import { siteOf } from '../sites.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
 import { renderMail } from './mail-template.ts'
+import { platformMailbox } from './platform-mailbox.ts'
 import { isRejectedRecipient } from './rejected-recipient.ts'
 
 /** About a week, at an hour between the later attempts. */
@@ -63,7 +64,7 @@ export const letterJob = defineJob({
   name: 'mail.letter',
   attempts: MAIL_ATTEMPTS,
   payload: letter.extend({ from: z.string().optional() }),
-  async run({ from, button, ...rest }, context) {
+  async run({ from, button, replyTo, ...rest }, context) {
     const { backend, storeId } = context
     const site = await siteOf(backend, button?.url)
     const { origin, letterhead } = storeId
@@ -72,6 +73,7 @@ export const letterJob = defineJob({
     const mail = renderMail({
       ...letterhead,
       ...rest,
+      ...(replyTo && { replyTo: platformMailbox(backend.settings, replyTo) }),
       from: from ?? letterhead.from,
       button: withOrigin(button, origin),
     })

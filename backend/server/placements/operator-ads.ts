@@ -40,13 +40,24 @@ const rateCardSchema = z
   })
   .refine((card) => card.min_window_days <= card.max_window_days, 'The min window exceeds the max window.')
 
+const mixedCurrencies = () =>
+  new HttpError('mixed_currencies', 'Bids are compared, so an auction’s rate cards share one currency.')
+
 /** A bid is not revenue until it has won. */
 const EARNED = `b.status in ('active', 'ended')`
 
 export const operatorAdActions = forOperators({
   async upsert_slot(call) {
     const { id: slotId, ...slot } = parseBody(call, z.object({ slot: slotSchema })).slot
-    const saved = await saveRecord(call.backend.database, 'ad_slots', slot, slotId).catch(
+    const { database } = call.backend
+    if (slot.is_active && slot.contention_strategy === 'auction') {
+      const [isMixed] = await database.query(
+        'select from ad_rate_cards where slot_id = $1 and is_active having count(distinct currency) > 1',
+        [slotId ?? null],
+      )
+      if (isMixed) throw mixedCurrencies()
+    }
+    const saved = await saveRecord(database, 'ad_slots', slot, slotId).catch(
       onDuplicate('Another slot already has this slot key.'),
     )
     return { slot: saved }
@@ -62,12 +73,7 @@ export const operatorAdActions = forOperators({
        from ad_slots s where s.id = $1`,
       [card.slot_id, card.currency, cardId ?? null],
     )
-    if (found(slots, 'Slot').mixes_currencies && card.is_active) {
-      throw new HttpError(
-        'mixed_currencies',
-        'Bids are compared, so an auction’s rate cards share one currency.',
-      )
-    }
+    if (found(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
     return { rate_card: await saveRecord(database, 'ad_rate_cards', card, cardId) }
   },
 

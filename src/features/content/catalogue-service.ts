@@ -1,8 +1,9 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { containing, getCmsSettings } from './content-service'
+import { getCmsSettings } from './content-service'
 import { buildProductUrl, productLinkSlug } from './product-links'
 
 /** One variant, under its product's id and name. */
@@ -62,12 +63,11 @@ export const linkedProductsQuery = (storeId: string, ids: string[]) =>
 
 async function searchProducts(storeId: string, search: string): Promise<PickerProduct[]> {
   await setStoreContext(storeId)
-  const pattern = containing(search)
   const rows = backendClient
     .from('inventory_view')
     .select(COLUMNS)
     .match({ store_id: storeId, is_active: true })
-    .or(`name.ilike.${pattern},sku.ilike.${pattern}`)
+    .or(searchFilter(['name', 'sku'], search))
     .order('name')
     .limit(50)
   return unwrap(await rows, 'Failed to fetch products:').map(productOf)

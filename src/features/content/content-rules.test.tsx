@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import type { OwnBlockOptions } from './blocks/own-block'
 import { convertToEmbedUrl, isVideoPlayer } from './blocks/player-addresses'
+import { ProductEmbedBlock } from './blocks/product-embed-block'
 import { renderContentBlocks } from './blocks/render-content-blocks'
 import { sanitizeBlockContent } from './blocks/sanitize-block-content'
 import { cardPlacement } from './lookbooks/hotspot-geometry'
@@ -43,6 +45,14 @@ test.each([
   [10, 61, 'top', 'start'],
 ])('the card of a hotspot at %d, %d opens at its %s', (x, y, side, align) => {
   expect(cardPlacement({ x, y })).toEqual({ side, align })
+})
+
+test("a product block shows its price in the open store's currency", () => {
+  const block = new ProductEmbedBlock({
+    data: { productId: 'mug', productName: 'Mug', productPrice: 450 },
+    config: { formatPrice: (amount: number) => `KSh ${amount}` },
+  } as unknown as OwnBlockOptions)
+  expect(block.render().textContent).toContain('MugKSh 450')
 })
 
 const BAD = '<b onclick="x()">A &amp; B</b>'

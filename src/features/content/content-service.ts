@@ -7,9 +7,6 @@ import type { CmsSettings } from './product-links'
 const TABLES = { post: 'cms_posts', category: 'cms_categories', lookbook: 'cms_lookbooks' } as const
 export type ContentKind = keyof typeof TABLES
 
-/** A "contains" pattern that is safe in an or-filter: what would end the filter matches any one character. */
-export const containing = (search: string) => `%${search.trim().replace(/[,()*"\\]/g, '_')}%`
-
 export async function isSlugTaken(storeId: string, kind: ContentKind, slug: string): Promise<boolean> {
   await setStoreContext(storeId)
   const rows = backendClient.from(TABLES[kind]).select('id').match({ store_id: storeId, slug })

@@ -2,8 +2,8 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
-import { containing } from './content-service'
 
 export type NewsletterSubscriber = Row<'newsletter_subscribers'>
 
@@ -19,9 +19,8 @@ export const subscribersQuery = (storeId: string, request: PageRequest<{ search:
     staleTime: 0,
     queryFn: async () => {
       await setStoreContext(storeId)
-      const pattern = containing(request.filters.search)
       const rows = subscribersOf(storeId)
-        .or(`email.ilike.${pattern},source.ilike.${pattern}`)
+        .or(searchFilter(['email', 'source'], request.filters.search))
         .order('created_at', { ascending: false })
         .order('id')
         .range(request.from, request.to)

@@ -45,6 +45,10 @@ export const pricingCatalogueQuery = (storeId: string) =>
       const [rows, categories] = await Promise.all([getProducts(storeId), getCategories(storeId)])
       // Rules target products, so a product is listed once, by its default variant.
       const seen = new Set<string>()
-      return { products: rows.filter(({ id }) => !seen.has(id) && seen.add(id)), categories }
+      const products = rows
+        .filter(({ id }) => !seen.has(id) && seen.add(id))
+        // Rules apply on the storefront alone, where a product may have a price of its own.
+        .map((product) => ({ ...product, price: product.online_price || product.price }))
+      return { products, categories }
     },
   })

@@ -1,9 +1,10 @@
+import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addProduct } from '../../../backend/testing/past-sales.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
-import { byPriority } from '../../services/pricing/pricing-rules.ts'
+import { byPriority, type PricingRule } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
 import { NO_CONTEXT, previewRule, priceUnder } from './products/price-preview.ts'
 import { ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
@@ -60,10 +61,30 @@ test.each<[string, RuleChanges[], number, number]>([
   const { shop, kettle, gold, add, priceFor } = await openPricedShop()
   for (const rule of rules) await add(rule)
   const ranked = byPriority(await service.getRules(shop.id))
-  expect(priceUnder(100, previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' }))).toBe(
-    goldPrice,
-  )
+  const rule = previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' })
+  expect(priceUnder({ price: 100, online_sale_price: null }, rule)).toBe(goldPrice)
   expect([await priceFor(gold), await priceFor()]).toEqual([goldPrice, visitorPrice])
+})
+
+test("the preview starts from a product's online price and keeps a lower sale price", async () => {
+  const { shop, kettle, add, priceFor } = await openPricedShop()
+  await backend.database.query(
+    'update products set online_price = 80, online_sale_price = 75 where id = $1',
+    [kettle.id],
+  )
+  const { backendClient } = await import('../../foundation/backend/backend-client.ts')
+  await backendClient.auth.setSession({ access_token: shop.token, refresh_token: 'unused' })
+  const { pricingCatalogueQuery } = await import('./pricing-queries.ts')
+  const { products } = await new QueryClient().fetchQuery(pricingCatalogueQuery(shop.id))
+  const shown = (rule?: PricingRule) => products.map((product) => priceUnder(product, rule))
+  expect([shown(), await priceFor()]).toEqual([[75], 75])
+  for (const [discount_value, price] of [
+    [5, 75],
+    [10, 72],
+  ]) {
+    const rule = await add({ discount_value })
+    expect([shown(rule), await priceFor()]).toEqual([[price], price])
+  }
 })
 
 test("dates and hours are the store's, and amounts are in the rule's currency", async () => {

@@ -1,6 +1,6 @@
 import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, escapeOrTerm, setStoreContext } from '@/foundation/backend/backend-client'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
@@ -104,7 +104,7 @@ async function findReplacements(storeId: string, search: string) {
     .from('inventory_view')
     .select('variant_id, name, variant_name, has_variants, price')
     .eq('store_id', storeId)
-  if (search) query = query.ilike('name', `%${escapeOrTerm(search)}%`)
+  if (search) query = query.ilike('name', `%${search}%`)
   return unwrap(await query.order('name').limit(20)).map((row) => ({
     variant_id: row.variant_id,
     name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),

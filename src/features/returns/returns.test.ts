@@ -13,7 +13,7 @@ const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
-const { deleteProduct } = await import('@/services/products/product-service')
+const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
   backend.database.query<Row>(text, values)
@@ -186,17 +186,29 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
   expect(await listReturnableSaleItems(id, sale)).toEqual([])
 })
 
+const productOf = async (variant: string) =>
+  (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)
-  const [{ id: product } = { id: '' }] = await sql(
-    'select product_id as id from product_variants where id = $1',
-    kettle,
-  )
-  await deleteProduct(product, id)
+  await deleteProduct(await productOf(kettle), id)
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ product_name: 'Kettle', sku: 'Kettle' }])
   await decide.processReturn(id, await approved(sale), 'refund')
   expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+})
+
+test('a unit with a code is back in stock when its deleted product is restored', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1'])
+  const sale = await sell([{ variant_id: mill, quantity: 1, scanned_barcodes: ['M-1'] }], 110)
+  const product = await productOf(mill)
+  await deleteProduct(product, id)
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 1 })
+  await restoreProduct(product, id)
+  expect(await sql('select stock::int from inventory_tracking where variant_id = $1', mill)).toEqual([
+    { stock: 1 },
+  ])
 })
 
 test('single units add up to the cent, and damaged ones stay out of stock', async () => {
@@ -465,8 +477,17 @@ test("the store's window and switch are obeyed", async () => {
   expect([await books(), await stockOf(kettle)]).toEqual([{}, 7])
 })
 
+test('the replacement in an exchange is found by its whole name, commas and brackets included', async () => {
+  const { id, stock } = await setUp()
+  const variant = await stock('Kettle, 2 l (steel)', 50)
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const found = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
+  expect(found).toMatchObject([{ variant_id: variant }])
+})
+
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
   const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
   const count = async (changes: object) =>
@@ -477,7 +498,7 @@ test('lists find by customer, reason and total, and only for those who handle re
       })
     ).total
   expect([
-    await count({ search: 'wanjiru' }),
+    await count({ search: ' sons (k), ltd ' }),
     await count({ search: 'wrong_size' }),
     await count({ search: 'Wrong Size' }),
     await count({ channel: 'online' }),

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, escapeOrTerm, setStoreContext } from '@/foundation/backend/backend-client'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
@@ -20,7 +20,7 @@ export async function listStoreCredits(storeId: string, { filters, from, to }: P
     .select('*', { count: 'exact' })
     .eq('store_id', storeId)
     .eq('environment', 'production')
-  if (filters.search) query = query.ilike('search_text', `%${escapeOrTerm(filters.search)}%`)
+  if (filters.search) query = query.ilike('search_text', `%${filters.search.trim()}%`)
   if (filters.status !== 'all') query = query.eq('status', filters.status)
   if (filters.order === 'balance') query = query.order('balance', { ascending: false })
   const response = await query.order('created_at', { ascending: false }).order('id').range(from, to)

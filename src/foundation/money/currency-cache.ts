@@ -1,4 +1,4 @@
-import { type CurrencyDescriptor, DEFAULT_CURRENCY } from '@/foundation/money/money'
+import type { CurrencyDescriptor } from '@/foundation/money/money'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 
 export interface CurrencyDetails extends CurrencyDescriptor {
@@ -7,17 +7,13 @@ export interface CurrencyDetails extends CurrencyDescriptor {
 
 const PREFIX = `${namespacedKey(storageNamespace(), 'currency')}_`
 
-function read(key: string): CurrencyDetails | null {
+export function readCachedCurrency(storeId: string): CurrencyDetails | null {
   try {
-    const value: CurrencyDetails | null = JSON.parse(localStorage.getItem(key) ?? 'null')
+    const value: CurrencyDetails | null = JSON.parse(localStorage.getItem(PREFIX + storeId) ?? 'null')
     return value?.code ? value : null
   } catch {
     return null
   }
-}
-
-export function readCachedCurrency(storeId: string): CurrencyDetails | null {
-  return read(PREFIX + storeId)
 }
 
 export function writeCachedCurrency(storeId: string, value: CurrencyDetails): void {
@@ -30,14 +26,4 @@ export function clearCachedCurrency(storeId: string): void {
   try {
     localStorage.removeItem(PREFIX + storeId)
   } catch {}
-}
-
-/** For code that has no store id: the cached currency, if this browser has cached a single store's. */
-export function guessCachedCurrency(): CurrencyDescriptor {
-  try {
-    const [only, ...others] = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX))
-    const known = only && others.length === 0 ? read(only) : null
-    if (known) return { code: known.code, symbol: known.symbol }
-  } catch {}
-  return DEFAULT_CURRENCY
 }

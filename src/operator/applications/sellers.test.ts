@@ -264,13 +264,32 @@ test('a template is saved whole or not at all, and one is the default', async ()
   expect(await defaults()).toMatchObject([{ id: first, name: 'Standard', scopes: [{ scope: 'all' }] }])
 })
 
+test('replacing a template lets none of its pending applicants past the review', async () => {
+  const replaced = await saveTemplate({ listing_required: true })
+  const application = await apply('Late Loom', replaced)
+  await sql(
+    `update merchant_applications set template_snapshot = '[{"key": "pin"}]' where id = $1`,
+    application.id,
+  )
+  await saveTemplate({ listing_required: true, is_default: true })
+  await service.deleteOnboardingTemplate(replaced)
+  const admitted = await service.approveMerchantApplication(application, 'merchant')
+  expect(admitted).toMatchObject({ marketplace_status: 'pending_approval' })
+})
+
 test('a store asks for wholesale; approval switches it and tells it, once', async () => {
   const shop = await openShop(backend, 'Bulk Barn')
   await as(shop.token, (client) =>
     client.rpc('b2b_request_conversion', { p_store_id: shop.id, p_vendor_type: 'distributor' }),
   )
+  await sql(`insert into sales (store_id, total, payment_method) values ($1, 1250, 'cash')`, shop.id)
+  await sql(
+    `insert into online_orders (store_id, order_number, total_amount, payment_status) values ($1, 'B-1', 750, 'paid')`,
+    shop.id,
+  )
   const [entry] = await service.listB2bConversionQueue('pending')
   if (!entry) throw new Error('No request')
+  expect(entry).toMatchObject({ paid_orders: 2, gross_revenue: 2000 })
   const retype = (type: string | null) =>
     sql('update agency_b2b_conversion_requests set vendor_type = $2 where id = $1', entry.request_id, type)
   await retype(null)

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm } from '@/foundation/backend/backend-client'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 
 export type ContactSubmission = Row<'contact_submissions'>
@@ -23,11 +24,7 @@ export async function listContactSubmissions({
   let query = backendClient.from('contact_submissions').select()
   if (status) query = query.eq('status', status)
   if (priority) query = query.eq('priority', priority)
-  const term = escapeOrTerm(search)
-  if (term)
-    query = query.or(
-      ['name', 'email', 'subject', 'message'].map((column) => `${column}.ilike.%${term}%`).join(','),
-    )
+  if (search?.trim()) query = query.or(searchFilter(['name', 'email', 'subject', 'message'], search))
   return unwrap(
     await query.order('created_at', { ascending: false }).limit(limit),
     'Error fetching contact submissions:',

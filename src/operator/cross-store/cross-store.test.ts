@@ -97,6 +97,10 @@ test('the lists and their counters follow the filters', async () => {
     pending_orders: 1,
     gmv_paid: [{ currency: 'KES', amount: 300 }],
   })
+  await backend.database.script(
+    `update online_orders set order_status = 'cancelled' where order_number = 'B'`,
+  )
+  expect((await stats.getPlatformOrderStats(wholesale.id)).pending_orders).toBe(0)
 
   expect((await lists.listPlatformCustomers(page({ search: 'an' }))).rows).toMatchObject([
     { name: 'Ann', store_name: 'Retail', total_purchases: 2, last_purchase: expect.any(String) },

@@ -16,7 +16,7 @@ const orderOf = (split: Split) => (
   <span className="font-mono">{split.order_group?.group_number ?? split.id.slice(0, 8)}</span>
 )
 
-const columnsIn = (zone: string): DataListColumn<Split>[] => [
+const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<Split>[] => [
   { key: 'order', header: 'Order', mobile: 'hidden', cell: orderOf },
   {
     key: 'gross',
@@ -31,7 +31,12 @@ const columnsIn = (zone: string): DataListColumn<Split>[] => [
     cell: (split) => formatPlainAmount(split.commission_amount),
   },
   { key: 'net', header: 'Net', numeric: true, cell: (split) => formatPlainAmount(split.net_amount) },
-  { key: 'status', header: 'Status', cell: (split) => <StatusBadge>{split.status}</StatusBadge> },
+  {
+    key: 'status',
+    header: 'Status',
+    // A split stays 'pending' when it is paid out: only refunds and cancellations change it.
+    cell: ({ status }) => <StatusBadge>{status === 'pending' ? payout.status : status}</StatusBadge>,
+  },
   { key: 'date', header: 'Date', cell: (split) => formatStoreDate(split.created_at, zone) },
 ]
 
@@ -54,7 +59,7 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
           <ResponsiveDataList
             label="Order splits"
             items={splits}
-            columns={columnsIn(zone)}
+            columns={columnsOf(payout, zone)}
             rowKey={(split) => split.id}
             primary={orderOf}
             // The dialog's own height less its header and footer, so that only the list scrolls.

@@ -1,9 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm } from '@/foundation/backend/backend-client'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import type { OrderStatus } from './order-statuses'
 
@@ -153,6 +154,8 @@ export const OnlineOrdersService = {
   },
 }
 
+const SEARCHED = ['order_number', 'customer_name', 'customer_email']
+
 async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest<OrderFilters>) {
   await requireStoreContext(storeId)
   const read = selectOrders(storeId, 'exact')
@@ -163,9 +166,7 @@ async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest
   }
   if (filters.fromDate) read.gte('created_at', `${filters.fromDate}T00:00:00Z`)
   if (filters.toDate) read.lte('created_at', `${filters.toDate}T23:59:59.999999Z`)
-  const term = escapeOrTerm(filters.search)
-  if (term)
-    read.or(`order_number.ilike.*${term}*,customer_name.ilike.*${term}*,customer_email.ilike.*${term}*`)
+  if (filters.search.trim()) read.or(searchFilter(SEARCHED, filters.search))
   return unwrapPage<OnlineOrder>(await read.range(from, to))
 }
 

@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { type Page, unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import { softDeleteRow } from '@/services/soft-deletion'
 
@@ -16,13 +17,7 @@ export interface CollectionFilters {
   status: string
 }
 
-/** An "or" filter for the text as typed: escaped for the pattern, then quoted for the filter. */
-function searchFilter(text: string): string {
-  const pattern = JSON.stringify(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
-  return ['customer_name', 'description', 'reference_number']
-    .map((column) => `${column}.ilike.${pattern}`)
-    .join(',')
-}
+const SEARCHED = ['customer_name', 'description', 'reference_number']
 
 export async function getCollections(
   storeId: string,
@@ -31,7 +26,7 @@ export async function getCollections(
   await setStoreContext(storeId)
   let rows = backendClient.from('collection_list').select('*', { count: 'exact' }).eq('store_id', storeId)
   if (filters.status !== 'all') rows = rows.eq('status', filters.status)
-  if (filters.search.trim()) rows = rows.or(searchFilter(filters.search.trim()))
+  if (filters.search.trim()) rows = rows.or(searchFilter(SEARCHED, filters.search))
   return unwrapPage(await rows.order('due_date').order('id').range(from, to), 'Error fetching collections:')
 }
 

@@ -64,14 +64,15 @@ test('a store that sells to other businesses has one flat list', () => {
   )
 })
 
-test('a marketplace offers its advertising, in place of the wholesale pages', () => {
+test('a marketplace offers its advertising, to wholesale stores after their own pages', () => {
   const marketplace = { flags: MARKETPLACE, marketplaceEnabled: true }
   expect(menuOf(marketplace).groups).toContain(
     'Customers: Customers, Gift Cards, Marketing, Advertisements, Marketplace Promos',
   )
   const { links } = menuOf({ ...marketplace, b2b: true })
-  expect(links).toContain('Business Health, Advertisements, Marketplace Promos, Users')
-  expect(links).not.toContain('Invoices')
+  expect(links).toMatch(
+    /Business Health, RFQs & Quotes, .*, Catalogues, Advertisements, Marketplace Promos, Users/,
+  )
 })
 
 test("an agency hides entries and puts others first, but not the menu's end", () => {

@@ -248,8 +248,8 @@ export interface Menu {
 }
 
 function appendedItems({ b2b, flags, marketplaceEnabled }: MenuContext): NavItem[] {
-  if (marketplaceEnabled && flags['advertising.enabled']) return ADVERTISING_NAV_ITEMS
-  return b2b ? B2B_NAV_ITEMS : []
+  const advertising = marketplaceEnabled && flags['advertising.enabled']
+  return [...(b2b ? B2B_NAV_ITEMS : []), ...(advertising ? ADVERTISING_NAV_ITEMS : [])]
 }
 
 /** The menu of one person in one store: flat where it sells to other businesses, else by subject. */

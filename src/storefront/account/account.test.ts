@@ -74,6 +74,19 @@ test("an address book has one default, and is its shopper's alone", async () => 
   expect(await book()).toEqual([['Kisumu', false]])
 })
 
+test('the checkout starts from the default address, with its apartment', async () => {
+  const { profile } = await signInAnew({ full_name: 'Ada Otieno' })
+  const place = { address_line1: '1 Moi Avenue', address_line2: 'Flat 4B', city: 'Nairobi' }
+  await service.addAddress({ ...place, phone: '0700', is_default: true })
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const { knownContactQuery } = await import('../checkout/checkout-service')
+  expect((await appQueryClient.fetchQuery(knownContactQuery(profile.user_id))).contact).toMatchObject({
+    fullName: 'Ada Otieno',
+    phone: '0700',
+    address: '1 Moi Avenue, Flat 4B',
+  })
+})
+
 test("a guest's wishlist moves into the account, keeping what failed for the next load", async () => {
   const wishlist = await import('../wishlist/wishlist-items')
   stubLocalStorage()

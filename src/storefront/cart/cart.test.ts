@@ -116,6 +116,19 @@ test("a guest's cart is repriced on load", async () => {
   expect(cart.grand_total).toBe(310)
 })
 
+test("moving a guest's cart takes as much as is in stock", async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  await service.addToCart({ productId: small.product_id, quantity: 4 })
+  guest.addToGuestCart(small, 3)
+  guest.addToGuestCart(large, 7)
+
+  expect(await service.mergeCart()).toEqual([])
+  expect(linesOf(await service.getCart())).toEqual([
+    [small.variant_id, 5, 500],
+    [large.variant_id, 5, 750],
+  ])
+})
+
 test("moving a guest's cart drops what is out of stock, keeps what failed otherwise, and adds once", async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
   await service.addToCart({ productId: small.product_id, quantity: 1 })

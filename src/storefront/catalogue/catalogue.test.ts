@@ -212,6 +212,20 @@ test('a product id means its default variant, and each variant has its slug', as
   })
 })
 
+test('an old product that is put online now is the newest arrival, one that was hidden for a while is not', async () => {
+  const setOnline = (id: string, online: boolean) =>
+    run('update products set is_online_enabled = $2 where id = $1', id, online)
+  const globe = await list(nairobi, 'Globe', 'Books', ['GLOBE', 90, 1])
+  await run(`update products set created_at = '2020-01-01', is_online_enabled = false where id = $1`, globe)
+  await run('delete from app.first_online')
+  await setOnline(globe, true)
+  await setOnline(kettle, false)
+  await setOnline(kettle, true)
+  const arrivals = (await products.getNewArrivals()).map((row) => row.sku)
+  await run('update products set deleted_at = now() where id = $1', globe)
+  expect(arrivals).toEqual(['GLOBE', 'BOWL', 'SMALL', 'LARGE'])
+})
+
 test('a pricing rule decides the price shown, the price filter and the order', async () => {
   await run(
     `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
@@ -223,6 +237,23 @@ test('a pricing rule decides the price shown, the price filter and the order', a
   await run('delete from pricing_rules')
   expect(found).toEqual(['BOWL', 'LARGE', 'SMALL'])
   expect(shown).toMatchObject({ online_price: 1000, final_price: 500, discount_percentage: 50 })
+})
+
+test.each([
+  ['USD', 1000],
+  ['KES', 500],
+])('a rule for orders in %s is shown only where the checkout applies it', async (currency, price) => {
+  const { getCurrentOffers } = await import('../account/guest-list')
+  await run(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active, currency_code)
+     values ($1, 'Half', 'percentage', 50, 'all', true, $2)`,
+    nairobi,
+    currency,
+  )
+  const shown = await products.getProductById(kettle)
+  const charged = await getCurrentOffers([{ productId: kettle }])
+  await run('delete from pricing_rules')
+  expect([shown?.final_price, charged[0]?.final_price]).toEqual([price, price])
 })
 
 test.each([
@@ -258,6 +289,17 @@ test('a rejected product is off sale until a later submission is approved', asyn
   expect(await products.getProductById(kettle)).toBeNull()
   await review('approved')
   expect(await products.getProductById(kettle)).not.toBeNull()
+})
+
+test('a name with commas and brackets is found as it is written', async () => {
+  const rename = (table: string, column: string, from: string, to: string) =>
+    run(`update ${table} set ${column} = $2 where ${column} = $1`, from, to)
+  await rename('products', 'name', 'Atlas', 'Atlas, Large (2026)')
+  await rename('stores', 'store_name', 'Nairobi', 'Duka (Westlands)')
+  expect(await names({ query: 'Atlas, Large (2026)' })).toEqual(['ATLAS'])
+  expect((await stores.searchStores('Duka (West')).total).toBe(1)
+  await rename('products', 'name', 'Atlas, Large (2026)', 'Atlas')
+  await rename('stores', 'store_name', 'Duka (Westlands)', 'Nairobi')
 })
 
 test('the directory finds stores by distance, text and slug', async () => {

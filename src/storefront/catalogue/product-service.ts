@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, escapeOrTerm } from '@/foundation/backend/backend-client'
+import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { MarketplaceProductViewRow } from './product-row'
 
@@ -32,9 +32,8 @@ export type MarketplaceProductFilters = {
 }
 
 async function getAllProducts(filters: MarketplaceProductFilters = {}) {
-  const p_filters = { ...filters, query: escapeOrTerm(filters.query) }
   const page = unwrap(
-    await backendClient.rpc('storefront_products', { p_filters }),
+    await backendClient.rpc('storefront_products', { p_filters: filters }),
     'Error fetching products:',
   )
   return { ...page, hasMore: page.total > (filters.offset ?? 0) + (filters.limit || PRODUCTS_PER_PAGE) }

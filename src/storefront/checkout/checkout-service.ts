@@ -24,7 +24,7 @@ async function getKnownContact(): Promise<{ signedInAs: string; contact: Checkou
       fullName: chooseName(email, [profile.full_name, user?.user_metadata.full_name, address?.full_name]),
       email,
       phone: profile.phone || address?.phone || '',
-      address: address?.address_line1 ?? '',
+      address: [address?.address_line1, address?.address_line2].filter(Boolean).join(', '),
       city: address?.city ?? '',
       postalCode: address?.postal_code ?? '',
       country: 'Kenya',

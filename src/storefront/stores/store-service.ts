@@ -1,4 +1,4 @@
-import { backendClient, escapeOrTerm } from '@/foundation/backend/backend-client'
+import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { catalogueQuery, marketplaceProductService } from '../catalogue/product-service'
 
@@ -25,8 +25,8 @@ type StoreDirectoryFilters = {
 export type DirectoryStore = Awaited<ReturnType<typeof getAllStores>>['stores'][number]
 
 async function getAllStores(filters: StoreDirectoryFilters = {}) {
-  const p_filters = { ...filters, query: escapeOrTerm(filters.query) }
-  const page = unwrap(await backendClient.rpc('storefront_stores', { p_filters }), 'Error in getAllStores:')
+  const answer = await backendClient.rpc('storefront_stores', { p_filters: filters })
+  const page = unwrap(answer, 'Error in getAllStores:')
   return { ...page, hasMore: page.total > (filters.offset ?? 0) + (filters.limit ?? STORES_PER_PAGE) }
 }
 

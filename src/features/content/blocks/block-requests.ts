@@ -13,6 +13,8 @@ export interface ProductPick {
 
 /** The callbacks that custom blocks need from the page around the editor, passed in their tool config. */
 export interface BlockRequests {
+  /** An amount in the open store's currency. */
+  formatPrice: (amount: number) => string
   pickProduct: (callback: (pick: ProductPick) => void) => void
   uploadImage: (file: File) => Promise<BlockUploadResult>
   uploadVideo: (file: File) => Promise<BlockUploadResult>

@@ -1,5 +1,3 @@
-import { guessCachedCurrency } from '@/foundation/money/currency-cache'
-import { formatMoney } from '@/foundation/money/money'
 import { box, button, element, ICONS, icon, placeholder } from './block-elements'
 import { OwnBlock, plain } from './own-block'
 
@@ -38,7 +36,7 @@ export class ProductEmbedBlock extends OwnBlock<ProductEmbedData> {
       box(
         'min-w-24 flex-1',
         element('h4', { className: 'font-semibold' }, productName),
-        box('text-ink-soft tabular-nums', formatMoney(productPrice, guessCachedCurrency())),
+        box('text-ink-soft tabular-nums', this.options.config.formatPrice(productPrice)),
       ),
       box(
         'flex flex-col gap-1',

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
@@ -20,7 +21,9 @@ export function PostBodyEditor(props: Pick<BlockEditorProps, 'data' | 'onChange'
   const [request, setRequest] = useState<{ callback: (pick: ProductPick) => void } | null>(null)
   const image = useStoreMutation({ mutationFn: uploadLookbookImage, errorToast: 'Upload failed' })
   const video = useStoreMutation({ mutationFn: uploadVideo, errorToast: 'Upload failed' })
+  const { formatPrice } = useCurrency()
   const requests: BlockRequests = {
+    formatPrice,
     pickProduct: (callback) => setRequest({ callback }),
     uploadImage: (file) => resultOf(image.mutateAsync(file)),
     uploadVideo: (file) => resultOf(video.mutateAsync(file)),

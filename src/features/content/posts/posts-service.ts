@@ -3,10 +3,11 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { NewRow, Row } from '@/foundation/backend/records'
+import { containing, searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import { sanitizeBlockContent } from '../blocks/sanitize-block-content'
 import { getProducts, type PickerProduct } from '../catalogue-service'
-import { containing, isSlugTaken } from '../content-service'
+import { isSlugTaken } from '../content-service'
 import type { CmsLookbook } from '../lookbooks/lookbooks-service'
 import { uniqueSlug } from '../slugs'
 
@@ -33,12 +34,11 @@ const LIST_COLUMNS =
 export async function getCmsPosts(storeId: string, { filters, from, to }: PageRequest<CmsPostFilters>) {
   await setStoreContext(storeId)
   const { search, status, category_id } = filters
-  const pattern = containing(search)
   const rows = backendClient
     .from('cms_posts_view')
     .select(LIST_COLUMNS, { count: 'exact' })
     .match({ store_id: storeId, ...(status && { status }), ...(category_id && { category_id }) })
-    .or(`title.ilike.${pattern},excerpt.ilike.${pattern}`)
+    .or(searchFilter(['title', 'excerpt'], search))
     .order('created_at', { ascending: false })
     .order('id')
     .range(from, to)

@@ -54,9 +54,11 @@ export function previewRule(
   return assignedRule(candidates, product)
 }
 
-/** As on the storefront, a rule never raises a price. */
-export const priceUnder = (price: number, rule?: PricingRule) =>
-  rule ? Math.min(price, calculateAdjustedPrice(price, rule).adjusted_price) : price
+/** What the storefront charges: a rule never raises a price, and a lower sale price holds. */
+export const priceUnder = (
+  { price, online_sale_price: sale }: { price: number; online_sale_price: number | null },
+  rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'>,
+) => Math.min(price, sale || price, rule ? calculateAdjustedPrice(price, rule).adjusted_price : price)
 
 export function filterableRules(ranked: readonly PricingRule[], context: PricingPreviewContext) {
   const withoutRegion = contextParts(context).length > 0 ? 1 : 5

@@ -88,7 +88,7 @@ export function ProductOverridesTab(props: OverridesProps) {
     const rule = shownRule(product)
     return (
       <span className={rule && 'font-medium text-success-ink'}>
-        {money(priceUnder(product.price, rule && inBaseCurrency(rule)))}
+        {money(priceUnder(product, rule && inBaseCurrency(rule)))}
       </span>
     )
   }

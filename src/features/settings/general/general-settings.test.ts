@@ -87,6 +87,17 @@ test('a processor that charged in the store’s currency charges in the new one'
   })
 })
 
+test('PayPal, which takes no shillings, still charges in dollars after a change to them', async () => {
+  vi.spyOn(currencies.storeCurrencyService, 'getLatestExchangeRates').mockResolvedValue({ KES: 130 })
+  const shop = await openDollarShop()
+  await payment.updatePaymentSettings(shop.id, { paypal_default_currency: null })
+  await saveWith(shop.id, 'KES')
+  expect(await payment.getPaymentSettings(shop.id)).toMatchObject({
+    stripe_default_currency: null,
+    paypal_default_currency: 'USD',
+  })
+})
+
 test('without a known rate nothing is saved', async () => {
   vi.spyOn(currencies.storeCurrencyService, 'getLatestExchangeRates').mockResolvedValue({})
   const shop = await openDollarShop()

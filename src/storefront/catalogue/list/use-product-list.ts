@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { KEEP_SCROLL } from '../../frame/use-scroll-to-top'
@@ -27,6 +27,16 @@ export function useProductList() {
     setRefinements({ ...refinements, ...changes })
     if (address.page > 1) go({})
   }
+
+  const area = Object.values(near ?? {}).join()
+  const listedArea = useRef(area)
+  const returnToStart = useEffectEvent(() => address.nearby && address.page > 1 && go({}, true))
+  // Another position or radius may have fewer pages.
+  useEffect(() => {
+    if (listedArea.current === area) return
+    listedArea.current = area
+    returnToStart()
+  }, [area])
 
   const filters: MarketplaceProductFilters = {
     query: useDebouncedValue(address.search),

@@ -1,0 +1,9 @@
+/** The pattern of texts that contain this one, as it was typed. */
+export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
+
+/** An "or" filter for rows in which one of the columns contains the text. */
+export function searchFilter(columns: string[], text: string): string {
+  // In quotes, or a comma or bracket would end the filter.
+  const pattern = JSON.stringify(containing(text))
+  return columns.map((column) => `${column}.ilike.${pattern}`).join(',')
+}
