@@ -42,8 +42,8 @@ const SLANTED = {
 } as const
 /** The first slanted name reaches out to the left of the plot. */
 const ROOM_FOR_SLANT = 72
-/** Wider than its axis, so that a name stays on one line. */
-const ROW_NAME = { ...TICK, fill: 'var(--mv-ink-soft)', fontSize: 11.5, width: 200 }
+/** What the axis would cut off goes on a second line. */
+const ROW_NAME = { ...TICK, fill: 'var(--mv-ink-soft)', fontSize: 11.5, width: 112, maxLines: 2 }
 const FIGURE = { fill: 'var(--mv-ink)', fontSize: 14, fontWeight: 600, offset: 10 }
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 

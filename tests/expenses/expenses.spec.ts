@@ -95,3 +95,12 @@ test('a recurring expense waits for approval, and is then paid', async ({ page }
     page.getByRole('row', { name: /Cleaning - Auto-generated.*Approved by: .*paid/ }),
   ).toBeVisible()
 })
+
+test('long category names are readable beside their bars', async ({ page }) => {
+  await signIn(page, 'owner', '/expenses?tab=metrics')
+  const chart = page.locator('svg', { hasText: 'Marketing' }).first()
+  const name = chart.locator('text', { hasText: 'Marketing' })
+  await expect(name).toBeVisible()
+  const [text, frame] = [await name.boundingBox(), await chart.boundingBox()]
+  expect(text?.x).toBeGreaterThanOrEqual(frame?.x ?? Number.NaN)
+})
