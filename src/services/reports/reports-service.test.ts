@@ -53,7 +53,7 @@ beforeAll(async () => {
        values ($1, 'Spring', 'active', 9, 30)), campaign as (
        insert into campaigns (store_id, name, start_date, end_date, conversions, budget_spent, revenue)
        values ($1, 'Easter', '2025-03-01', '2025-03-31', 2, 20, 90))
-     insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 2)`,
+     insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 4)`,
     [shop.id],
   )
 })
@@ -88,8 +88,8 @@ test("sales and paid orders are summed over the store's days, each line at its v
     marketingPerformance: {
       promotions: { topPerformer: 'Spring', totalActive: 1, discountPercentage: 50 },
       campaigns: { topPerformer: 'Easter', transactionCount: 2, totalDiscount: 20, totalRevenue: 90 },
-      giftCards: { redemptionRate: 25, usageInTransactions: 1 },
-      overall: { marketingTransactions: 12, totalMarketingDiscount: 60, avgDiscountPerTransaction: 5 },
+      giftCards: { redemptionRate: 25, usageInTransactions: 4 },
+      overall: { marketingTransactions: 15, totalMarketingDiscount: 60, avgDiscountPerTransaction: 4 },
     },
   })
 })
