@@ -254,8 +254,8 @@ begin
     from jsonb_populate_record(v, change))
   from jsonb_array_elements(plan -> 'changedVariants') change where v.id = (change ->> 'id')::uuid;
 
-  insert into inventory_tracking (variant_id, store_id, stock, threshold)
-  select id, store, coalesce(stock, 0), coalesce(threshold, 0)
+  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
+  select id, store, coalesce(stock, 0), coalesce(threshold, 0), case when stock > 0 then current_date end
   from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer, threshold integer);
   insert into inventory_tracking (variant_id, store_id)
   select id, store from jsonb_to_recordset(plan -> 'changedStock') n (id uuid) on conflict (variant_id) do nothing;
@@ -264,7 +264,8 @@ begin
     select (n.stock - coalesce(t.stock, 0)) * v.cost_price as worth
     from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer)
     join inventory_tracking t on t.variant_id = n.id join product_variants v on v.id = n.id) moved;
-  update inventory_tracking t set stock = coalesce(n.stock, t.stock), threshold = coalesce(n.threshold, t.threshold)
+  update inventory_tracking t set stock = coalesce(n.stock, t.stock), threshold = coalesce(n.threshold, t.threshold),
+    last_restocked = case when n.stock > t.stock then current_date else t.last_restocked end
   from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer, threshold integer) where t.variant_id = n.id;
   perform app.post_synced_stock(store, rise, label), app.post_synced_stock(store, fall, label),
     app.post_synced_stock(store, sum(stock * cost_price), label, is_opening => true)

@@ -59,9 +59,9 @@ begin
       where i.collection_id = collection.id and p.deleted_at is null order by i.sort_order);
   elsif collection.rules ->> 'auto_kind' = 'newest' then
     return array(
-      select p.id from products p
+      select p.id from products p left join app.first_online o on o.product_id = p.id
       where p.store_id = collection.store_id and p.deleted_at is null and p.is_active and p.is_online_enabled
-      order by p.created_at desc, p.id limit most);
+      order by coalesce(o.since, p.created_at) desc, p.id limit most);
   end if;
   return array(
     select p.id from online_orders o

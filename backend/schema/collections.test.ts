@@ -33,12 +33,25 @@ afterAll(() => backend.close())
 
 const owner = () => backend.client(shop.token)
 
-async function newArrivals() {
-  const { data } = await owner()
-    .rpc('get_store_collections_with_members', { p_store_id: shop.id })
+async function newArrivals({ id, token } = shop) {
+  const { data } = await backend
+    .client(token)
+    .rpc('get_store_collections_with_members', { p_store_id: id })
     .throwOnError()
   return data.find(({ slug }) => slug === 'new-arrivals')
 }
+
+test('an old product that goes online now is the newest arrival', async () => {
+  const store = await openShop(backend, 'Attic')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [store.id])
+  const [vase, tray] = await backend.database.query<{ id: string }>(
+    `insert into products (store_id, name, created_at, is_online_enabled)
+     values ($1, 'Vase', '2020-01-01', false), ($1, 'Tray', '2021-01-01', true) returning id`,
+    [store.id],
+  )
+  await backend.database.query('update products set is_online_enabled = true where store_id = $1', [store.id])
+  expect((await newArrivals(store))?.members).toEqual([vase?.id, tray?.id])
+})
 
 test('picks override a rule in their order, and a refused save changes nothing', async () => {
   const automatic = await newArrivals()

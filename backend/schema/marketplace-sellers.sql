@@ -77,6 +77,10 @@ begin
   if coalesce(p_store_code, '') !~ '^[A-Z0-9]{6}$' then
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
+  -- Deleting a template must not let those who answered it past the review: the one that applies now takes its place.
+  if filed.template_id is null and filed.template_snapshot <> '[]' then
+    filed.template_id := (select id from resolve_onboarding_template(null, filed.selected_category_id));
+  end if;
   select * into gate from merchant_onboarding_templates where id = filed.template_id and listing_required;
   select candidate into code
   from generate_series(0, 999) n,

@@ -101,6 +101,16 @@ create function app.as_gtin(code text) returns text language sql immutable as $$
 $$;
 
 /**
+ * The barcode, if a manufacturer may have given it: Google refuses products with a wrong check digit or a number from
+ * the ranges that stores use for their own labels.
+ */
+create function app.as_manufacturer_code(barcode text) returns text language sql immutable as $$
+  select gtin from app.as_gtin(barcode) gtin, lpad(gtin, 14, '0') digits
+  where digits !~ '^0(2|02|04|00000[02])'
+    and (select sum(substr(digits, place, 1)::integer * (1 + place % 2 * 2)) from generate_series(1, 14) place) % 10 = 0
+$$;
+
+/**
  * The variants on sale, with what channels ask of them. A published specification sheet wins over the variant,
  * because that is where fixes are saved.
  */
@@ -117,7 +127,7 @@ create function app.channel_offers(store uuid) returns table (
     coalesce(sheet.condition, m.condition),
     coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin),
       -- Other barcodes are the store's own numbering, whatever their length.
-      case when v.barcode_type in ('EAN13', 'EAN8', 'UPC_A') then app.as_gtin(v.barcode) end),
+      case when v.barcode_type in ('EAN13', 'EAN8', 'UPC_A') then app.as_manufacturer_code(v.barcode) end),
     coalesce(sheet.gtin, nullif(v.gtin, '')) is not null
       and coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin)) is null
   from marketplace_products_view m

@@ -133,11 +133,17 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
     awaiting: 0,
     total: 1,
   })
+  await backend.database.query(
+    `insert into sales (store_id, total, payment_method)
+     select store_id, 12, 'cash' from agency_clients where id = $1`,
+    [first.id],
+  )
   expect(
     await rpc(agency.owner.token, 'agency_client_detail', { ...ids, p_client_id: first.id }),
   ).toMatchObject({
     client: { name: 'Bea' },
     store: { store_name: 'Bea’s', currency: 'USD' },
+    consumption: { orders: { order_count: 1, revenue: 12 } },
   })
   expect((await backend.client().auth.signInWithPassword({ email, password })).error).toBeNull()
 })

@@ -142,6 +142,24 @@ test.each([
   },
 )
 
+test.each([
+  ['a manufacturer’s number', '4006381333931', true],
+  ['one from the store’s own labels', '2000000412443', false],
+  ['one with a wrong check digit', '12345678', false],
+])('a barcode is pushed as GTIN only if Google takes it: %s', async (_, barcode, identifierExists) => {
+  const store = await openStore('google')
+  await store.add('Tea')
+  const type = barcode.length === 8 ? 'EAN8' : 'EAN13'
+  await store.sql(
+    'update product_variants set barcode = $2, barcode_type = $3 where store_id = $1',
+    barcode,
+    type,
+  )
+  expect((await store.preview()).items).toMatchObject([
+    { payload: { productAttributes: { identifierExists } } },
+  ])
+})
+
 test('a fix goes into the specification sheet, whose GTIN and condition win; private fields go only when chosen', async () => {
   const store = await openStore('google')
   const tea = await store.add('Tea')

@@ -67,7 +67,11 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   expect(await rows('select name from categories where store_id = $1 and active')).toEqual([
     { name: 'General' },
   ])
-  await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
+  const restocked = () =>
+    rows(`select v.sku from inventory_tracking t join product_variants v on v.id = t.variant_id
+      where t.store_id = $1 and last_restocked is not null order by 1`)
+  expect(await restocked()).toEqual([{ sku: 'A' }, { sku: 'B' }])
+  await rows('update inventory_tracking set stock = stock - 1, last_restocked = null where store_id = $1')
   expect(await sync(feed)).toMatchObject({ summary: { rows_created: 0, rows_updated: 0, rows_skipped: 2 } })
 
   await rows(`update products set name = 'House tea' where store_id = $1 and name = 'Tea'`)
@@ -85,6 +89,7 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
     { name: 'House tea', stock: 9, is_online_enabled: false, category_name: 'General' },
     { name: 'Big mug', stock: 8 },
   ])
+  expect(await restocked()).toEqual([{ sku: 'B' }])
   expect(await rows('select total_debit from journal_entries where store_id = $1')).toEqual([
     { total_debit: 20 },
   ])

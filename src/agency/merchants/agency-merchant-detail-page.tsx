@@ -92,7 +92,7 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
           <StatCard
             label="Revenue"
             value={formatRevenue(consumption.orders.revenue, store.currency)}
-            detail="Online orders only"
+            detail="In store and online"
           />
         </StatGrid>
       )}

@@ -41,6 +41,8 @@ export function parseCsvText(text: string): { headers: string[]; rows: string[][
       cell += character
     }
   }
+  // Its cell has swallowed the rows below, which would be lost without a word.
+  if (inQuotes && cell.trim().includes('\n')) throw new Error('A quotation mark is never closed.')
   if (cell || row.length > 0) endRow()
   const [headers = [], ...data] = rows
   return { headers, rows: data }

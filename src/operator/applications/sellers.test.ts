@@ -264,6 +264,19 @@ test('a template is saved whole or not at all, and one is the default', async ()
   expect(await defaults()).toMatchObject([{ id: first, name: 'Standard', scopes: [{ scope: 'all' }] }])
 })
 
+test('replacing a template lets none of its pending applicants past the review', async () => {
+  const replaced = await saveTemplate({ listing_required: true })
+  const application = await apply('Late Loom', replaced)
+  await sql(
+    `update merchant_applications set template_snapshot = '[{"key": "pin"}]' where id = $1`,
+    application.id,
+  )
+  await saveTemplate({ listing_required: true, is_default: true })
+  await service.deleteOnboardingTemplate(replaced)
+  const admitted = await service.approveMerchantApplication(application, 'merchant')
+  expect(admitted).toMatchObject({ marketplace_status: 'pending_approval' })
+})
+
 test('a store asks for wholesale; approval switches it and tells it, once', async () => {
   const shop = await openShop(backend, 'Bulk Barn')
   await as(shop.token, (client) =>

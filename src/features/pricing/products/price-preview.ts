@@ -57,7 +57,7 @@ export function previewRule(
 /** What the storefront charges: a rule never raises a price, and a lower sale price holds. */
 export const priceUnder = (
   { price, online_sale_price: sale }: { price: number; online_sale_price: number | null },
-  rule?: PricingRule,
+  rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'>,
 ) => Math.min(price, sale || price, rule ? calculateAdjustedPrice(price, rule).adjusted_price : price)
 
 export function filterableRules(ranked: readonly PricingRule[], context: PricingPreviewContext) {

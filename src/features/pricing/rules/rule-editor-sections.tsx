@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
 import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
-import { calculateAdjustedPrice, WEEKDAY_KEYS } from '@/services/pricing/pricing-rules'
+import { WEEKDAY_KEYS } from '@/services/pricing/pricing-rules'
 import {
   DateField,
   MultiSelectField,
@@ -16,7 +16,8 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { namedOptions } from '../labels'
 import type { PricingChoices } from '../pricing-queries'
-import type { RuleFields, RuleValues } from './rule-form'
+import { priceUnder } from '../products/price-preview'
+import type { EditorSubject, RuleFields, RuleValues } from './rule-form'
 
 interface SectionProps {
   form: ZodForm<RuleFields, RuleValues>
@@ -27,17 +28,14 @@ export function ProductPreview({
   form,
   choices,
   product,
-}: SectionProps & { product: { name: string; price: number } }) {
+}: SectionProps & { product: NonNullable<EditorSubject['product']> }) {
   const { baseCurrency, currencies } = choices
   const { name, type, value, currency } = form.watch()
   const isAmount = type === 'fixed_amount' || type === 'fixed_price'
   const discount_value = isAmount
     ? toBaseAmount(value ?? 0, currency, baseCurrency, currencies)
     : (value ?? 0)
-  const final = Math.min(
-    product.price,
-    calculateAdjustedPrice(product.price, { name, rule_type: type, discount_value }).adjusted_price,
-  )
+  const final = priceUnder(product, { name, rule_type: type, discount_value })
   const others = currencies.filter((one) => one.currency_code !== baseCurrency && one.exchange_rate)
   const converted = (amount: number, code: string) =>
     convertPrice(amount, baseCurrency, code, currencies).convertedPrice.toFixed(2)

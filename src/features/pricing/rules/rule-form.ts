@@ -7,7 +7,7 @@ import { requiredNumber } from '@/shared/forms/schemas'
 /** What the editor is opened for. Without any of these it creates a store-wide rule. */
 export interface EditorSubject {
   rule?: PricingRule
-  product?: { id: string; name: string; price: number }
+  product?: { id: string; name: string; price: number; online_sale_price: number | null }
   /** The products that a new rule is limited to. */
   selection?: string[]
 }

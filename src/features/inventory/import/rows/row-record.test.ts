@@ -49,6 +49,11 @@ test.each<[string, string, string[][]]>([
   expect(parseCsvText(text)).toEqual({ headers, rows })
 })
 
+test('a quotation mark that is never closed does not swallow the rows below it', () => {
+  expect(() => parseCsvText('SKU,Name\nA,"Tea\nB,Mug\nC,Pot')).toThrow('never closed')
+  expect(parseCsvText('SKU,Name\nA,"Tea\n').rows).toEqual([['A', 'Tea\n']])
+})
+
 test('cells that were protected from spreadsheets read as they were meant', () => {
   expect(parseCsvText(`'=1+1,"'- sugar, milk",-5`).headers).toEqual(['=1+1', '- sugar, milk', '-5'])
 })
