@@ -162,12 +162,15 @@ comment on function report_top_customers is '{{
 create function report_marketing_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
 returns jsonb language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off as $$
+declare
+  today date := (now() at time zone 'UTC')::date;
 begin
   perform app.require(p_store_id, 'view_reports');
   return jsonb_build_object(
     'transactions', (select count(*) from app.counted_sales(p_store_id, p_from, p_to, p_channel)),
     'promotions', (
-      select jsonb_build_object('totalActive', count(*) filter (where status = 'active'),
+      select jsonb_build_object(
+        'totalActive', count(*) filter (where status = 'active' and coalesce(end_date >= today, true)),
         'totalRevenue', coalesce(sum(attributed_revenue), 0),
         'totalDiscount', coalesce(sum(total_discount_given), 0),
         'transactionCount', coalesce(sum(usage_count), 0),
@@ -175,7 +178,7 @@ begin
           nullif((array_agg(name order by coalesce(total_discount_given, 0) desc, created_at))[1], ''), 'None'))
       from promotions where store_id = p_store_id and environment = 'production' and deleted_at is null),
     'campaigns', (
-      select jsonb_build_object('totalActive', count(*) filter (where status = 'active'),
+      select jsonb_build_object('totalActive', count(*) filter (where status = 'active' and end_date >= today),
         'totalRevenue', coalesce(sum(revenue), 0),
         'totalDiscount', coalesce(sum(budget_spent), 0),
         'transactionCount', coalesce(sum(conversions), 0),

@@ -114,7 +114,7 @@ $$;
  * The variants on sale, with what channels ask of them. A published specification sheet wins over the variant,
  * because that is where fixes are saved.
  */
-create function app.channel_offers(store uuid) returns table (
+create function app.channel_offers(store uuid, provider text default null) returns table (
   variant_id uuid, product_id uuid, sku text, description text, brand text, image text, condition text,
   gtin text, has_bad_gtin boolean
 ) language sql stable as $$
@@ -127,7 +127,9 @@ create function app.channel_offers(store uuid) returns table (
     coalesce(sheet.condition, m.condition),
     coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin),
       -- Other barcodes are the store's own numbering, whatever their length.
-      case when v.barcode_type in ('EAN13', 'EAN8', 'UPC_A') then app.as_manufacturer_code(v.barcode) end),
+      case when v.barcode_type in ('EAN13', 'EAN8', 'UPC_A') then
+        -- Shopify's tills scan the store's own labels too.
+        case when provider = 'shopify' then app.as_gtin(v.barcode) else app.as_manufacturer_code(v.barcode) end end),
     coalesce(sheet.gtin, nullif(v.gtin, '')) is not null
       and coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin)) is null
   from marketplace_products_view m
@@ -157,7 +159,7 @@ $$;
 /** All that a push says of these variants, in their order, at the prices that a visitor is shown. */
 create function app.channel_items(store uuid, channel text, variant_ids uuid[]) returns setof jsonb
 language sql stable set search_path = public as $$
-  with offers as materialized (select * from app.channel_offers(store) o where o.variant_id = any (variant_ids))
+  with offers as materialized (select * from app.channel_offers(store, channel) o where o.variant_id = any (variant_ids))
   select to_jsonb(o) || jsonb_build_object(
     'faults', app.channel_faults(channel, o.description, o.brand, o.image, o.has_bad_gtin),
     'name', concat_ws(' - ', l.product_name, case when p.has_variants then nullif(l.variant_name, '') end),

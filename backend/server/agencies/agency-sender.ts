@@ -26,7 +26,8 @@ export async function agencySender(backend: Backend, agencyId: string) {
     // Only at a verified domain of the agency, or its parent: any other address could be a third party's.
     fromAddress: agency.from_address ?? undefined,
     logo: agency.logo ?? undefined,
-    replyTo: agency.reply_to || undefined,
+    // Absent rather than undefined, which would hide the address that a caller falls back to.
+    ...(agency.reply_to && { replyTo: agency.reply_to }),
     accent,
   }
   return { origin, letterhead }

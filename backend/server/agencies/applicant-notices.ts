@@ -2,6 +2,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { platformMailbox } from '../mail/platform-mailbox.ts'
 import { agencySender } from './agency-sender.ts'
 
 /** Mails a notice once. A claim keeps a second sender out, and lapses should this process end meanwhile. */
@@ -24,7 +25,8 @@ export async function sendApplicantNotice(backend: Backend, noticeId: string): P
   try {
     const { letterhead } = await agencySender(backend, notice.agency_id)
     const { to, subject, body } = notice
-    await backend.sendMail(renderMail({ ...letterhead, to, subject, text: body.split(/\n\s*\n/) }))
+    const replyTo = platformMailbox(backend.settings, 'support')
+    await backend.sendMail(renderMail({ replyTo, ...letterhead, to, subject, text: body.split(/\n\s*\n/) }))
   } catch (failure) {
     logFailure('applicant notice could not be mailed', failure)
     const message = 'The mail server did not accept the message.'

@@ -78,7 +78,12 @@ test('an application sent back is forwarded again, and the invitation comes from
   await decide({ action: 'resend', invite_id })
 
   const mails = backend.mails.filter(({ to }) => to === `${p_application_id}@example.test`)
-  const invitation = { fromName: 'Studio', text: expect.stringContaining(`${agency.host}/supplier-register`) }
+  const invitation = {
+    fromName: 'Studio',
+    text: expect.stringContaining(`${agency.host}/supplier-register`),
+    // The agency has no support address.
+    replyTo: expect.stringMatching(/^support@/),
+  }
   expect(mails).toMatchObject([invitation, invitation])
   expect(JSON.stringify(mails)).not.toContain('Merovant')
   expect((await noticesOf(agency)).map(({ decision }) => decision).sort()).toEqual([
@@ -108,7 +113,7 @@ test('a notice waits, is reworded, survives a failed sending and goes out once',
   expect(await noticesOf(agency)).toMatchObject([{ status: 'failed' }])
   await Promise.all([send(), send()])
   expect(backend.mails.filter(({ to }) => to === notice?.recipient_email)).toMatchObject([
-    { subject: 'Sorry', fromName: 'Studio' },
+    { subject: 'Sorry', fromName: 'Studio', replyTo: expect.stringMatching(/^support@/) },
   ])
   expect((await reword()).error?.message).toContain('already been sent')
 })

@@ -160,6 +160,17 @@ test.each([
   ])
 })
 
+test('Shopify gets the barcodes of the store’s own labels, which its tills scan', async () => {
+  const store = await openStore('shopify')
+  await store.add('Tea')
+  await store.sql(
+    `update product_variants set barcode = '2000000412443', barcode_type = 'EAN13' where store_id = $1`,
+  )
+  expect((await store.preview()).items).toMatchObject([
+    { payload: { variants: [{ barcode: '2000000412443' }] } },
+  ])
+})
+
 test('a fix goes into the specification sheet, whose GTIN and condition win; private fields go only when chosen', async () => {
   const store = await openStore('google')
   const tea = await store.add('Tea')

@@ -1,9 +1,5 @@
-import {
-  backendClient,
-  DEFAULT_QUERY_CAP,
-  escapeOrTerm,
-  setStoreContext,
-} from '@/foundation/backend/backend-client'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { containing } from '@/foundation/backend/search-filter'
 import { getProductByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { indexOf } from './product-index'
@@ -19,7 +15,7 @@ async function findUnits(storeId: string, text: string) {
     .select('barcode, variant_id')
     .eq('store_id', storeId)
     .eq('status', 'available')
-    .ilike('barcode', `%${escapeOrTerm(text)}%`)
+    .ilike('barcode', containing(text))
     .limit(DEFAULT_QUERY_CAP)
   return data ?? []
 }

@@ -25,7 +25,9 @@ export function parseCsvText(text: string): { headers: string[]; rows: string[][
       if (text[at + 1] === '"') {
         cell += '"'
         at++
-      } else inQuotes = false
+        // Text right after it: the mark opens another cell, in a row below the one that was left open.
+      } else if (cell.trim().includes('\n') && /[^\s,;]/.test(text[at + 1] ?? '')) break
+      else inQuotes = false
     } else if (inQuotes) {
       cell += character
     } else if (character === '"' && !cell.trim()) {

@@ -49,8 +49,8 @@ beforeAll(async () => {
   for (const sale of sales) await addPastSale(backend, shop.id, sale)
   await backend.database.query(
     `with offer as (
-       insert into promotions (store_id, name, status, usage_count, total_discount_given)
-       values ($1, 'Spring', 'active', 9, 30)), campaign as (
+       insert into promotions (store_id, name, status, end_date, usage_count, total_discount_given)
+       values ($1, 'Spring', 'active', null, 9, 30), ($1, 'Winter', 'active', '2025-02-28', 0, 0)), campaign as (
        insert into campaigns (store_id, name, start_date, end_date, conversions, budget_spent, revenue)
        values ($1, 'Easter', '2025-03-01', '2025-03-31', 2, 20, 90))
      insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 4)`,
@@ -87,7 +87,13 @@ test("sales and paid orders are summed over the store's days, each line at its v
     inventorySnapshot: { totalProducts: 2, lowStockItems: 1, outOfStockItems: 1, totalValue: 20 },
     marketingPerformance: {
       promotions: { topPerformer: 'Spring', totalActive: 1, discountPercentage: 50 },
-      campaigns: { topPerformer: 'Easter', transactionCount: 2, totalDiscount: 20, totalRevenue: 90 },
+      campaigns: {
+        topPerformer: 'Easter',
+        totalActive: 0,
+        transactionCount: 2,
+        totalDiscount: 20,
+        totalRevenue: 90,
+      },
       giftCards: { redemptionRate: 25, usageInTransactions: 4 },
       overall: { marketingTransactions: 15, totalMarketingDiscount: 60, avgDiscountPerTransaction: 4 },
     },

@@ -51,6 +51,7 @@ test.each<[string, string, string[][]]>([
 
 test('a quotation mark that is never closed does not swallow the rows below it', () => {
   expect(() => parseCsvText('SKU,Name\nA,"Tea\nB,Mug\nC,Pot')).toThrow('never closed')
+  expect(() => parseCsvText('SKU,Name\nA,"Tea\nB,"Mug"\nC,"Pot"')).toThrow('never closed')
   expect(parseCsvText('SKU,Name\nA,"Tea\n').rows).toEqual([['A', 'Tea\n']])
 })
 
