@@ -58,7 +58,8 @@ returns table (id uuid, day date, total numeric, refunded numeric) language sql 
   select o.id, (o.created_at at time zone zone)::date, o.total_amount,
     case when o.payment_status = 'refunded' then o.total_amount else least(o.total_amount, (
       select coalesce(sum(r.refund_amount), 0) from public.returns r
-      where r.online_order_id = o.id and r.status = 'processed' and r.return_type is distinct from 'exchange'))
+      where r.online_order_id = o.id and r.status = 'processed' and r.return_type is distinct from 'exchange')
+      + app.awarded(o.id, 'refund') + app.awarded(o.id, 'store_credit'))
     end
   from public.online_orders o
   where o.store_id = store and o.environment = 'production' and o.order_status is distinct from 'cancelled'

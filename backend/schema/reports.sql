@@ -188,7 +188,7 @@ begin
     'giftCards', (
       select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
         'totalRedeemed', coalesce(sum(value - balance), 0),
-        'usageInTransactions', count(*) filter (where redemption_count > 0))
+        'usageInTransactions', coalesce(sum(redemption_count), 0))
       from gift_cards where store_id = p_store_id and environment = 'production' and deleted_at is null));
 end $$;
 select app.callable('report_marketing_totals');

@@ -77,7 +77,9 @@ create table pending_c2b_payments (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
   store_id uuid not null,
+  -- In the store's currency; the customer is asked for the same in shillings.
   amount numeric not null,
+  shillings numeric,
   phone_number text,
   reference_code text not null,
   transaction_id text,
@@ -479,11 +481,33 @@ comment on function compute_promotion_discount is '{{ eligible: boolean; discoun
 
 -- == payments to the store's M-Pesa number ==
 
+/** Kenyan shillings for one of the store's currency; null without an exchange rate. */
+create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
+  select case when own.code = 'KES' then 1 else (
+    select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
+    where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
+      and kes.exchange_rate > 0 and base.exchange_rate > 0) end
+  from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), currency, 'USD')) as code
+    from stores where id = store) own
+$$;
+
+/** M-Pesa takes shillings only, whatever the store's currency. */
+create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  rate numeric := app.shillings_for_one(new.store_id);
+begin
+  if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
+  new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
+  return new;
+end $$;
+create trigger ask_shillings before insert on pending_c2b_payments for each row when (new.status = 'pending') execute function app.ask_shillings();
+
 /** The pending payment that an incoming one of this amount matches: the payer's own, else the newest. Customers can only
     pay whole shillings. */
 create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
   select id from pending_c2b_payments
-  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
+  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now()
+    and paid in (coalesce(shillings, amount), ceil(coalesce(shillings, amount)))
   order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at desc
   limit 1
 $$;
@@ -502,12 +526,13 @@ begin
   perform app.lock_mpesa(store);
   if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
   select reference into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
-  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction, amount = paid,
+  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction,
+    amount = round(amount * paid / coalesce(shillings, amount), 2),
     phone_number = coalesce(phone_number, phone)
   where push is null and id = app.awaited_c2b_payment(store, paid, phone);
   if not found then
     insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id)
-    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
+    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
       (select id from sales where store_id = store and payment_provider = 'mpesa_api' and payment_reference in (push, transaction)));
   end if;
 end $$;

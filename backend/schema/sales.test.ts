@@ -450,6 +450,10 @@ describe.each([
 })
 
 describe('money from M-Pesa', () => {
+  const setCurrency = (code: string) =>
+    backend.database.query('update stores set currency = $2 where id = $1', [shop.id, code])
+  beforeAll(() => setCurrency('KES'))
+  afterAll(() => setCurrency('USD'))
   const report = async (receipt: string) => {
     await backend.database.query('select app.confirm_c2b_payment($1, 10, $2, null)', [shop.id, receipt])
     return (
@@ -497,6 +501,33 @@ describe('money from M-Pesa', () => {
       Array.from({ length: 8 }, (_, own) => commit(saleOf(item, byTill(id, own % 2 ? id : 'QK1')))),
     )
     expect(answers.filter((answer) => SOLD.test(answer))).toHaveLength(1)
+  })
+
+  test('is asked for and counted at the exchange rate where prices are in dollars', async () => {
+    const store = await openShop(backend, 'Lodge')
+    const query = (text: string, ...values: unknown[]) =>
+      backend.database.query<{ amount: number; shillings: number | null }>(text, [store.id, ...values])
+    await query(`update stores set currency = 'USD' where id = $1`)
+    const ask = () =>
+      query(`insert into pending_c2b_payments (store_id, amount, reference_code, expires_at)
+        values ($1, 10.01, 'TILL', now() + interval '1 hour') returning amount::float8, shillings::float8`)
+    await expect(ask()).rejects.toThrow('no exchange rate to KES')
+    await query(`delete from store_currencies where store_id = $1`)
+    await query(`insert into store_currencies (store_id, currency_code, exchange_rate, is_default)
+      values ($1, 'USD', 1, true), ($1, 'KES', 130, false)`)
+    expect(await ask()).toEqual([{ amount: 10.01, shillings: 1302 }])
+    for (const [paid, receipt] of [
+      [10, 'Q1'],
+      [1302, 'Q2'],
+    ])
+      await query('select app.confirm_c2b_payment($1, $2, $3, null)', paid, receipt)
+    expect(
+      await query(`select amount::float8, shillings::float8 from pending_c2b_payments where store_id = $1
+        and status = 'confirmed' order by transaction_id`),
+    ).toEqual([
+      { amount: 0.08, shillings: null },
+      { amount: 10.01, shillings: 1302 },
+    ])
   })
 })
 

@@ -65,6 +65,25 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await expectAccessible(page)
 })
 
+test('renaming a category keeps the budget set in another window', async ({ page }) => {
+  const store = await openStore()
+  const name = 'Courses'
+  const { data } = await store.client
+    .from('expense_categories')
+    .insert({ store_id: store.id, name, budget: 100 })
+    .select('id')
+    .single()
+    .throwOnError()
+  await signIn(page, store, '/expenses?tab=categories')
+  const card = page.getByRole('listitem').filter({ hasText: name })
+  await card.getByRole('button', { name: 'Edit category' }).click()
+  await store.client.from('expense_categories').update({ budget: 250 }).eq('id', data.id).throwOnError()
+  await page.getByLabel('Category Name').fill('Courses and books')
+  await button(page, 'Save Changes').click()
+  await expect(card).toContainText('Courses and books')
+  await expect(card).toContainText('250.00')
+})
+
 test('a recurring expense waits for approval, and is then paid', async ({ page }) => {
   await signIn(page, await openStore(), '/expenses?tab=recurring')
   await button(page, 'New Recurring Expense').click()

@@ -49,10 +49,15 @@ test("online orders are rolled up by the store's days, and later changes are pic
      select store_id, id, 'processed', 'partial_refund', 5 from online_orders where store_id = $1 and total_amount = 20`,
     [shop.id],
   )
+  await backend.database.query(
+    `insert into marketplace_disputes (order_id, reason, status, resolution, resolution_amount)
+     select id, 'Damaged', 'resolved', 'refund', 3 from online_orders where store_id = $1 and total_amount = 20`,
+    [shop.id],
+  )
   await moveClock(backend, '1 hour')
   await runJobs(backend, { schedules: [hourlyRollUp] })
   expect((await analyticsOf(shop)).data).toMatchObject({
-    totals: { orders: 3, units: 7, revenue: 70, refunds: 15, sessions: 0 },
+    totals: { orders: 3, units: 7, revenue: 70, refunds: 18, sessions: 0 },
     days: [
       { day: daysAgo(3), orders: 2, revenue: 30 },
       { day: daysAgo(2), orders: 1, revenue: 40 },

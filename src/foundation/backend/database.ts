@@ -1014,9 +1014,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'payment_transaction_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pending_c2b_payments: {
-        Row: { amount: number; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; id: string; phone_number: string | null; reference_code: string; sale_id: string | null; status: string; store_id: string; transaction_id: string | null }
-        Insert: { amount: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; id?: string; phone_number?: string | null; reference_code: string; sale_id?: string | null; status?: string; store_id: string; transaction_id?: string | null }
-        Update: { amount?: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; id?: string; phone_number?: string | null; reference_code?: string; sale_id?: string | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Row: { amount: number; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; id: string; phone_number: string | null; reference_code: string; sale_id: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; id?: string; phone_number?: string | null; reference_code: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; id?: string; phone_number?: string | null; reference_code?: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
         Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rule_conditions: {

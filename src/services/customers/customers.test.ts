@@ -148,6 +148,11 @@ test('today’s figures and those of a period', async () => {
     revenueGrowth: -25,
     revenueGrowthPositive: false,
   })
+  await backend.database.query(
+    `insert into sale_items (store_id, sale_id, quantity, price, subtotal)
+     select store_id, id, 2, 0, 0 from (select * from sales order by created_at desc limit 1) newest, generate_series(1, 10001)`,
+  )
+  expect(await sales.getTodaySalesStats(shop.id)).toMatchObject({ itemsSold: 20_002 })
   const period = await sales.getSalesByDateRange(yesterday.toISOString(), yesterday.toISOString(), shop.id)
   expect(period).toMatchObject([{ total_amount: 40, source: 'pos', items: [] }])
 })

@@ -53,7 +53,7 @@ beforeAll(async () => {
        values ($1, 'Spring', 'active', null, 9, 30), ($1, 'Winter', 'active', '2025-02-28', 0, 0)), campaign as (
        insert into campaigns (store_id, name, start_date, end_date, conversions, budget_spent, revenue)
        values ($1, 'Easter', '2025-03-01', '2025-03-31', 2, 20, 90))
-     insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 2)`,
+     insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 4)`,
     [shop.id],
   )
 })
@@ -94,8 +94,8 @@ test("sales and paid orders are summed over the store's days, each line at its v
         totalDiscount: 20,
         totalRevenue: 90,
       },
-      giftCards: { redemptionRate: 25, usageInTransactions: 1 },
-      overall: { marketingTransactions: 12, totalMarketingDiscount: 60, avgDiscountPerTransaction: 5 },
+      giftCards: { redemptionRate: 25, usageInTransactions: 4 },
+      overall: { marketingTransactions: 15, totalMarketingDiscount: 60, avgDiscountPerTransaction: 4 },
     },
   })
 })

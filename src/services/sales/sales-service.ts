@@ -139,12 +139,8 @@ export async function getTodaySalesStats(storeId: string): Promise<TodaySalesSta
   const answers = await Promise.all([
     totalsSince(today),
     totalsSince(yesterday).lt('created_at', today.toISOString()),
-    backendClient
-      .from('sale_items')
-      .select('quantity')
-      .eq('store_id', storeId)
-      .gte('created_at', today.toISOString())
-      .limit(DEFAULT_QUERY_CAP),
+    // Summed by variant: a busy day has more lines than a list returns.
+    backendClient.rpc('sum_sold_items', { p_store_id: storeId, p_from: today.toISOString() }),
   ])
   for (const { error } of answers) if (error) throw new PostgrestError(error)
   const [now, before, items] = answers

@@ -6,6 +6,7 @@ import {
   type ExpenseCategoryInput,
   updateExpenseCategory,
 } from '@/services/expenses/expense-category-service'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { MoneyField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
@@ -31,7 +32,7 @@ export function ExpenseCategoryForm({
   const save = useStoreMutation({
     mutationFn: (storeId, values: ExpenseCategoryInput) =>
       category
-        ? updateExpenseCategory(storeId, { ...values, id: category.id })
+        ? updateExpenseCategory(storeId, { ...editedFields(values, category), id: category.id })
         : createExpenseCategory(storeId, values),
     invalidates: [['expenses']],
     errorToast: `Failed to ${category ? 'update' : 'add'} expense category. Please try again.`,

@@ -1,5 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
@@ -93,10 +94,12 @@ function PushDetails({ checkout }: { checkout: Checkout }) {
 }
 
 function TillDetails({ checkout }: { checkout: Checkout }) {
-  const { formatPrice } = useCurrency()
+  const { formatPrice, currency } = useCurrency()
   const { c2bConfirmed: payment, c2bWaiting, c2bUnlinked, totals } = checkout
   const number = checkout.paymentSettings?.mpesa_business_number || '—'
   const total = formatPrice(totals.total)
+  const asked =
+    currency.code === 'KES' ? total : formatMoney(checkout.shillings, { code: 'KES', symbol: 'KSh' })
 
   if (payment) {
     const parts = [formatPrice(payment.amount), payment.transaction_id, payment.phone_number]
@@ -122,7 +125,7 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
     return (
       <div className="flex flex-col gap-2">
         <p className="text-ink-soft">Ask the customer to pay:</p>
-        <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${total}`}</p>
+        <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${asked}`}</p>
         <Waiting text="Waiting for the M-Pesa confirmation…" onStop={checkout.cancelQrPayment} />
         {c2bUnlinked.length > 0 && (
           <div className="flex flex-col gap-1.5">

@@ -15,7 +15,7 @@ type Stage =
   | { step: 'asking' }
   | { step: 'awaited'; payment: OpenPayment }
   /** The customer is to pay to the store's own number. */
-  | { step: 'till'; pendingId: string }
+  | { step: 'till'; pendingId: string; shillings: number | null }
   /** Only the commit is missing; nothing charges the customer again. */
   | { step: 'paid'; sale: TenderedSale }
 

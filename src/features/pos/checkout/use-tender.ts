@@ -98,7 +98,7 @@ export function useTender(input: TenderInput) {
       async (storeId) => {
         const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
         const pending = await createPendingC2bPayment(storeId, total, phoneNumber.trim(), minutes)
-        return { step: 'till', pendingId: pending.id }
+        return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
       },
       'Could not start M-Pesa payment',
     )
@@ -136,6 +136,8 @@ export function useTender(input: TenderInput) {
 
   return {
     ...till,
+    /** What the customer is to pay to the store's M-Pesa number, which takes Kenyan shillings. */
+    shillings: stage.step === 'till' ? stage.shillings : null,
     selectedPayment: method,
     setSelectedPayment(next: string) {
       setChosenMethod(next)
