@@ -107,8 +107,10 @@ begin
     select product_id from product_collection_items where collection_id = p_collection_id order by sort_order);
   delete from product_collection_items where collection_id = p_collection_id;
   insert into product_collection_items (store_id, collection_id, product_id, sort_order)
-  select p_store_id, p_collection_id, id, row_number() over (order by min(n)) - 1
-  from unnest(p_product_ids) with ordinality picked (id, n) group by id;
+  -- Offline products go last: the picker doesn't list them, and only a collection's first places are featured.
+  select p_store_id, p_collection_id, id, row_number() over (
+    order by bool_or(p.is_active and p.is_online_enabled) is true desc, min(n)) - 1
+  from unnest(p_product_ids) with ordinality picked (id, n) left join products p using (id) group by id;
 
   members := array(
     select product_id from product_collection_items where collection_id = p_collection_id order by sort_order);

@@ -71,6 +71,13 @@ test('picks override a rule in their order, and a refused save changes nothing',
     member_count: 2,
     rules: { type: 'manual_override', auto_kind: 'newest' },
   })
+
+  const setOnline = (online: boolean) =>
+    backend.database.query('update products set is_online_enabled = $1 where id = $2', [online, bowl])
+  await setOnline(false)
+  await pick([bowl, cup, apron]).throwOnError()
+  await setOnline(true)
+  expect((await newArrivals())?.members).toEqual([cup, apron, bowl])
 })
 
 test('the picker lists the opening picks first, and only to members', async () => {

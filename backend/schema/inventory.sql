@@ -700,7 +700,7 @@ begin
   if app.begin_save(p_store_id, p_save_key) is null then
     restocked := app.write_stock(variant, p_changes);
     perform app.post_restocks(p_store_id, (
-      select coalesce(jsonb_agg(one || jsonb_build_object('product_name',
+      select coalesce(jsonb_agg(one || jsonb_build_object('is_opening', false, 'product_name',
         concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
       from jsonb_array_elements(restocked) one));
     perform app.end_save(p_store_id, p_save_key, '[]');

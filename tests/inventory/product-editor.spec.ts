@@ -286,6 +286,9 @@ test('a product of three options has sixty variants, and only the changed one is
   await expect(again.getByText('UNIT0002')).toBeVisible()
   await scan(page, again.getByLabel('Scan barcodes to receive inventory'), 'UNIT0003')
   await expect(again.getByText('3auto')).toBeVisible()
+  await again.getByRole('radio', { name: 'Quantity-based' }).check()
+  await expect(again.getByRole('textbox', { name: 'Stock' }).nth(1)).toHaveValue('3')
+  await again.getByRole('radio', { name: 'Barcode-based' }).check()
   const sold = (await stocked())?.[0]?.variant_id ?? ''
   await takeOut(store, sold, 2)
   await again.getByRole('textbox', { name: 'Stock' }).first().fill('10')
@@ -363,6 +366,9 @@ test('units of a saved product are received at once, one for each scan', async (
     await expect(editor.getByRole('cell', { name: code })).toBeVisible()
   }
   await expect(editor.getByText('Scanned Barcodes (3 items):')).toBeVisible()
+  await editor.getByRole('radio', { name: 'Quantity-based' }).check()
+  await expect(editor.getByLabel('Stock Quantity')).toHaveValue('3')
+  await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   await editor.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByRole('row', { name: /Radio/ }).getByText('3', { exact: true })).toBeVisible()
   await expectStock(store, radio, 3)

@@ -2,6 +2,7 @@ import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { containing } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { reverseReturnTax } from './reverse-return-tax'
@@ -104,7 +105,7 @@ async function findReplacements(storeId: string, search: string) {
     .from('inventory_view')
     .select('variant_id, name, variant_name, has_variants, price')
     .eq('store_id', storeId)
-  if (search) query = query.ilike('name', `%${search}%`)
+  if (search) query = query.ilike('name', containing(search))
   return unwrap(await query.order('name').limit(20)).map((row) => ({
     variant_id: row.variant_id,
     name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),

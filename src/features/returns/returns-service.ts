@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
+import { containing } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 
 export type ReturnSummary = Row<'returns_list'>
@@ -21,7 +22,7 @@ export async function listReturns(storeId: string, { filters, from, to }: PageRe
     .eq('store_id', storeId)
     .eq('environment', 'production')
   const { search, channel, status, type } = filters
-  if (search) query = query.ilike('search_text', `%${search.trim()}%`)
+  if (search) query = query.ilike('search_text', containing(search))
   if (channel !== 'all') query = query.eq('channel', channel)
   if (status !== 'all') query = query.eq('status', status)
   if (type !== 'all') query = query.eq('return_type', type)

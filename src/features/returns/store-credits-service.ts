@@ -3,6 +3,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
+import { containing } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 
 export type StoreCreditView = Row<'store_credits_list'>
@@ -20,7 +21,7 @@ export async function listStoreCredits(storeId: string, { filters, from, to }: P
     .select('*', { count: 'exact' })
     .eq('store_id', storeId)
     .eq('environment', 'production')
-  if (filters.search) query = query.ilike('search_text', `%${filters.search.trim()}%`)
+  if (filters.search) query = query.ilike('search_text', containing(filters.search))
   if (filters.status !== 'all') query = query.eq('status', filters.status)
   if (filters.order === 'balance') query = query.order('balance', { ascending: false })
   const response = await query.order('created_at', { ascending: false }).order('id').range(from, to)

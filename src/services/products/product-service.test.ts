@@ -231,6 +231,8 @@ describe('updating', () => {
       'Opening inventory 18',
       'Inventory restock 3',
     ])
+    for (const stock of [0, 2]) await service.updateInventoryTracking(variantId, { stock }, shop.id)
+    expect((await entries(sku)).at(-1)).toBe('Inventory restock 6')
     const added = newSku()
     await service.addProductVariant(id, { sku: added, price: 9, stock: 8, cost_price: 1 }, shop.id)
     expect(await entries(added)).toEqual(['Opening inventory 8'])

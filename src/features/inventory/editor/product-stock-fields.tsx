@@ -52,6 +52,10 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
         required
         look="cards"
         options={MODES}
+        onValueChange={(next) => {
+          // Units may have been received or removed since the editor opened.
+          if (next === 'quantity' && product?.tracking_mode === 'barcode') form.setValue('stock', unitCount)
+        }}
       />
       <div className="grid gap-4 sm:grid-cols-2">
         {isCoded ? (

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { containing } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getAllCustomersForStore } from '@/services/customers/customers-service'
 
@@ -61,7 +62,7 @@ async function getProductChoices(storeId: string, search: string) {
     .eq('is_active', true)
     .is('deleted_at', null)
   const found = unwrap(
-    await products.ilike('name', `%${search}%`).order('name').limit(1000),
+    await products.ilike('name', containing(search)).order('name').limit(1000),
     'Error fetching products:',
   )
   return found.map(({ id, name }) => ({ value: id, label: name }))

@@ -12,6 +12,7 @@ import { ImageField } from '../media/image-field'
 import { ProductMediaManager } from '../media/product-media-manager'
 import { SharedBarcodeField } from '../stock/shared-barcode-field'
 import { UnitReceiver, type UnitWords } from '../stock/unit-receiver'
+import { useKnownUnitCount } from '../stock/use-units'
 import type { RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
 
@@ -73,6 +74,9 @@ export function VariantDetailPanel({
   const row = useWatch({ control: form.control, name })
   const isCoded = row.tracking_mode === 'barcode'
   const change = (changes: Partial<VariantRow>) => changeRow(row.key, changes)
+  const storedCount = useKnownUnitCount(storeId, row.id)
+  const opened = form.formState.defaultValues?.variants?.find((one) => one?.key === row.key)
+  const unitCount = opened?.tracking_mode === 'barcode' ? storedCount : row.scannedBarcodes.length || null
   // Attributes are named by the merchant, and a dot in a name would part the path of a field.
   const describe = (attribute: string, value: string) =>
     changeRow(row.key, (now) => ({ variant_attributes: { ...now.variant_attributes, [attribute]: value } }))
@@ -87,9 +91,8 @@ export function VariantDetailPanel({
           look="segments"
           options={MODES}
           onValueChange={(mode) => {
-            const scanned = row.scannedBarcodes.length
-            // The units scanned for a new variant stay in its stock.
-            if (mode === 'quantity' && scanned > 0) change({ stock: scanned })
+            // The units scanned so far stay in the stock.
+            if (mode === 'quantity' && unitCount !== null) change({ stock: unitCount })
           }}
         />
         <p className="text-ink-soft text-sm">
