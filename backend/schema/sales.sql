@@ -531,8 +531,8 @@ begin
     phone_number = coalesce(phone_number, phone)
   where push is null and id = app.awaited_c2b_payment(store, paid, phone);
   if not found then
-    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id)
-    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
+    insert into pending_c2b_payments (store_id, amount, shillings, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id)
+    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
       (select id from sales where store_id = store and payment_provider = 'mpesa_api' and payment_reference in (push, transaction)));
   end if;
 end $$;

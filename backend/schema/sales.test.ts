@@ -512,20 +512,22 @@ describe('money from M-Pesa', () => {
       query(`insert into pending_c2b_payments (store_id, amount, reference_code, expires_at)
         values ($1, 10.01, 'TILL', now() + interval '1 hour') returning amount::float8, shillings::float8`)
     await expect(ask()).rejects.toThrow('no exchange rate to KES')
+    const report = (paid: number, receipt: string) =>
+      query('select app.confirm_c2b_payment($1, $2, $3, null)', paid, receipt)
+    // What was paid is kept also while it can't be converted.
+    await report(1500, 'Q0')
     await query(`delete from store_currencies where store_id = $1`)
     await query(`insert into store_currencies (store_id, currency_code, exchange_rate, is_default)
       values ($1, 'USD', 1, true), ($1, 'KES', 130, false)`)
     expect(await ask()).toEqual([{ amount: 10.01, shillings: 1302 }])
-    for (const [paid, receipt] of [
-      [10, 'Q1'],
-      [1302, 'Q2'],
-    ])
-      await query('select app.confirm_c2b_payment($1, $2, $3, null)', paid, receipt)
+    await report(10, 'Q1')
+    await report(1302, 'Q2')
     expect(
       await query(`select amount::float8, shillings::float8 from pending_c2b_payments where store_id = $1
         and status = 'confirmed' order by transaction_id`),
     ).toEqual([
-      { amount: 0.08, shillings: null },
+      { amount: 0, shillings: 1500 },
+      { amount: 0.08, shillings: 10 },
       { amount: 10.01, shillings: 1302 },
     ])
   })
