@@ -481,13 +481,13 @@ comment on function compute_promotion_discount is '{{ eligible: boolean; discoun
 
 -- == payments to the store's M-Pesa number ==
 
-/** Kenyan shillings for one of the store's currency; null without an exchange rate. */
+/** Kenyan shillings for one of the store's currency, which is the same while none is stored; null without an exchange rate. */
 create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
   select case when own.code = 'KES' then 1 else (
     select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
     where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
       and kes.exchange_rate > 0 and base.exchange_rate > 0) end
-  from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), currency, 'USD')) as code
+  from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), nullif(currency, ''), 'KES')) as code
     from stores where id = store) own
 $$;
 
