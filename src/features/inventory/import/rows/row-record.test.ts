@@ -8,6 +8,7 @@ import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 
 test.each([
   ['145,000', 145_000],
+  ['1,299.00 KES', 1299],
   ['KES 1,234.56', 1234.56],
   ['1,000,000', 1_000_000],
   ['Rs. 1,500', 1500],
