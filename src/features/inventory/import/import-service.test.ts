@@ -334,6 +334,17 @@ describe('a file about goods that are there', () => {
     expect(previewed.map(defaultAction)).toEqual([action])
   })
 
+  test('finds goods and leaves their codes alone where a spreadsheet dropped leading zeros', async () => {
+    const stored = { SKU: '0071', Barcode: '041570054468', GTIN: '041570054468' }
+    await service.runImport(await imported([stored]))
+    const cells = { SKU: '71', Barcode: '41570054468', GTIN: '41570054468', Price: 12 }
+    const { previewed } = await imported([cells, { ...cells, 'Product Name': 'New' }])
+    expect(previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
+      ['0071', ['price']],
+      [undefined, []],
+    ])
+  })
+
   test('codes that would take the place of a counted stock are a major change', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 50 }]))
     const { previewed } = await imported([{ 'Stock Quantity': 50, Barcode: '111, 222' }])
