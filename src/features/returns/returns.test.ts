@@ -245,6 +245,22 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   ).toEqual([{ barcode: 'M-2' }])
 })
 
+test('a gift card is not paid out in cash after an exchange', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const cup = await stock('Cup', 100)
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'ALL', 110, 110, 'active')`,
+    id,
+  )
+  const sale = await sell([{ variant_id: cup, quantity: 1 }], 0, { gift_card_id: card })
+  const swap = [{ variant_id: cup, quantity: 1 }]
+  const exchange = await decide.processExchange(id, await approved(sale), swap)
+  expect(await decide.processReturn(id, await approved(exchange.sale_id), 'refund')).toMatchObject({
+    refund_amount: 110,
+    gift_card_refund: 110,
+  })
+})
+
 test.each([
   { uses: 1, percentage: null, left: 0 },
   { uses: 2, percentage: 50, left: 15 },
