@@ -64,6 +64,15 @@ export interface AutomaticTax {
   tax_source: 'automatic'
 }
 
+/** The rate beside the tax, in percent: the store's own, or what a tax that the service worked out comes to. */
+export function shownTaxRate(
+  { tax, beforeGift }: CheckoutTotals,
+  automatic: AutomaticTax | null,
+  storeRate: number,
+): number {
+  return automatic && beforeGift > tax ? Math.round((10_000 * tax) / (beforeGift - tax)) / 100 : storeRate
+}
+
 export function buildTotalsInput(
   checkoutKey: string,
   cart: CartItem[],
