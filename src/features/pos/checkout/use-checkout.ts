@@ -50,7 +50,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     enabled: offers.isSettled && isTaxKnown,
   })
   const cart = repriceCart(cartItems, sums.totals.newPrices)
-  const taxRate = shownTaxRate(sums.totals, sums.tax, taxSettings?.default_tax_rate ?? 0)
+  const taxRate = shownTaxRate(sums.totals, sums.tax, taxSettings)
 
   const region = { country: store?.country, currencyCode: currency.code }
   const methods = availablePaymentMethods(paymentSettings, region, customProviders)
