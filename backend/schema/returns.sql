@@ -622,6 +622,15 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
+/** The sale that was paid for: a replacement was exchanged for the goods of an earlier one. */
+create function app.first_sale(request returns) returns uuid language plpgsql stable set search_path = public as $$
+declare
+  exchange returns;
+begin
+  select * into exchange from returns where exchange_sale_id = request.original_sale_id;
+  return case when found then app.first_sale(exchange) else request.original_sale_id end;
+end $$;
+
 /** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
@@ -629,11 +638,11 @@ declare
   sale sales;
   share numeric;
 begin
-  select * into sale from sales where id = request.original_sale_id and gift_card_amount > 0;
+  select * into sale from sales where id = app.first_sale(request) and gift_card_amount > 0;
   if not found then return 0; end if;
   select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
     / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))
-  into share from returns where original_sale_id = sale.id and gift_card_refund > 0;
+  into share from returns r where r.store_id = sale.store_id and gift_card_refund > 0 and app.first_sale(r) = sale.id;
   update gift_cards set balance = balance + share
   where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
     and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)

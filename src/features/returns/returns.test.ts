@@ -245,6 +245,22 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   ).toEqual([{ barcode: 'M-2' }])
 })
 
+test('what a gift card paid goes back onto it after an exchange too, never out as cash', async () => {
+  const { id, kettle, stock, sell, approved, books } = await setUp()
+  const cup = await stock('Cup', 50)
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'SWAP', 80, 80, 'active')`,
+    id,
+  )
+  const sale = await sell([{ variant_id: kettle, quantity: 2 }], 30, { gift_card_id: card })
+  const { sale_id } = await decide.processExchange(id, await approved(sale), [
+    { variant_id: cup, quantity: 1 },
+  ])
+  for (const one of [sale_id, sale]) await decide.processReturn(id, await approved(one), 'refund')
+  expect(await books()).toMatchObject({ 1001: -30, 2003: -80 })
+  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 80 }])
+})
+
 test.each([
   { uses: 1, percentage: null, left: 0 },
   { uses: 2, percentage: 50, left: 15 },
