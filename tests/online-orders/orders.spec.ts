@@ -82,6 +82,10 @@ test('a note outlives the refusal of an order that was paid meanwhile', async ({
   await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
   await expect(status).toHaveValue('confirmed')
 
+  await status.selectOption('pending')
+  await expect(page.getByText('This is added to the order the customer sees.')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+
   // Trying again doesn't ship what was cancelled.
   await status.selectOption('shipped')
   await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
