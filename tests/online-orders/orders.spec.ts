@@ -193,6 +193,15 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await expect(messages).toContainText('Lovely.')
   await expectAccessible(page)
 
+  for (const text of ['A\n\nlong\n\nanswer\n\nindeed.', 'Bye']) {
+    await page.getByPlaceholder('Type your message...').fill(text)
+    await page.keyboard.press('Enter')
+    await expect(messages).toContainText(text)
+  }
+  await page.getByRole('button', { name: 'Edit message' }).last().click()
+  await expect(page.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 })
+  await page.getByRole('button', { name: 'Cancel' }).click()
+
   await page.getByRole('button', { name: 'Conversation actions' }).click()
   await page.getByRole('menuitem', { name: 'Archive' }).click()
   await expect(page.getByText('Select a Conversation')).toBeVisible()
