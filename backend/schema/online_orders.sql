@@ -99,6 +99,12 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
   join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
 $$;
 
+/** The sales tax of an order that no return or dispute has given back yet. */
+create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
+  select greatest(0, -posted.sold - posted.returned)
+  from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
+$$;
+
 /**
  * Posts what the ledger lacks of an order's reversal: for a refunded order, or one that was marked paid by mistake,
  * the money that no return has given back, for a cancelled one the cost of the goods that are in stock again. Undoing
