@@ -286,7 +286,7 @@ begin
   perform app.require(p_store_id, 'view_ecommerce');
   return query
   select count(*)::integer, (count(*) filter (where order_status in ('pending', 'confirmed', 'processing')))::integer,
-    coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0),
+    coalesce(sum(total_amount) filter (where app.is_paid(payment_status, paid_at)), 0),
     (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
   from online_orders where store_id = p_store_id and environment = 'production'
     and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)
