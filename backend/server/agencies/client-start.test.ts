@@ -138,6 +138,13 @@ test('merchants are welcomed under the brand, and nudged only while they need an
   expect(welcome?.html).not.toMatch(/<b>|Merovant/)
   expect(mailsTo(busy)[0]?.text).toMatch(/^Hi Client,/)
 
+  await backend.database.query(`update agencies set brand = brand - 'support_email' where id = $1`, [
+    agency.id,
+  ])
+  const late = await openClientShop(backend, agency)
+  await runJobs(backend)
+  expect(mailsTo(late)).toMatchObject([{ replyTo: expect.stringMatching(/^support@/) }])
+
   await addProduct(busy)
   await unsubscribe(backend, /token=(\S+)/.exec(mailsTo(leaving)[0]?.text ?? '')?.[1] ?? '', 'onboarding')
   await after('47 hours')

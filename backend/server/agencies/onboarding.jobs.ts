@@ -5,6 +5,7 @@ import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
 import { escaped, PARAGRAPH, renderMail } from '../mail/mail-template.ts'
+import { platformMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
 import { agencySender } from './agency-sender.ts'
 
@@ -56,6 +57,8 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
   const paragraphs = fillPlaceholders(due.body, values).split(/\n\s*\n/)
   const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)
   return renderMail({
+    // The welcome email asks for replies, also while the agency has no support address.
+    replyTo: platformMailbox(backend.settings, 'support'),
     ...letterhead,
     to: due.to,
     subject: fillPlaceholders(due.subject, values),
