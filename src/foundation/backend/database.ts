@@ -1848,7 +1848,7 @@ export interface Database {
       list_wishlist_entries: { Args: { p_store_id: string | null }; Returns: { id: string; customer_id: string; created_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string;
   product_price: number | null }[] }
-      list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
+      list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null; partly_priced: boolean }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
