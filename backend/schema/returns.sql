@@ -588,6 +588,9 @@ declare
   lines integer;
 begin
   perform app.require_not_refunded(request);
+  if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
+    due.tax := least(due.tax, app.tax_left(request.online_order_id));
+  end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
