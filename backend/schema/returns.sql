@@ -574,6 +574,8 @@ begin
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
+    -- What an offer gave away was no cost of the sale.
+    continue when (select app.read_line(items) -> 'isFreeItem' = 'true' from sale_items where id = item.source_item_id);
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
@@ -590,6 +592,9 @@ declare
   lines integer;
 begin
   perform app.require_not_refunded(request);
+  if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
+    due.tax := least(due.tax, app.tax_left(request.online_order_id));
+  end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
@@ -626,27 +631,25 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
-/** The sale that was paid for: a replacement was exchanged for the goods of an earlier one. */
-create function app.first_sale(request returns) returns uuid language plpgsql stable set search_path = public as $$
-declare
-  exchange returns;
-begin
-  select * into exchange from returns where exchange_sale_id = request.original_sale_id;
-  return case when found then app.first_sale(exchange) else request.original_sale_id end;
-end $$;
-
-/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
+/**
+ * Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. What
+ * came by an exchange was paid for in the first sale.
+ */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
 declare
   sale sales;
   share numeric;
 begin
-  select * into sale from sales where id = app.first_sale(request) and gift_card_amount > 0;
+  with recursive earlier (id) as (
+    select request.original_sale_id
+    union select r.original_sale_id from earlier e join returns r on r.exchange_sale_id = e.id
+  )
+  select s.* into sale from earlier join sales s using (id) where s.gift_card_amount > 0;
   if not found then return 0; end if;
   select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
     / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))
-  into share from returns r where r.store_id = sale.store_id and gift_card_refund > 0 and app.first_sale(r) = sale.id;
+  into share from returns where original_sale_id = sale.id and gift_card_refund > 0;
   update gift_cards set balance = balance + share
   where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
     and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)
