@@ -333,7 +333,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
   expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
-  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('Store credit was offered')
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('Store credit was offered')
 
   const token = offerToken()
   await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
@@ -376,6 +376,19 @@ test('an offer is mailed later when the mail server was down, and a declined one
   await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
   expect(await books()).toMatchObject({ 1002: -55 })
+})
+
+test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
+  await decide.offerStoreCredit(id, returnId)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
+    code: 'invalid_token',
+  })
+  expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
