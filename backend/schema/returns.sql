@@ -208,7 +208,7 @@ begin
       select s.id, s.created_at, s.total, s.customer_id from sales s
       where s.store_id = p_store_id and (wanted = ''
         or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
-        or wanted ~ '^[0-9.]+$' and strpos(trim_scale(s.total)::text, wanted) > 0
+        or wanted ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(wanted, ',', '')) > 0
         or s.customer_id in (select id from customers where deleted_at is null and strpos(lower(name), wanted) > 0))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(

@@ -499,7 +499,7 @@ test('the replacement in an exchange is found by its whole name, commas and brac
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
-  const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
@@ -523,6 +523,8 @@ test('lists find by customer, reason and total, and only for those who handle re
   })
   expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
   expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
+  await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
+  expect(await findSalesToReturn(id, '1,100.00')).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')
