@@ -573,6 +573,8 @@ begin
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
+    -- What an offer gave away was no cost of the sale.
+    continue when (select app.read_line(items) -> 'isFreeItem' = 'true' from sale_items where id = item.source_item_id);
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
@@ -589,6 +591,9 @@ declare
   lines integer;
 begin
   perform app.require_not_refunded(request);
+  if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
+    due.tax := least(due.tax, app.tax_left(request.online_order_id));
+  end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
@@ -625,14 +630,21 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
-/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
+/**
+ * Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. What
+ * came by an exchange was paid for in the first sale.
+ */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
 declare
   sale sales;
   share numeric;
 begin
-  select * into sale from sales where id = request.original_sale_id and gift_card_amount > 0;
+  with recursive earlier (id) as (
+    select request.original_sale_id
+    union select r.original_sale_id from earlier e join returns r on r.exchange_sale_id = e.id
+  )
+  select s.* into sale from earlier join sales s using (id) where s.gift_card_amount > 0;
   if not found then return 0; end if;
   select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
     / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))

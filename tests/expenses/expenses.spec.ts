@@ -113,6 +113,10 @@ test('a recurring expense waits for approval, and is then paid', async ({ page }
   await expect(
     page.getByRole('row', { name: /Cleaning - Auto-generated.*Approved by: .*paid/ }),
   ).toBeVisible()
+
+  await page.setViewportSize({ width: 390, height: 1200 })
+  // Not `toBeVisible`, which a line that is cut off passes.
+  await expect(page.getByText('Notes: Auto-generated recurring expense')).toBeInViewport()
 })
 
 test('long category names are readable beside their bars', async ({ page }) => {

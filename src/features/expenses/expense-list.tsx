@@ -151,14 +151,15 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
         items={expenses}
         columns={columns}
         rowKey={({ id }) => id}
-        primary={({ description }) => description}
-        secondary={(expense) => (
+        // All of it in the title, since the line under it is cut short.
+        primary={(expense) => (
           <>
-            {formatStoreDate(expense.date)}
-            {approval(expense)}
-            {expense.notes && (
-              <p className="whitespace-normal text-ink-faint text-xs">Notes: {expense.notes}</p>
-            )}
+            {expense.description}
+            <div className="font-normal text-ink-soft">
+              {formatStoreDate(expense.date)}
+              {approval(expense)}
+              {expense.notes && <p className="text-ink-faint text-xs">Notes: {expense.notes}</p>}
+            </div>
           </>
         )}
         trailing={(expense) => (

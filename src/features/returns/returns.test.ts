@@ -189,6 +189,24 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
 const productOf = async (variant: string) =>
   (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
 
+test('a unit that an offer gave away comes back without reversing a cost that was never booked', async () => {
+  const { id, kettle, sellKettles, approved, books } = await setUp()
+  const free = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
+  const offer = await idOf(
+    `insert into promotions (store_id, name, type, status, start_date, end_date, bogo_required_products, bogo_free_products)
+     values ($1, 'Pair', 'bogo', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb, $2::text::jsonb)`,
+    id,
+    free,
+  )
+  const sale = await sellKettles(1, {
+    applied_promotions: [{ id: offer }],
+    free_items: [{ variant_id: kettle, quantity: 1 }],
+  })
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 2 })
+  expect(await stockOf(kettle)).toBe(10)
+  expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+})
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)
@@ -243,6 +261,22 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   expect(
     await sql(`select barcode from barcode_inventory where variant_id = $1 and status = 'available'`, mill),
   ).toEqual([{ barcode: 'M-2' }])
+})
+
+test('a gift card is not paid out in cash after an exchange', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const cup = await stock('Cup', 100)
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'ALL', 110, 110, 'active')`,
+    id,
+  )
+  const sale = await sell([{ variant_id: cup, quantity: 1 }], 0, { gift_card_id: card })
+  const swap = [{ variant_id: cup, quantity: 1 }]
+  const exchange = await decide.processExchange(id, await approved(sale), swap)
+  expect(await decide.processReturn(id, await approved(exchange.sale_id), 'refund')).toMatchObject({
+    refund_amount: 110,
+    gift_card_refund: 110,
+  })
 })
 
 test.each([
