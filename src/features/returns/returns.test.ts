@@ -368,7 +368,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
   expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
-  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('Store credit was offered')
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('Store credit was offered')
 
   const token = offerToken()
   await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
@@ -413,16 +413,17 @@ test('an offer is mailed later when the mail server was down, and a declined one
   expect(await books()).toMatchObject({ 1002: -55 })
 })
 
-test('a customer who never answers an offer can be refunded at the counter, and not credited as well', async () => {
-  const { id, customer, sellKettles, approved, books, offerToken } = await setUp()
-  const returnId = await approved(await sellKettles(1, { customer_id: customer }))
+test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
   await decide.offerStoreCredit(id, returnId)
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
   await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
     code: 'invalid_token',
   })
-  expect(await books()).toMatchObject({ 1001: -55 })
-  expect(await credits.getStoreCreditSummary(id)).toMatchObject({ count: 0 })
+  expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
@@ -533,7 +534,7 @@ test('the replacement in an exchange is found by its whole name, commas and brac
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
-  const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
@@ -557,6 +558,8 @@ test('lists find by customer, reason and total, and only for those who handle re
   })
   expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
   expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
+  await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
+  expect(await findSalesToReturn(id, '1,100.00')).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')
