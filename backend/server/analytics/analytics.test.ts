@@ -3,7 +3,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
-import { dailyHealthScore, hourlyRollUp, nightlyRollUp } from './analytics.jobs.ts'
+import { weeklyHealthScore, hourlyRollUp, nightlyRollUp } from './analytics.jobs.ts'
 import { type HealthFacts, scoreHealth } from './health-score.ts'
 
 let backend: TestBackend
@@ -104,7 +104,7 @@ test('rankings keep twenty keys, and name what no longer exists', async () => {
   ])
 })
 
-test('no score before the first sale; then one by hand an hour, and one a day', async () => {
+test('no score before the first sale; then one by hand an hour, and one a week', async () => {
   const { shop, variant } = await openTeaShop('Scored')
   const refresh = async (trigger: string, token = shop.token) => {
     const { response } = await backend
@@ -130,9 +130,13 @@ test('no score before the first sale; then one by hand an hour, and one a day', 
 
   await moveClock(backend, '1 hour')
   expect(await refresh('manual')).toBe(200)
-  await moveClock(backend, '1 day')
-  await runJobs(backend, { schedules: [dailyHealthScore] })
-  expect(await scores()).toEqual(['manual', 'manual', 'scheduled'].map((triggered_by) => ({ triggered_by })))
+  for (let day = 1; day <= 8; day++) {
+    await moveClock(backend, '1 day')
+    await runJobs(backend, { schedules: [weeklyHealthScore] })
+  }
+  expect(await scores()).toEqual(
+    ['manual', 'manual', 'scheduled', 'scheduled'].map((triggered_by) => ({ triggered_by })),
+  )
 })
 
 const FIRST_DAY: HealthFacts = {
