@@ -14,12 +14,20 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
     .from('customer_tiers')
     .insert({ store_id: store.id, name: 'VIP', sort_order: 9 })
     .throwOnError()
+  await store.client
+    .rpc('save_pricing_rule', {
+      p_store_id: store.id,
+      p_rule_id: crypto.randomUUID(),
+      p_changes: { name: 'Silver', rule_type: 'percentage', discount_value: 30, priority: 1 },
+      p_conditions: [{ condition_type: 'customer_tier', value: 'Silver' }],
+    })
+    .throwOnError()
   const dialog = page.getByRole('dialog')
   await page.getByRole('button', { name: 'Create Rule' }).click()
   await dialog.getByLabel('Value').fill('10')
   await dialog.getByLabel('Customer Tier').selectOption('VIP')
   await dialog.getByRole('button', { name: 'Save Rule' }).click()
-  await page.getByRole('button', { name: 'Edit rule' }).click()
+  await page.getByRole('row', { name: /^VIP/ }).getByRole('button', { name: 'Edit rule' }).click()
   await expect(dialog.getByLabel('Customer Tier')).toHaveValue('VIP')
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 
@@ -29,6 +37,9 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   const kettle = page.getByRole('row', { name: /Kettle/ })
   const cup = page.getByRole('row', { name: /Cup/ })
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
+  await kettle.getByRole('button', { name: 'Edit discount' }).click()
+  await expect(dialog.getByLabel('Value')).toHaveValue('10')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   for (const row of [kettle, cup]) await row.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Create Rule' }).click()
@@ -38,6 +49,8 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await expect(kettle).toContainText(/[A-Z]{3} 25/)
   await cup.getByRole('button', { name: 'Remove discount' }).click()
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
+  await cup.getByRole('button', { name: 'Remove discount' }).click()
+  await expect(kettle).toContainText(/—.*[A-Z]{3} 50/)
 })
 
 test('a typed rate is stored once, and a region is mapped', async ({ page }) => {

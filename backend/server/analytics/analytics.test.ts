@@ -3,7 +3,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
-import { weeklyHealthScore, hourlyRollUp, nightlyRollUp } from './analytics.jobs.ts'
+import { hourlyRollUp, nightlyRollUp, weeklyHealthScore } from './analytics.jobs.ts'
 import { type HealthFacts, scoreHealth } from './health-score.ts'
 
 let backend: TestBackend
