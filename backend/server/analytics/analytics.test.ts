@@ -139,6 +139,20 @@ test('no score before the first sale; then one by hand an hour, and one a week',
   )
 })
 
+test('a store that sells to businesses alone is scored from its first invoice', async () => {
+  const shop = await openShop(backend, 'Wholesaler')
+  await backend.database.query(
+    `with customer as (insert into customers (store_id, name) values ($1, 'Café') returning id),
+       buyer as (insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer returning id)
+     insert into b2b_invoices (store_id, buyer_account_id, invoice_number, amount) select $1, id, '1', 100 from buyer`,
+    [shop.id],
+  )
+  const { data } = await backend
+    .client(shop.token)
+    .functions.invoke('business-health-refresh', { body: { store_id: shop.id } })
+  expect(data).toEqual({ success: true })
+})
+
 const FIRST_DAY: HealthFacts = {
   tradingDays: 0,
   sales: 9,
