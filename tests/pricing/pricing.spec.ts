@@ -7,6 +7,13 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
     { name: 'Kettle', price: 50 },
     { name: 'Cup', price: 20 },
   ])
+  await store.client
+    .rpc('create_product_with_variants', {
+      p_store_id: store.id,
+      p_product: { name: 'Tea' },
+      p_variants: ['SMALL', 'LARGE'].map((sku) => ({ sku, name: sku, price: 5, cost_price: 1, stock: 1 })),
+    })
+    .throwOnError()
   await signIn(page, store, '/dynamic-pricing')
   await expect(page.getByRole('tab', { name: 'Product Overrides' })).toBeVisible()
   // A tier made after the page has loaded is offered too.
@@ -32,6 +39,9 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   await page.getByRole('tab', { name: 'Product Overrides' }).click()
+  await page.getByLabel('Search products').fill('large')
+  await expect(page.getByRole('row', { name: /Tea/ })).toBeVisible()
+  await page.getByLabel('Search products').clear()
   await page.getByRole('button', { name: 'Preview as…' }).click()
   await page.getByLabel('Customer Tier').selectOption('VIP')
   const kettle = page.getByRole('row', { name: /Kettle/ })

@@ -20,7 +20,7 @@ import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
 import { assignedRule, previewRule, priceUnder, targets } from './price-preview'
 
-type Product = Row<'inventory_view'>
+type Product = Row<'inventory_view'> & { skus: string }
 
 export function ProductStats({ rules }: { rules: PricingRule[] }) {
   const { data, isLoading } = useQuery(pricingCatalogueQuery(useStoreId()))
@@ -63,7 +63,7 @@ export function ProductOverridesTab(props: OverridesProps) {
     return chosenRule && targets(chosenRule, product)
   }
   const passes = (product: Product) =>
-    [product.name, product.sku].some((text) => text?.toLowerCase().includes(search.toLowerCase())) &&
+    [product.name, product.skus].some((text) => text.toLowerCase().includes(search.toLowerCase())) &&
     (category === 'all' || category === product.category_id) &&
     passesRuleFilter(product)
 
