@@ -776,13 +776,15 @@ begin
 end $$;
 select app.callable('increment_store_storage');
 
-/** Products that are published online with a price of 0 or less. */
+/** Products that are published online with a price of 0 or less, be it for one variant; `partly_priced` if others have a price. */
 create function list_zero_priced_online_products(p_store_id uuid)
-returns table (product_id uuid, name text, sku text, effective_price numeric, primary_media_url text)
+returns table (product_id uuid, name text, sku text, effective_price numeric, primary_media_url text, partly_priced boolean)
 language sql stable set search_path = public as $$
-  select distinct on (v.name, v.product_id) v.product_id, v.name, v.sku, v.selling_price, v.primary_media_url
-  from online_inventory_view v where v.store_id = p_store_id and v.selling_price <= 0 and v.is_default order by v.name, v.product_id
+  select distinct on (v.name, v.product_id) v.product_id, v.name, v.sku, v.selling_price, v.primary_media_url,
+    exists (select from online_inventory_view o where o.store_id = p_store_id and o.product_id = v.product_id and o.selling_price > 0)
+  from online_inventory_view v where v.store_id = p_store_id and v.selling_price <= 0
+  order by v.name, v.product_id, v.is_default desc nulls last, v.variant_id
 $$;
 select app.callable('list_zero_priced_online_products');
 comment on function list_zero_priced_online_products is
-  '{{ product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[]}';
+  '{{ product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null; partly_priced: boolean }[]}';

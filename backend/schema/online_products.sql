@@ -94,12 +94,12 @@ begin
   perform app.require(p_store_id, 'view_ecommerce');
   return (
     select jsonb_build_object('total', coalesce(sum(total), 0), 'online', coalesce(sum(online), 0),
-      'featured', coalesce(sum(featured), 0), 'unpriced', coalesce(sum(unpriced), 0),
+      'featured', coalesce(sum(featured), 0),
+      'unpriced', (select count(distinct product_id) from online_inventory_view where store_id = p_store_id and selling_price <= 0),
       'categories', coalesce(jsonb_agg(category order by category), '[]'))
     from (
       select coalesce(category_name, 'Uncategorized') as category, count(*) as total,
-        count(*) filter (where is_online_enabled) as online, count(*) filter (where featured) as featured,
-        count(*) filter (where is_online_enabled and coalesce(nullif(online_price, 0), price, 0) <= 0) as unpriced
+        count(*) filter (where is_online_enabled) as online, count(*) filter (where featured) as featured
       from inventory_view where store_id = p_store_id group by 1) by_category);
 end $$;
 select app.callable('count_website_products');

@@ -100,11 +100,16 @@ create trigger refuse_unapproved before update on search_rules for each row
   when (not old.is_active and (new.is_active is not false or new.id <> old.id))
   execute function app.refuse_unapproved();
 
-/** Deleting a draft from its own list settles its proposal. */
+/** Deleting a draft from its own list settles its proposal. Restoring one asks again: only an approval puts it live. */
 create function app.dismiss_proposal() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update ai_action_proposals set status = 'rejected', decided_by = app.user_id(), decided_at = now()
-  where target_id = new.id and status = 'pending';
+  if new.deleted_at is null then
+    update ai_action_proposals set status = 'pending', decided_by = null, decided_at = null, decision_note = null
+    where target_id = new.id and status = 'rejected';
+  else
+    update ai_action_proposals set status = 'rejected', decided_by = app.user_id(), decided_at = now()
+    where target_id = new.id and status = 'pending';
+  end if;
   return null;
 end $$;
 do $$
@@ -113,7 +118,7 @@ declare
 begin
   foreach kind in array '{gift_cards,promotions,search_rules,pricing_rules}'::text[] loop
     execute format('create trigger dismiss_proposal after update of deleted_at on %I for each row
-      when (new.deleted_at is not null) execute function app.dismiss_proposal()', kind);
+      when (old.deleted_at is distinct from new.deleted_at) execute function app.dismiss_proposal()', kind);
   end loop;
 end $$;
 

@@ -1,24 +1,33 @@
 import type { GoogleRow } from '../../backend/server/ads/google-types.ts'
 import { tokenIssuer } from '../../backend/testing/oauth.ts'
 import { openStandIn } from '../../backend/testing/stand-in.ts'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 test('an advertising rule and its limits are saved, for their own platform', async ({ page }) => {
-  await signIn(page, await openStore(), '/integrations?section=google-ads')
+  const store = await openStore()
+  await signIn(page, store, '/integrations?section=google-ads')
   const automations = page.getByRole('button', { name: 'Automations & Autonomous' })
   await automations.click()
   await page.getByRole('button', { name: 'Keep shopping coverage' }).click()
   await expect(page.getByRole('button', { name: 'On', exact: true })).toBeVisible()
   const cap = page.getByLabel('Max monthly spend (USD)')
   await cap.fill('300')
-  const saved = page.waitForResponse((response) =>
-    Boolean(response.request().postData()?.includes('save_autonomous')),
-  )
-  await cap.blur()
-  await saved
+  const saving = () =>
+    page.waitForResponse((response) => Boolean(response.request().postData()?.includes('save_autonomous')))
+  await Promise.all([saving(), cap.blur()])
   await page.reload()
   await automations.click()
   await expect(cap).toHaveValue(/^300/)
+
+  // Another window lowers the cap meanwhile.
+  await connect(keys().service)
+    .from('ads_autonomous_config')
+    .update({ max_monthly_spend_usd: 50 })
+    .eq('store_id', store.id)
+    .throwOnError()
+  await page.getByLabel('Pause when stock falls below').fill('5')
+  await Promise.all([saving(), page.keyboard.press('Tab')])
+  await expect(cap).toHaveValue(/^50/)
   await expectAccessible(page)
   await page.getByRole('tab', { name: 'Meta Ads' }).click()
   await expect(page.getByRole('button', { name: 'Connect Meta Ads' })).toBeVisible()

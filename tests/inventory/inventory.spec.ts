@@ -194,6 +194,43 @@ test('products that are online for nothing get a price or go offline', async ({ 
   expect(await stored(store, 'WHISTLE')).toMatchObject({ online_price: null, is_online_enabled: false })
 })
 
+test('an online variant without a price gets one in the editor, and the others keep theirs', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { data: category } = await store.client
+    .from('categories')
+    .select('id')
+    .eq('store_id', store.id)
+    .limit(1)
+    .single()
+    .throwOnError()
+  await store.client
+    .rpc('create_product_with_variants', {
+      p_store_id: store.id,
+      p_product: {
+        name: 'Shirt',
+        category_id: category.id,
+        is_online_enabled: true,
+        has_variants: true,
+      },
+      p_variants: [
+        { sku: 'SHIRT-S', name: 'Small', price: 10, cost_price: 4 },
+        { sku: 'SHIRT-L', name: 'Large', price: 0, cost_price: 4 },
+      ],
+    })
+    .throwOnError()
+  await signIn(page, store, '/ecommerce?section=products')
+  await expect(page.getByText('1 online product has a $0 or missing price')).toBeVisible()
+  await page.getByRole('link', { name: 'Fix pricing in Inventory' }).click()
+  await button(page, 'Edit prices of Shirt').click()
+  await page.getByRole('dialog').last().getByLabel('Price', { exact: true }).nth(1).fill('12')
+  await button(page, 'Update Product & Variants').click()
+  await expect(page.getByText('No pricing issues')).toBeVisible()
+  expect(await stored(store, 'SHIRT-S')).toMatchObject({ price: 10, online_price: null })
+  expect(await stored(store, 'SHIRT-L')).toMatchObject({ price: 12, online_price: null })
+})
+
 test('the assistant says that it is not connected; connected, only accepted texts are written', async ({
   page,
 }) => {

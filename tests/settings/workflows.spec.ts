@@ -43,3 +43,9 @@ test('a workflow is paused, rescheduled, read about and deleted', async ({ page 
   await button('Delete').click()
   await expect(page.getByText('No workflows yet')).toBeVisible()
 })
+
+test('who may not see what workflows did is told so', async ({ page }) => {
+  await signIn(page, 'developer', '/settings/workflows')
+  await page.getByRole('tab', { name: 'Activity' }).click()
+  await expect(page.getByText('Your role does not include this activity')).toBeVisible()
+})

@@ -10,6 +10,7 @@ import {
   signInWithForm,
   test,
 } from '../support/fixtures.ts'
+import { hireCashier } from '../support/shop.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
@@ -90,6 +91,21 @@ test('after a switch everything on the page belongs to the other store', async (
   await page.reload()
   await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
   expect([...stores]).toEqual([second.data?.id])
+})
+
+test('the bell tells each person only of what they may look at', async ({ page }) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  await service
+    .from('online_orders')
+    .insert({ store_id: store.id, order_number: 'B-1', total_amount: 80 })
+    .throwOnError()
+  await service.from('returns').insert({ store_id: store.id, channel: 'online' }).throwOnError()
+  await signIn(page, await hireCashier(store), '/sales')
+  await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()
+  await expect(page.getByRole('dialog', { name: 'Notifications' }).getByRole('listitem')).toHaveText(
+    /Return requested/,
+  )
 })
 
 test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {

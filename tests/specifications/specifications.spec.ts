@@ -57,6 +57,12 @@ test('a starter sheet is filled, applied to all variants, reopened and copied', 
   await page.getByRole('button', { name: /TEA-S/ }).click()
   await button(page, 'Replace').click()
   await expect(editor.getByLabel('Brand')).toHaveValue('Leaf & Co')
+
+  // Left as a draft, the copy can still be published as it is.
+  await button(page, 'Cancel').click()
+  await manage(page, 'TEA-L')
+  await button(page, 'Save Specifications').click()
+  await expect(page.getByText('Specifications for variant of Green Tea have been updated')).toBeVisible()
 })
 
 test('a template is made and reordered, and its file is imported and exported', async ({ page }) => {

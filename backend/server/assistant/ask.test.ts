@@ -225,6 +225,8 @@ test('drafted rules stay off, even when restored after a rejection, and name onl
   expect((await owner.from('search_rules').update({ is_active: true }).eq('id', search)).error?.code).toBe(
     '42501',
   )
+  // The restored draft is up for a decision again.
+  expect((await decide('approve', search)).error).toBeNull()
 })
 
 test('a draft whose last day has passed is not approved', async () => {

@@ -15,7 +15,8 @@ type OpenDialog =
   | { kind: 'print'; card: ShownGiftCard }
   | { kind: 'email'; card: ShownGiftCard; recipient: string }
 
-const invalidates = [['gift-cards']]
+// A restored draft of the assistant is up for approval again.
+const invalidates = [['gift-cards'], ['proposals']]
 
 export function useGiftCardActions() {
   const [open, setOpen] = useState<OpenDialog>()

@@ -27,8 +27,10 @@ interface PricingFixDecision {
 const UNDECIDED: PricingFixDecision = { action: 'price', price: '' }
 
 /** The update for a decision; null while its price is invalid. */
-function changesOf({ action, price }: PricingFixDecision) {
+function changesOf({ partly_priced }: ZeroPricedOnlineProduct, { action, price }: PricingFixDecision) {
   if (action === 'offline') return { is_online_enabled: false }
+  // The online price holds for every variant, also for those that have their own.
+  if (partly_priced) return null
   const online_price = parseMoney(price, 2) ?? 0
   return online_price > 0 ? { online_price } : null
 }
@@ -56,17 +58,24 @@ export interface FixOnlinePricingModalProps {
   onClose: () => void
   /** Some products were changed. */
   onComplete: () => void
+  /** Opens the editor over this dialog, for the prices of single variants. */
+  onEditVariants: (productId: string) => void
 }
 
 /** Sets the missing prices of online products, or takes them offline. */
-export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlinePricingModalProps) {
+export function FixOnlinePricingModal({
+  storeId,
+  onClose,
+  onComplete,
+  onEditVariants,
+}: FixOnlinePricingModalProps) {
   const { notifyError, notifySuccess } = useNotify()
   const { data: rows = [], isLoading, isError, isFetching, refetch } = useUnpricedProducts(true)
   const [decisions, setDecisions] = useState<Record<string, PricingFixDecision>>({})
 
   const decisionOn = ({ product_id }: ZeroPricedOnlineProduct) => decisions[product_id] ?? UNDECIDED
   const ready = rows.flatMap((row) => {
-    const changes = changesOf(decisionOn(row))
+    const changes = changesOf(row, decisionOn(row))
     return changes ? { id: row.product_id, changes } : []
   })
 
@@ -130,6 +139,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
                 row={row}
                 decision={decisionOn(row)}
                 onDecide={(decision) => setDecisions({ ...decisions, [row.product_id]: decision })}
+                onEditVariants={() => onEditVariants(row.product_id)}
               />
             ))}
           </ul>
@@ -148,9 +158,10 @@ interface UnpricedRowProps {
   row: ZeroPricedOnlineProduct
   decision: PricingFixDecision
   onDecide: (decision: PricingFixDecision) => void
+  onEditVariants: () => void
 }
 
-function UnpricedRow({ row, decision, onDecide }: UnpricedRowProps) {
+function UnpricedRow({ row, decision, onDecide, onEditVariants }: UnpricedRowProps) {
   const { formatPrice, currencySymbol } = useCurrency()
   const name = row.name || 'Unnamed product'
   const isOffline = decision.action === 'offline'
@@ -160,7 +171,9 @@ function UnpricedRow({ row, decision, onDecide }: UnpricedRowProps) {
       <span className="min-w-0 flex-1 basis-40">
         <span className="block truncate font-medium text-ink">{name}</span>
         <span className="block truncate text-ink-faint text-xs">
-          {[row.sku, `current ${formatPrice(row.effective_price)}`].filter(Boolean).join(' · ')}
+          {row.partly_priced
+            ? 'Some variants have no price'
+            : [row.sku, `current ${formatPrice(row.effective_price)}`].filter(Boolean).join(' · ')}
         </span>
       </span>
       <span className="flex items-center gap-2">
@@ -173,16 +186,22 @@ function UnpricedRow({ row, decision, onDecide }: UnpricedRowProps) {
           </>
         ) : (
           <>
-            <MoneyInput
-              aria-label={`Online price of ${name}`}
-              placeholder="Price"
-              size="sm"
-              className="w-32"
-              digits={2}
-              currency={currencySymbol}
-              value={decision.price}
-              onValueChange={(price) => onDecide({ ...decision, price })}
-            />
+            {row.partly_priced ? (
+              <Button size="sm" aria-label={`Edit prices of ${name}`} onClick={onEditVariants}>
+                Edit prices
+              </Button>
+            ) : (
+              <MoneyInput
+                aria-label={`Online price of ${name}`}
+                placeholder="Price"
+                size="sm"
+                className="w-32"
+                digits={2}
+                currency={currencySymbol}
+                value={decision.price}
+                onValueChange={(price) => onDecide({ ...decision, price })}
+              />
+            )}
             <Button
               size="sm"
               icon={<PowerOff />}
@@ -195,7 +214,7 @@ function UnpricedRow({ row, decision, onDecide }: UnpricedRowProps) {
         )}
         <CircleCheck
           aria-label="Ready"
-          className={changesOf(decision) ? 'size-4 text-success' : 'invisible size-4'}
+          className={changesOf(row, decision) ? 'size-4 text-success' : 'invisible size-4'}
         />
       </span>
     </li>

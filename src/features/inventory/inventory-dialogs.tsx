@@ -25,7 +25,10 @@ export interface InventoryDialogsProps {
   /** The filtered products of all pages. */
   visible: readonly InventoryItem[]
   categories: readonly Category[]
-  editors: Pick<ReturnType<typeof useProductEditors>, 'addSimple' | 'addWithVariants' | 'editItem'>
+  editors: Pick<
+    ReturnType<typeof useProductEditors>,
+    'addSimple' | 'addWithVariants' | 'editItem' | 'editVariants'
+  >
   /** Products were written. */
   onChanged: () => void
 }
@@ -97,6 +100,12 @@ export function InventoryDialogs(props: InventoryDialogsProps) {
         />
       )
     case 'pricing':
-      return <FixOnlinePricingModal {...{ storeId, onClose }} onComplete={onChanged} />
+      return (
+        <FixOnlinePricingModal
+          {...{ storeId, onClose }}
+          onComplete={onChanged}
+          onEditVariants={(product_id) => editors.editVariants({ product_id, store_id: storeId })}
+        />
+      )
   }
 }

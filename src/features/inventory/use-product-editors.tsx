@@ -20,7 +20,10 @@ type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; pro
 /** On a slow connection, when the merchant is shown that the click was noticed. */
 const SLOW_MS = 300
 
-async function readVariants({ product_id, store_id }: InventoryItem): Promise<Editor> {
+async function readVariants({
+  product_id,
+  store_id,
+}: Pick<InventoryItem, 'product_id' | 'store_id'>): Promise<Editor> {
   const product = await getProductById(product_id, store_id)
   if (!product || product.deleted_at) throw new Error('The product is gone.')
   return { kind: 'variants', product }
@@ -91,6 +94,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
     editItem: (item: InventoryItem) => void load(readItem(item)),
     edit: ({ item, hasVariants }: CatalogueEntry) =>
       void load(hasVariants ? readVariants(item) : readItem(item)),
+    editVariants: (item: Parameters<typeof readVariants>[0]) => void load(readVariants(item)),
     addVariants: ({ item }: CatalogueEntry) => void load(readVariants(item)),
     cancelOpening,
     editors: (

@@ -56,12 +56,13 @@ test.each<[string, RuleChanges[], number, number]>([
   ['a set price', [{ rule_type: 'fixed_price', discount_value: 70 }], 70, 70],
   ['a markup', [{ rule_type: 'markup', priority: 1 }, { priority: 2 }], 100, 100],
   ['a paused rule', [{ is_active: false }], 100, 100],
+  ['another currency', [{ currency_code: 'JPY' }], 100, 100],
   ['another category', [{ applies_to: 'category', target_ids: [crypto.randomUUID()] }], 100, 100],
 ])('the storefront and the preview agree on %s', async (_, rules, goldPrice, visitorPrice) => {
   const { shop, kettle, gold, add, priceFor } = await openPricedShop()
   for (const rule of rules) await add(rule)
   const ranked = byPriority(await service.getRules(shop.id))
-  const rule = previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' })
+  const rule = previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' }, 'USD')
   expect(priceUnder({ price: 100, online_sale_price: null }, rule)).toBe(goldPrice)
   expect([await priceFor(gold), await priceFor()]).toEqual([goldPrice, visitorPrice])
 })

@@ -181,7 +181,7 @@ describe('a tick', () => {
     ])
     expect(await entriesOf(marketplace)).toEqual([{ type: 'ONLINE_ORDER_COGS', total: 14 }])
     expect(await entriesOf(unpaid)).toEqual([])
-    expect(await status.getPostingQueueCounts(shop.id)).toMatchObject({ complete24h: 2, pending: 1 })
+    expect(await status.getPostingQueueCounts(shop.id)).toMatchObject({ complete24h: 2, pending: 0 })
   })
 
   test('posts nothing while an operator looks at all stores', async () => {
@@ -216,6 +216,24 @@ describe('the state of the queue', () => {
     expect(await status.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 3 })
     expect(await sale(failed[0])).toEqual({ status: 'pending', failures: 0, error: null })
     expect(await status.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 0 })
+  })
+
+  test('leaves out an online order until it is paid', async () => {
+    const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+      `insert into online_orders (store_id, order_number, total_amount) values ($1, 'W1', 85) returning id`,
+      [shop.id],
+    )
+    const listed = async (filter?: 'pending') =>
+      (await status.getPostingQueueItems(shop.id, filter)).map((item) => item.id)
+    const seen = async () => [
+      (await status.getPostingQueueCounts(shop.id)).pending,
+      await listed(),
+      await listed('pending'),
+      (await status.retryPostingQueueItem(id, shop.id)).success,
+    ]
+    expect(await seen()).toEqual([0, [], [], false])
+    await backend.database.query(`update online_orders set payment_status = 'paid' where id = $1`, [id])
+    expect(await seen()).toEqual([1, [id], [id], true])
   })
 })
 

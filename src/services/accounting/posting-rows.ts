@@ -43,6 +43,10 @@ function dueRows(): string {
 
 const abandoned = () => `and(accounting_status.eq.processing,updated_at.lt.${minutesAgo(CLAIM_MINUTES)})`
 
+/** An order refunded before its turn is posted too: its refund and its returns reverse that entry. */
+const PAID_ORDERS =
+  'payment_status.eq.paid,and(payment_status.in.(refunded,partially_refunded),paid_at.not.is.null)'
+
 /** The sales that are due for posting, oldest first, in every store that the signed-in user may read. */
 export async function fetchPendingSales(limit = 10) {
   const { data, error } = await backendClient
@@ -74,8 +78,7 @@ export async function fetchPendingOnlineOrders(limit = 10) {
         'id, store_id, total_amount, subtotal, tax_amount, discount_amount, shipping_amount, payment_method, marketplace_order_group_id, accounting_retry_count, last_retry_at, gift_card_discount:attribution->discount_breakdown->>gift_card_discount',
       ),
   )
-    // An order refunded before its turn is posted too: its refund and its returns reverse that entry.
-    .or('payment_status.eq.paid,and(payment_status.in.(refunded,partially_refunded),paid_at.not.is.null)')
+    .or(PAID_ORDERS)
     .or(dueRows())
     .lt('accounting_retry_count', FAILURES_ALLOWED)
     .order('created_at')
@@ -94,6 +97,10 @@ export type PendingOnlineOrder = Awaited<ReturnType<typeof fetchPendingOnlineOrd
 /** The filter for a store's rows in the posting queue. */
 export const postingRows = (table: PostingTable, storeId: string) =>
   table === 'online_orders' ? { store_id: storeId, environment: 'production' } : { store_id: storeId }
+
+/** Every sale, but an online order only once it is paid: nothing is posted before, and it may never come to that. */
+export const queuedRows = (table: PostingTable) =>
+  table === 'online_orders' ? `accounting_status.in.(processing,complete),${PAID_ORDERS}` : 'id.not.is.null'
 
 function changeRow(table: PostingTable, id: string, storeId: string, changes: PostingColumns) {
   return forStore(

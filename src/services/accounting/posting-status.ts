@@ -3,7 +3,7 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { DAY_MS } from '@/foundation/locale/durations'
-import { type PostingTable, postingRows } from '@/services/accounting/posting-rows'
+import { type PostingTable, postingRows, queuedRows } from '@/services/accounting/posting-rows'
 
 export type AccountingStatus = Row<'sales'>['accounting_status']
 
@@ -29,6 +29,7 @@ async function newestRows<Table extends PostingTable>(
     .from(table)
     .select('*')
     .match({ ...postingRows(table, storeId), ...(status ? { accounting_status: status } : {}) })
+    .or(queuedRows(table))
   return unwrap(await rows.order('created_at', { ascending: false }).limit(limit))
 }
 
@@ -60,6 +61,7 @@ async function countRows(table: PostingTable, storeId: string, status: Accountin
     .from(table)
     .select('*', { count: 'exact', head: true })
     .match({ ...postingRows(table, storeId), accounting_status: status })
+    .or(queuedRows(table))
   const response = await (since ? rows.gte('accounting_completed_at', since) : rows)
   unwrap(response)
   return response.count ?? 0
@@ -87,6 +89,7 @@ async function resetRows(table: PostingTable, storeId: string, which: Record<str
     .from(table)
     .update({ accounting_status: 'pending', accounting_retry_count: 0, last_accounting_error: null })
     .match({ ...postingRows(table, storeId), ...which })
+    .or(queuedRows(table))
     .select('id')
   return { count: data?.length ?? 0, error: error ? normalizeBackendError(error).message : undefined }
 }

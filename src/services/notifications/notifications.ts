@@ -77,15 +77,20 @@ async function readOrders(ids: string[]): Promise<Map<string, BellOrder>> {
   return new Map(data?.map((order) => [order.id, order]))
 }
 
-/** The newest events of a store, without those that it does not want in the bell. */
-export async function getBellFeed(storeId: string, userId: string, limit = 20): Promise<BellFeed> {
+/** The newest of these events in a store, without those that it does not want in the bell. */
+export async function getBellFeed(
+  storeId: string,
+  userId: string,
+  limit = 20,
+  eventKeys = BELL_EVENT_KEYS,
+): Promise<BellFeed> {
   await setStoreContext(storeId)
   const [logs, presence, prefs, currency] = await Promise.all([
     backendClient
       .from('transactional_notification_logs')
       .select('id, trigger_key, status, record_id, created_at')
       .eq('store_id', storeId)
-      .in('trigger_key', BELL_EVENT_KEYS)
+      .in('trigger_key', eventKeys)
       .order('created_at', { ascending: false })
       .limit(limit),
     backendClient

@@ -3,8 +3,10 @@ import { Bell, X } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatTimeAgo } from '@/foundation/locale/dates'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { BELL_EVENT_KEYS, bellEventHref } from '@/services/notifications/bell-events'
 import {
   type BellFeed,
   type BellNotification,
@@ -18,18 +20,31 @@ import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
+import { backOfficePageAt } from '../pages'
 
 const POLL_MS = 60_000
+
+/** The events whose page the person may open. */
+function useOwnEvents() {
+  const { loading, hasPermission } = usePermissions()
+  const eventKeys = BELL_EVENT_KEYS.filter((key) => {
+    const [path = ''] = bellEventHref(key, null)?.split('?') ?? []
+    const permission = backOfficePageAt(path)?.permission
+    return permission === undefined || hasPermission(permission)
+  })
+  return { loading, eventKeys }
+}
 
 function useBell() {
   const { storeId } = useCurrentStore()
   const userId = useAuth().user?.id ?? null
   const queryClient = useQueryClient()
-  const queryKey = [storeId, 'bell', userId]
+  const { loading, eventKeys } = useOwnEvents()
+  const queryKey = [storeId, 'bell', userId, eventKeys]
   const { data, isLoadingError, refetch } = useQuery({
     queryKey,
-    queryFn: () => getBellFeed(storeId ?? '', userId ?? ''),
-    enabled: storeId !== null && userId !== null,
+    queryFn: () => getBellFeed(storeId ?? '', userId ?? '', 20, eventKeys),
+    enabled: storeId !== null && userId !== null && !loading,
     refetchInterval: POLL_MS,
     staleTime: POLL_MS / 2,
     refetchOnWindowFocus: true,

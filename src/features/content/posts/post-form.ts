@@ -5,7 +5,7 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { STATUSES } from '../content-status'
 import type { CmsPost, PostSubmission } from './posts-service'
 
-export const postSchema = z.object({
+const fields = z.object({
   title: z.string().trim(),
   slug: z.string().trim(),
   excerpt: optionalText(),
@@ -19,6 +19,14 @@ export const postSchema = z.object({
   seo_description: optionalText(),
   keywords: z.string().trim(),
 })
+
+export const postSchema = fields.refine(
+  ({ status, scheduleDate }) => status !== 'scheduled' || scheduleDate,
+  {
+    path: ['scheduleDate'],
+    message: 'Choose when the post is to be published',
+  },
+)
 
 type PostValues = z.input<typeof postSchema>
 export type PostForm = ZodForm<PostValues, z.output<typeof postSchema>>

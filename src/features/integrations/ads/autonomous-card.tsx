@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { differences } from '@/shared/forms/differences'
 import { NumberField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -28,15 +29,16 @@ export function AutonomousCard({
   })
   const form = useZodForm({
     schema,
-    defaultValues: {
+    values: {
       cap: config?.max_monthly_spend_usd ?? 0,
       threshold: config?.approval_threshold_usd ?? null,
       margin: config?.constraints.marginFloorPct ?? null,
       stock: config?.constraints.minStockUnits ?? null,
       single: config?.constraints.maxSingleWriteUsd ?? null,
     },
-    onSubmit: ({ cap, threshold, margin, stock, single }) =>
-      save.mutate({
+    // Leaving any field saves, and must not write back what another window has changed since.
+    onSubmit: ({ cap, threshold, margin, stock, single }) => {
+      const limits: Partial<AdsAutonomousConfig> = {
         max_monthly_spend_usd: cap ?? 0,
         approval_threshold_usd: threshold,
         constraints: {
@@ -44,7 +46,10 @@ export function AutonomousCard({
           minStockUnits: stock ?? undefined,
           maxSingleWriteUsd: single ?? undefined,
         },
-      }),
+      }
+      const changes = differences(limits, config ?? {})
+      if (Object.keys(changes).length > 0) save.mutate(changes)
+    },
   })
   const field = { form, min: 0, digits: 2 }
   return (

@@ -41,15 +41,20 @@ function matchesPreviewContext({ conditions }: PricingRule, context: PricingPrev
   )
 }
 
-/** Without a context only product overrides show. */
+/** The rule for someone who orders in this currency. Without a context only product overrides show. */
 export function previewRule(
   ranked: readonly PricingRule[],
   product: Product,
   context: PricingPreviewContext,
+  currency: string,
 ) {
   const hasContext = contextParts(context).length > 0
-  const candidates = ranked.filter((rule) =>
-    hasContext ? matchesPreviewContext(rule, context) : rule.priority === 1 && rule.applies_to === 'product',
+  const candidates = ranked.filter(
+    (rule) =>
+      (!rule.currency_code || rule.currency_code === currency) &&
+      (hasContext
+        ? matchesPreviewContext(rule, context)
+        : rule.priority === 1 && rule.applies_to === 'product'),
   )
   return assignedRule(candidates, product)
 }

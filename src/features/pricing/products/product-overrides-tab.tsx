@@ -67,16 +67,12 @@ export function ProductOverridesTab(props: OverridesProps) {
     (category === 'all' || category === product.category_id) &&
     passesRuleFilter(product)
 
+  const viewCurrency = state.viewCurrency ?? baseCurrency
   const money = (amount: number) => {
-    const { convertedPrice, toCurrency } = convertPrice(
-      amount,
-      baseCurrency,
-      state.viewCurrency ?? baseCurrency,
-      currencies,
-    )
+    const { convertedPrice, toCurrency } = convertPrice(amount, baseCurrency, viewCurrency, currencies)
     return `${toCurrency} ${convertedPrice.toLocaleString(undefined, { maximumFractionDigits: 2 })}`
   }
-  const shownRule = (product: Product) => chosenRule ?? previewRule(ranked, product, context)
+  const shownRule = (product: Product) => chosenRule ?? previewRule(ranked, product, context, viewCurrency)
   const inBaseCurrency = (rule: PricingRule) =>
     rule.rule_type.startsWith('fixed')
       ? {

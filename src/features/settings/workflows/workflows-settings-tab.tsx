@@ -52,7 +52,9 @@ export function WorkflowsSettingsTab() {
   const storeId = useStoreId()
   const name = useAssistantDisplayName()
   const assistant = useAssistantPanel()
-  const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_SETTINGS)
+  const { hasPermission } = usePermissions()
+  const canManage = hasPermission(PERMISSIONS.MANAGE_SETTINGS)
+  const canSeeRuns = canManage || hasPermission(PERMISSIONS.VIEW_REPORTS)
   const canCreate = useAssistantEnabled() && canManage
   const query = useQuery(workflowsQuery(storeId))
   const [tab, setTab] = useState('configuration')
@@ -160,7 +162,13 @@ export function WorkflowsSettingsTab() {
         <TabPanel value="activity">
           {listed(
             'activity',
-            shownRuns.length === 0 ? (
+            !canSeeRuns ? (
+              <EmptyState
+                icon={<History />}
+                title="Your role does not include this activity"
+                description="It shows the store's sales figures. Ask your store's owner or administrator if you need to see it."
+              />
+            ) : shownRuns.length === 0 ? (
               <EmptyState
                 icon={<History />}
                 title="Nothing here yet"

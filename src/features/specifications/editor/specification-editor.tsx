@@ -146,6 +146,7 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
               template={template}
               initialData={sheet?.specification_data ?? blankSheet(template.fields, product.brand)}
               isChanged={isChanged}
+              isDraft={sheet?.status === 'draft'}
               isBusy={isBusy}
               onEdit={() => setIsChanged(true)}
               onSubmit={(specificationData) =>

@@ -16,6 +16,8 @@ interface SpecificationFormProps {
   /** Read once: give the form a new key to start it from other values. */
   initialData: SpecificationData
   isChanged: boolean
+  /** Stored, but not shown to shoppers until it is saved here. */
+  isDraft: boolean
   isBusy: boolean
   onEdit: () => void
   onSubmit: (values: SpecificationData) => unknown
@@ -28,6 +30,7 @@ export function SpecificationForm({
   template,
   initialData,
   isChanged,
+  isDraft,
   isBusy,
   onEdit,
   onSubmit,
@@ -81,13 +84,21 @@ export function SpecificationForm({
         {children}
       </div>
       <div className="flex flex-wrap items-center justify-end gap-2 border-line-soft border-t px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))]">
-        {isChanged && (
-          <p className="mr-auto text-sm text-warning-ink max-sm:w-full">You have unsaved changes</p>
+        {(isChanged || isDraft) && (
+          <p className="mr-auto text-sm text-warning-ink max-sm:w-full">
+            {isChanged ? 'You have unsaved changes' : 'Shoppers see this draft once you save it'}
+          </p>
         )}
         <Button disabled={isBusy} onClick={onCancel}>
           Cancel
         </Button>
-        <Button type="submit" variant="primary" icon={<Save />} busy={isBusy} disabled={!isChanged}>
+        <Button
+          type="submit"
+          variant="primary"
+          icon={<Save />}
+          busy={isBusy}
+          disabled={!isChanged && !isDraft}
+        >
           Save Specifications
         </Button>
       </div>
