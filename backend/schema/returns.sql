@@ -208,7 +208,7 @@ begin
       select s.id, s.created_at, s.total, s.customer_id from sales s
       where s.store_id = p_store_id and (wanted = ''
         or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
-        or wanted ~ '^[0-9.]+$' and strpos(trim_scale(s.total)::text, wanted) > 0
+        or wanted ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(wanted, ',', '')) > 0
         or s.customer_id in (select id from customers where deleted_at is null and strpos(lower(name), wanted) > 0))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
@@ -408,8 +408,8 @@ begin
   perform from online_orders where id = (select online_order_id from returns where id = wanted) for no key update;
 end $$;
 
-/** Authorises the caller and locks a return that is still open and not waiting for its customer. */
-create function app.open_return(store uuid, wanted uuid) returns returns
+/** Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. */
+create function app.open_return(store uuid, wanted uuid, withdraws_offer boolean default false) returns returns
 language plpgsql set search_path = public as $$
 declare
   request returns;
@@ -422,7 +422,10 @@ begin
     raise exception 'This return is already %.', request.status;
   end if;
   if request.credit_offer_status = 'pending' then
-    raise exception 'Store credit was offered for this return. Wait for the customer''s answer.';
+    if not withdraws_offer then
+      raise exception 'Store credit was offered for this return. Wait for the customer''s answer, or refund it.';
+    end if;
+    update returns set credit_offer_status = null, credit_offer_amount = null where id = wanted returning * into request;
   end if;
   return request;
 end $$;
@@ -586,6 +589,9 @@ declare
   lines integer;
 begin
   perform app.require_not_refunded(request);
+  if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
+    due.tax := least(due.tax, app.tax_left(request.online_order_id));
+  end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
@@ -622,14 +628,21 @@ begin
     (select payment_method from online_orders where id = request.online_order_id), 'bank');
 end $$;
 
-/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. */
+/**
+ * Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. What
+ * came by an exchange was paid for in the first sale.
+ */
 create function app.refund_gift_card(request returns, amount numeric) returns numeric
 language plpgsql set search_path = public as $$
 declare
   sale sales;
   share numeric;
 begin
-  select * into sale from sales where id = request.original_sale_id and gift_card_amount > 0;
+  with recursive earlier (id) as (
+    select request.original_sale_id
+    union select r.original_sale_id from earlier e join returns r on r.exchange_sale_id = e.id
+  )
+  select s.* into sale from earlier join sales s using (id) where s.gift_card_amount > 0;
   if not found then return 0; end if;
   select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
     / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))
@@ -646,11 +659,14 @@ begin
   return share;
 end $$;
 
-/** With returns automation off a refund only closes the return: stock and books are then kept by hand. */
+/**
+ * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
+ * no answer to an offer of store credit, which the customer may never have read.
+ */
 create function process_return(p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  request returns := app.open_return(p_store_id, p_return_id);
+  request returns := app.open_return(p_store_id, p_return_id, p_process_type = 'refund');
   amount numeric := (app.approved_value(request)).amount;
   method text := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);

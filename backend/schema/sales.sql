@@ -213,10 +213,10 @@ create function app.amount_of(lines app.cart_line[]) returns numeric language sq
   select coalesce(sum(round(l.price * l.quantity, 2)), 0) from unnest(lines) l
 $$;
 
-/** Whether an offer holds at this hour and weekday of its own zone. A window never crosses midnight. */
+/** Whether an offer holds at this hour and weekday of its own zone. A window needs both ends, and never crosses midnight. */
 create function app.is_within_hours(limited boolean, zone text, starts time, ends time, days text[]) returns boolean language sql stable as $$
   select not coalesce(limited, false) or (
-    select coalesce(date_trunc('second', there)::time between starts and ends, true)
+    select (starts is null or ends is null or date_trunc('second', there)::time between starts and ends)
       and (coalesce(days, '{}') = '{}' or to_char(there, 'fmday') = any (days))
     from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
 $$;

@@ -24,6 +24,12 @@ test('products go online in bulk, are edited, and fill a collection in the order
     .update({ is_online_enabled: false })
     .eq('store_id', store.id)
     .throwOnError()
+  // As the product form names the only variant of a simple product.
+  await store.client
+    .from('product_variants')
+    .update({ name: 'Default' })
+    .eq('store_id', store.id)
+    .throwOnError()
   await signIn(page, store, '/ecommerce')
   await page.getByLabel('Select All').click()
   await button(page, 'Enable Online').click()
@@ -32,6 +38,9 @@ test('products go online in bulk, are edited, and fill a collection in the order
   await expect(page.getByText('Set a price first')).toBeVisible()
 
   await row(page, 'Apron').getByRole('button', { name: 'Edit Website Settings' }).click()
+  await page.getByRole('tab', { name: 'SEO' }).click()
+  await expect(page.getByLabel('SEO Title')).toHaveValue('Apron')
+  await page.getByRole('tab', { name: 'Basic Info' }).click()
   await page.getByRole('switch', { name: 'Featured Product' }).click()
   await page.getByRole('tab', { name: 'Website Content' }).click()
   await page.getByLabel('Tags').fill('summer,, sale ')
@@ -156,6 +165,33 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   await button(page, 'Update Zone').click()
   await expect(page.getByRole('dialog')).toBeHidden()
   expect(await quote(-1.32)).toMatchObject({ fee: 170, reason: 'Langata' })
+})
+
+test('a zone drawn past the date line holds the addresses there', async ({ page }) => {
+  const store = await openStore()
+  await page.route(/openstreetmap/, (route) => route.abort())
+  await signIn(page, store, '/ecommerce?section=location')
+  await button(page, 'Add Zone').click()
+  await page.getByLabel('Zone Name').fill('Japan')
+  const map = page.getByRole('region', { name: 'Zone map' })
+  // From North America, the short way to Japan leads west.
+  for (const _ of [1, 2, 3])
+    await map.dragTo(map, { sourcePosition: { x: 80, y: 160 }, targetPosition: { x: 520, y: 160 } })
+  await map.getByTitle('Draw Polygons').click()
+  for (const [x, y] of [
+    [200, 100],
+    [450, 100],
+    [450, 250],
+    [200, 250],
+    [200, 100],
+  ] as const) {
+    await map.click({ position: { x, y } })
+  }
+  await button(page, 'Create Zone').click()
+  await expect(page.getByText('Delivery Zones (1)')).toBeVisible()
+  const point = { user_lat: 37, user_lng: 145, order_total: 1 }
+  const { data } = await store.client.rpc('calculate_delivery_fee', { store_id_param: store.id, ...point })
+  expect(data).toMatchObject({ reason: 'Japan', deliverable: true })
 })
 
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {

@@ -189,6 +189,25 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
 const productOf = async (variant: string) =>
   (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
 
+test('a unit that an offer gave away comes back at the cost that its sale booked', async () => {
+  const { id, kettle, sellKettles, approved, books } = await setUp()
+  const goods = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
+  const offer = await idOf(
+    `insert into promotions (store_id, name, type, status, start_date, end_date, bogo_required_products, bogo_free_products)
+     values ($1, 'Pair', 'bogo', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb, $2::text::jsonb)`,
+    id,
+    goods,
+  )
+  const sale = await sellKettles(1, {
+    applied_promotions: [{ id: offer }],
+    free_items: [{ variant_id: kettle, quantity: 1 }],
+  })
+  await runPostingTick()
+  expect(await books('COGS$')).toEqual({ 1201: -40, 5001: 40 })
+  await decide.processReturn(id, await approved(sale), 'refund')
+  expect(await books('COGS$')).toEqual({})
+})
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)
@@ -243,6 +262,22 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
   expect(
     await sql(`select barcode from barcode_inventory where variant_id = $1 and status = 'available'`, mill),
   ).toEqual([{ barcode: 'M-2' }])
+})
+
+test('a gift card is not paid out in cash after an exchange', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const cup = await stock('Cup', 100)
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'ALL', 110, 110, 'active')`,
+    id,
+  )
+  const sale = await sell([{ variant_id: cup, quantity: 1 }], 0, { gift_card_id: card })
+  const swap = [{ variant_id: cup, quantity: 1 }]
+  const exchange = await decide.processExchange(id, await approved(sale), swap)
+  expect(await decide.processReturn(id, await approved(exchange.sale_id), 'refund')).toMatchObject({
+    refund_amount: 110,
+    gift_card_refund: 110,
+  })
 })
 
 test.each([
@@ -333,7 +368,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
   expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
-  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('Store credit was offered')
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('Store credit was offered')
 
   const token = offerToken()
   await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
@@ -376,6 +411,19 @@ test('an offer is mailed later when the mail server was down, and a declined one
   await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
   expect(await books()).toMatchObject({ 1002: -55 })
+})
+
+test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
+  await decide.offerStoreCredit(id, returnId)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
+    code: 'invalid_token',
+  })
+  expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
@@ -486,7 +534,7 @@ test('the replacement in an exchange is found by its whole name, commas and brac
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
-  const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
@@ -510,6 +558,8 @@ test('lists find by customer, reason and total, and only for those who handle re
   })
   expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
   expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
+  await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
+  expect(await findSalesToReturn(id, '1,100.00')).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

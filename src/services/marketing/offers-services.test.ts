@@ -104,6 +104,7 @@ describe('promotions', () => {
     ['a value that is no number', { value: 'much' }, /no readable value/],
     ['a minimum above the total', { min_purchase: 40.01 }, /below the minimum/],
     ['the present hour outside its window', hours, /at this hour/],
+    ['a window that lacks an end, and so holds all day', { ...hours, start_time: null }, 4],
     ['the store in one of its countries', { target_countries: ['UG', 'KE'] }, 4],
     ['the store elsewhere', { target_countries: ['UG'] }, /other countries/],
     ['a day past its end', { end_date: day(-1) }, /does not run today/],

@@ -82,7 +82,9 @@ export function CustomerListTab({
           value={search}
           onValueChange={(search) => list.setFilters({ search })}
         />
-        <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
+        {actions.mayDelete && (
+          <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
+        )}
         {!isDeletedView && (
           <>
             <Select

@@ -115,7 +115,8 @@ export function CustomerTable({
     return (
       <>
         {isWide ? <IconButton {...edit} label="Edit customer" /> : <Button {...edit}>Edit</Button>}
-        {isWide ? <IconButton {...remove} label="Delete customer" /> : <Button {...remove}>Delete</Button>}
+        {actions.mayDelete &&
+          (isWide ? <IconButton {...remove} label="Delete customer" /> : <Button {...remove}>Delete</Button>)}
         <IconButton
           size="sm"
           label="View statement"

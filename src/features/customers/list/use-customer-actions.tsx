@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { syncCustomerStatistics } from '@/services/customers/customer-statistics'
@@ -43,6 +44,8 @@ export function useCustomerActions() {
   })
 
   return {
+    /** Whether the person's role lets them delete customers, and bring deleted ones back. */
+    mayDelete: usePermissions().hasPermission('manage_customers'),
     failure,
     dismissFailure,
     isSyncing: sync.isPending,
