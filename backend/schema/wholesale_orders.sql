@@ -268,6 +268,9 @@ begin
   end if;
   perform app.post_wholesale_invoice(invoice, -1);
   perform app.settle_credit(invoice.buyer_account_id);
+  -- An order has one invoice and can't be shipped without it.
+  update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(p_reason, 'Its invoice was voided.')
+  where id = invoice.purchase_order_id and status in ('issued', 'confirmed');
 end $$;
 select app.callable('b2b_void_invoice');
 

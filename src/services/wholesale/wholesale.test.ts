@@ -384,7 +384,7 @@ test('an order above a parent branch’s spend limit waits for another approver'
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
 })
 
-test('a long overdue invoice holds the account, and voiding it reverses the receivable', async () => {
+test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {
   const { invoice_id } = await orders.confirmWholesalePurchaseOrder(seller.id, await acceptedOrder(100))
   await runJobs(backend, { schedules: [ageWholesale] })
   await moveClock(backend, '62 days')
@@ -399,6 +399,7 @@ test('a long overdue invoice holds the account, and voiding it reverses the rece
   await orders.voidWholesaleInvoice(seller.id, invoice_id)
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
   expect(await standing()).toEqual({ credit: 0, stock: 500 })
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status: 'cancelled' }])
 })
 
 test('a cashier can’t move a buyer’s credit to another store by changing the customer’s address', async () => {
