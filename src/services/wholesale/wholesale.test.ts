@@ -424,6 +424,17 @@ test('a cashier can’t move a buyer’s credit to another store by changing the
   expect(await linked()).toEqual([{ id: other.id }])
 })
 
+test('an owner of several stores buys with the oldest', async () => {
+  const [second] = await backend.database.query<{ id: string }>(
+    `insert into stores (store_name, store_code, owner_id) values ('Kiosk', 'KIOSK1', $1) returning id`,
+    [buyer.ownerId],
+  )
+  await sql('update b2b_buyer_accounts set buyer_store_id = null where store_id = $1')
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesaleSuppliers(second?.id ?? '')).toEqual([])
+  expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
+})
+
 test('visitors, cashiers and other stores can take no step of a trade, and read none of it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order()
