@@ -364,7 +364,8 @@ begin
   end if;
   insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
   values (invoice.store_id, invoice.id, paid, p_payment_method, p_payment_reference) returning id into payment;
-  update b2b_invoices set amount_paid = amount_paid + paid,
+  -- The buyer's word has been checked, and may be given again for what is still owed.
+  update b2b_invoices set amount_paid = amount_paid + paid, payment_claimed_at = null,
     status = case when amount_paid + paid = amount then 'paid' else 'partially_paid' end
   where id = invoice.id;
   perform app.post_transfer(invoice.store_id, 'B2B_PAYMENT', payment, 'B2B-PAY', 'wholesale payment',

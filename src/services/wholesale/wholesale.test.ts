@@ -333,6 +333,12 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ status: 'issued', amount_paid: 0 }])
   await runJobs(backend)
   expect(backend.mails.map((mail) => mail.subject)).toContain('Cafe reports paying WINV-00001')
+
+  const invoiceId = payable?.id ?? ''
+  actAs(backend, seller.token)
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 200, reference: 'received' })
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ payment_claimed_at: null }])
 })
 
 test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
