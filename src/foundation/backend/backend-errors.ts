@@ -29,7 +29,10 @@ export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBacken
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'
-  return normalizeBackendError(error).message || fallback
+  const { code, message } = normalizeBackendError(error)
+  // The one row that was meant is missing, or hidden by row-level security.
+  if (code === 'PGRST116') return 'This record is gone, or your role does not allow this.'
+  return message || fallback
 }
 
 /** The table whose row-level security policies refused a write. */
