@@ -90,7 +90,8 @@ async function openTarget({ data }) {
   const clickAction = data?.clickAction
   try {
     const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-    const open = windows.find(({ url }) => url === clickAction)
+    // The backend sends paths.
+    const open = windows.find(({ url }) => url === clickAction || url === origin + clickAction)
     if (open) await open.focus()
     else if (self.clients.openWindow) {
       const redirect = encodeURIComponent(targetOf(clickAction))

@@ -183,12 +183,12 @@ export async function openOnlineStore(
       [
         'confirmed',
         'Order received',
-        'Hello {{customer_name}}, we have your order {{order_number}} and roast for it today.',
+        'Hello {{customer_name}}, we have {{order_number}} and roast for it today.',
       ],
       [
         'shipped',
         'On the way',
-        'Your order {{order_number}} has left {{store_name}}. The rider calls before arriving.',
+        'Good news: {{order_number}} has left {{store_name}}. The rider calls before arriving.',
       ],
       ['delivered', 'Enjoy', 'We hope that you enjoy {{items}}. Tell us how it tastes!'],
     ].map(([to_status, name, body]) => own({ to_status, name, body, enabled: true, send_message: true })),

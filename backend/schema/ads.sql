@@ -183,8 +183,9 @@ language sql set search_path = public as $$
     from online_orders o
     left join app.checkout_orders placed on placed.order_id = o.id
     left join app.shop_checkouts k on k.id = placed.checkout_id
-    where not in_store and o.store_id = store and o.environment = 'production' and o.payment_status = 'paid'
-      and o.order_status <> 'cancelled' and o.created_at > app.now() - make_interval(days => days)
+    where not in_store and o.store_id = store and o.environment = 'production'
+      and app.is_paid(o.payment_status, o.paid_at) and o.order_status <> 'cancelled'
+      and o.created_at > app.now() - make_interval(days => days)
       and not app.needs_ad_consent(coalesce(
         o.billing_address ->> 'country', o.shipping_address ->> 'country', k.request #>> '{contact,country}'))
   ), batch as (

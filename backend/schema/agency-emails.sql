@@ -56,7 +56,7 @@ where s.interface = 'PaymentProvider' and s.environment = 'production'
 union all
 select s.id, 'first_order', 'no_orders' from stores s
 where (select true from online_orders o
-    where o.store_id = s.id and o.environment = 'production' and o.payment_status = 'paid' limit 1)
+    where o.store_id = s.id and o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at) limit 1)
   or (select true from sales t where t.store_id = s.id limit 1);
 
 create function app.schedule_onboarding_email(email app.onboarding_emails) returns void

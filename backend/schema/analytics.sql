@@ -63,7 +63,7 @@ returns table (id uuid, day date, total numeric, refunded numeric) language sql 
     end
   from public.online_orders o
   where o.store_id = store and o.environment = 'production' and o.order_status is distinct from 'cancelled'
-    and o.payment_status in ('paid', 'partially_refunded', 'refunded')
+    and (app.is_paid(o.payment_status, o.paid_at) or o.payment_status = 'refunded' and o.paid_at is not null)
     and o.created_at >= first_day::timestamp at time zone zone
     and o.created_at < (last_day + 1)::timestamp at time zone zone
 $$;

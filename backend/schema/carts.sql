@@ -233,7 +233,8 @@ begin
       where store_id = p_store_id and environment = 'production' and created_at >= since),
     paid as (
       select total_amount, created_at from online_orders
-      where store_id = p_store_id and environment = 'production' and created_at >= since and payment_status = 'paid'),
+      where store_id = p_store_id and environment = 'production' and created_at >= since
+        and app.is_paid(payment_status, paid_at)),
     daily as (
       select d.date, count(*) filter (where kind = 'cart') as "newCarts",
         count(*) filter (where kind = 'checkout') as "abandonedCheckouts",

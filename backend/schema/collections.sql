@@ -67,7 +67,7 @@ begin
     select p.id from online_orders o
     join online_order_items i on i.order_id = o.id
     join products p on p.id = i.product_id
-    where o.store_id = collection.store_id and o.environment = 'production' and o.payment_status = 'paid'
+    where o.store_id = collection.store_id and o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
       and o.order_status <> 'cancelled' and o.created_at > now() - make_interval(days => days)
       and p.deleted_at is null and p.is_active and p.is_online_enabled
     group by p.id order by sum(i.quantity) desc, p.id limit most);

@@ -259,7 +259,8 @@ language sql stable set search_path = public as $$
     select s.customer_id, s.store_id, s.total as amount, s.created_at from sales s
     union all
     select o.customer_id, o.store_id, o.total_amount, o.created_at from online_orders o
-    where o.environment = 'production' and o.payment_status = 'paid' and o.order_status is distinct from 'cancelled'
+    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
+      and o.order_status is distinct from 'cancelled'
   ) b
   where (p_store_id is null or b.store_id = p_store_id) and (p_customer_id is null or b.customer_id = p_customer_id) and b.customer_id is not null
   group by b.customer_id

@@ -50,7 +50,7 @@ language sql stable as $$
   from public.online_orders o
   join public.online_order_items i on i.order_id = o.id
   where o.store_id = store and o.environment = 'production' and o.order_status <> 'cancelled'
-    and o.payment_status in ('paid', 'partially_refunded')
+    and app.is_paid(o.payment_status, o.paid_at)
 $$;
 
 /** Units sold in 30 days, the last week's counting double, against the best seller's. */

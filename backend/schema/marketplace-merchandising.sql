@@ -98,7 +98,7 @@ language sql stable set search_path = public as $$
       sum(i.quantity) as quantity
     from c, online_order_items i join online_orders o on o.id = i.order_id
     where c.collection_type = 'auto' and c.rules ->> 'auto_kind' = 'best_selling'
-      and o.payment_status = 'paid' and o.environment = 'production'
+      and app.is_paid(o.payment_status, o.paid_at) and o.environment = 'production'
       and o.created_at > app.now() - make_interval(days => coalesce((c.rules ->> 'lookback_days')::integer, 30))
     group by 1
   )

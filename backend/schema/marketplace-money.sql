@@ -395,7 +395,8 @@ create function app.compensate_buyer(dispute marketplace_disputes, o online_orde
 language plpgsql set search_path = public as $$
 declare
   amount numeric := dispute.resolution_amount;
-  tax numeric := round(o.tax_amount * amount / nullif(o.total_amount, 0), 2);
+  -- The goods may have come back before, and all of the tax with them.
+  tax numeric := least(round(o.tax_amount * amount / nullif(o.total_amount, 0), 2), app.tax_left(o.id));
   is_refund boolean := dispute.resolution = 'refund';
   -- This dispute is counted already.
   remaining numeric := o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit') - (

@@ -99,6 +99,12 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
   join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
 $$;
 
+/** The sales tax of an order that no return or dispute has given back yet. */
+create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
+  select greatest(0, -posted.sold - posted.returned)
+  from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
+$$;
+
 /**
  * Posts what the ledger lacks of an order's reversal: for a refunded order, or one that was marked paid by mistake,
  * the money that no return has given back, for a cancelled one the cost of the goods that are in stock again. Undoing
@@ -280,7 +286,7 @@ begin
   perform app.require(p_store_id, 'view_ecommerce');
   return query
   select count(*)::integer, (count(*) filter (where order_status in ('pending', 'confirmed', 'processing')))::integer,
-    coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0),
+    coalesce(sum(total_amount) filter (where app.is_paid(payment_status, paid_at)), 0),
     (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
   from online_orders where store_id = p_store_id and environment = 'production'
     and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)

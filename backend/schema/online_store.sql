@@ -292,10 +292,19 @@ select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,v
 select app.settable('online_orders', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
 select app.members('online_order_items', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}');
 
+/**
+ * Whether an order counts as paid. It still does once part of its money went back, but "partially refunded" can also be
+ * set by hand for an order that nobody paid. Without settings of its own, so that the planner can inline it.
+ */
+create function app.is_paid(payment_status text, paid_at timestamptz) returns boolean language sql immutable as $$
+  select payment_status = 'paid' or payment_status = 'partially_refunded' and paid_at is not null
+$$;
+
 create view online_product_sales_summary with (security_invoker = true) as
 select i.store_id, i.product_id, sum(i.quantity) as total_quantity_sold, sum(i.total_price) as total_revenue
 from online_order_items i join online_orders o on o.id = i.order_id
-where i.product_id is not null and o.environment = 'production' and o.payment_status = 'paid' and o.order_status <> 'cancelled'
+where i.product_id is not null and o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
+  and o.order_status <> 'cancelled'
 group by i.store_id, i.product_id;
 grant select on online_product_sales_summary to authenticated, service_role;
 select app.always('online_product_sales_summary', 'store_id', 'product_id', 'total_quantity_sold', 'total_revenue');

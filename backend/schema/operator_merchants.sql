@@ -82,7 +82,7 @@ create function app.paid_by_currency(
     select m.currency, sum(sold.amount) as amount, sum(sold.orders) as orders
     from (
       select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
-      where environment = 'production' and payment_status = 'paid' and (store is null or store_id = store)
+      where environment = 'production' and app.is_paid(payment_status, paid_at) and (store is null or store_id = store)
         and created_at >= since and created_at < until
       group by store_id
     ) sold join app.merchant_stores m on m.id = sold.store_id
@@ -149,7 +149,7 @@ begin
   select s.id, s.store_name, s.currency, sold.gmv, sold.orders
   from (
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
-    where o.environment = 'production' and o.payment_status = 'paid' and case p_scope
+    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at) and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
       when 'external' then o.marketplace_order_group_id is null else true end
     group by o.store_id
@@ -252,7 +252,8 @@ begin
         select created_at from sales where customer_id = (customer ->> 'id')::uuid
         union all
         select created_at from online_orders where customer_id = (customer ->> 'id')::uuid
-          and environment = 'production' and payment_status = 'paid' and order_status is distinct from 'cancelled'
+          and environment = 'production' and app.is_paid(payment_status, paid_at)
+          and order_status is distinct from 'cancelled'
       ) purchases) bought));
 end $$;
 select app.callable('operator_list_customers');
@@ -297,7 +298,7 @@ begin
   perform app.require_operator('catalog_admin');
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
-    (count(*) filter (where payment_status = 'paid'))::integer,
+    (count(*) filter (where app.is_paid(payment_status, paid_at)))::integer,
     -- A checkout that was never paid for is cancelled, and stays unpaid for good.
     (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
     app.paid_by_currency(p_store_id)

@@ -25,7 +25,7 @@ returns table (
     coalesce(o.order_status, o.payment_status)
   from public.online_orders o
   where sources <> 'pos' and o.store_id = store and o.environment = 'production'
-    and o.payment_status = 'paid' and o.order_status is distinct from 'cancelled'
+    and app.is_paid(o.payment_status, o.paid_at) and o.order_status is distinct from 'cancelled'
     and o.created_at >= coalesce(since, '-infinity')
     and o.created_at < coalesce(until + interval '1 millisecond', 'infinity')
 $$;

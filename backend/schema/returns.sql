@@ -408,8 +408,8 @@ begin
   perform from online_orders where id = (select online_order_id from returns where id = wanted) for no key update;
 end $$;
 
-/** Authorises the caller and locks a return that is still open and not waiting for its customer. */
-create function app.open_return(store uuid, wanted uuid) returns returns
+/** Authorises the caller and locks a return that is still open. One that waits for its customer is refused. */
+create function app.open_return(store uuid, wanted uuid, withdraws_offer boolean default false) returns returns
 language plpgsql set search_path = public as $$
 declare
   request returns;
@@ -422,7 +422,11 @@ begin
     raise exception 'This return is already %.', request.status;
   end if;
   if request.credit_offer_status = 'pending' then
-    raise exception 'Store credit was offered for this return. Wait for the customer''s answer.';
+    if not withdraws_offer then
+      raise exception 'Store credit was offered for this return. Wait for the customer''s answer.';
+    end if;
+    update returns set credit_offer_status = null, credit_offer_amount = null where id = request.id
+    returning * into request;
   end if;
   return request;
 end $$;
@@ -588,6 +592,9 @@ declare
   lines integer;
 begin
   perform app.require_not_refunded(request);
+  if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
+    due.tax := least(due.tax, app.tax_left(request.online_order_id));
+  end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
@@ -655,11 +662,14 @@ begin
   return share;
 end $$;
 
-/** With returns automation off a refund only closes the return: stock and books are then kept by hand. */
+/**
+ * With returns automation off a refund only closes the return: stock and books are then kept by hand. An unanswered
+ * offer of credit is withdrawn: its mail may never have arrived.
+ */
 create function process_return(p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  request returns := app.open_return(p_store_id, p_return_id);
+  request returns := app.open_return(p_store_id, p_return_id, true);
   amount numeric := (app.approved_value(request)).amount;
   method text := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);

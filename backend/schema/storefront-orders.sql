@@ -613,7 +613,8 @@ create function app.count_shopper_orders(shopper uuid) returns void language sql
   set (total_orders, total_spent, lifetime_value, average_order_value, last_order_date) = (
     select count(*), coalesce(sum(total_amount), 0), coalesce(sum(total_amount), 0),
       coalesce(round(avg(total_amount), 2), 0), max(created_at)
-    from app.shopper_orders(shopper) where payment_status not in ('pending', 'failed')), updated_at = now()
+    from app.shopper_orders(shopper)
+    where app.is_paid(payment_status, paid_at) or payment_status = 'refunded'), updated_at = now()
   where id = shopper
 $$;
 
@@ -696,8 +697,8 @@ declare
 begin
   return (
     select coalesce(jsonb_agg(page order by page.created_at desc), '[]') from (
-      select o.id, o.store_id, o.order_number, o.order_status, o.payment_status, o.payment_method,
-        o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
+      select o.id, o.store_id, o.order_number, o.order_status, o.payment_status,
+        coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
         o.shipping_address, o.fulfillment_method, o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee,
         o.discount_amount, o.total_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
         o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
@@ -723,7 +724,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb
@@ -757,7 +758,8 @@ begin
       'cancelled_orders', count(*) filter (where order_status = 'cancelled'),
       'average_order_value', coalesce(round(avg(revenue), 2), 0))
     from online_orders, lateral (
-      select case when payment_status = 'paid' and order_status <> 'cancelled' then total_amount end as revenue) r
+      select case when app.is_paid(payment_status, paid_at) and order_status <> 'cancelled'
+        then total_amount end as revenue) r
     where store_id = p_store_id and environment = 'production'
       and created_at between coalesce(p_start_date, '-infinity') and coalesce(p_end_date, 'infinity'));
 end $$;

@@ -70,8 +70,9 @@ export async function addPastSale({ database }: TestBackend, storeId: string, sa
   await database.query(
     `with placed as (
        insert into online_orders (store_id, created_at, total_amount, payment_method, customer_id, order_number,
-         payment_status, order_status, accounting_status)
-       values ($1, $2::text::timestamptz, $5::numeric * $6::numeric, $7, $8, gen_random_uuid(), $9, $10, 'complete')
+         payment_status, paid_at, order_status, accounting_status)
+       values ($1, $2::text::timestamptz, $5::numeric * $6::numeric, $7, $8, gen_random_uuid(), $9,
+         case when $9 not in ('pending', 'failed') then $2::text::timestamptz end, $10, 'complete')
        returning *)
      insert into online_order_items (store_id, order_id, variant_id, product_id, product_name, unit_price, quantity,
        total_price)

@@ -95,11 +95,14 @@ test.each([
   )
 })
 
-test('a page that is open already comes to the front, and dismissing opens nothing', async () => {
-  const notification = { close: vi.fn(), data: { clickAction: `${origin}/orders?order=7` } }
-  await send('notificationclick', { notification })
-  await send('notificationclick', { notification, action: 'dismiss' })
-  expect(focus).toHaveBeenCalledOnce()
-  expect(openWindow).not.toHaveBeenCalled()
-  expect(notification.close).toHaveBeenCalledTimes(2)
-})
+test.each([origin, ''])(
+  'a page that is open already comes to the front, and dismissing opens nothing',
+  async (host) => {
+    const notification = { close: vi.fn(), data: { clickAction: `${host}/orders?order=7` } }
+    await send('notificationclick', { notification })
+    await send('notificationclick', { notification, action: 'dismiss' })
+    expect(focus).toHaveBeenCalledOnce()
+    expect(openWindow).not.toHaveBeenCalled()
+    expect(notification.close).toHaveBeenCalledTimes(2)
+  },
+)

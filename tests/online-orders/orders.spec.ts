@@ -82,6 +82,10 @@ test('a note outlives the refusal of an order that was paid meanwhile', async ({
   await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
   await expect(status).toHaveValue('confirmed')
 
+  await status.selectOption('pending')
+  await expect(page.getByText('This is added to the order the customer sees.')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+
   // Trying again doesn't ship what was cancelled.
   await status.selectOption('shipped')
   await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
@@ -188,6 +192,15 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await customerWrites('Lovely.')
   await expect(messages).toContainText('Lovely.')
   await expectAccessible(page)
+
+  for (const text of ['A\n\nlong\n\nanswer\n\nindeed.', 'Bye']) {
+    await page.getByPlaceholder('Type your message...').fill(text)
+    await page.keyboard.press('Enter')
+    await expect(messages).toContainText(text)
+  }
+  await page.getByRole('button', { name: 'Edit message' }).last().click()
+  await expect(page.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 })
+  await page.getByRole('button', { name: 'Cancel' }).click()
 
   await page.getByRole('button', { name: 'Conversation actions' }).click()
   await page.getByRole('menuitem', { name: 'Archive' }).click()

@@ -24,6 +24,12 @@ test('products go online in bulk, are edited, and fill a collection in the order
     .update({ is_online_enabled: false })
     .eq('store_id', store.id)
     .throwOnError()
+  // As the product form names the only variant of a simple product.
+  await store.client
+    .from('product_variants')
+    .update({ name: 'Default' })
+    .eq('store_id', store.id)
+    .throwOnError()
   await signIn(page, store, '/ecommerce')
   await page.getByLabel('Select All').click()
   await button(page, 'Enable Online').click()
@@ -32,6 +38,9 @@ test('products go online in bulk, are edited, and fill a collection in the order
   await expect(page.getByText('Set a price first')).toBeVisible()
 
   await row(page, 'Apron').getByRole('button', { name: 'Edit Website Settings' }).click()
+  await page.getByRole('tab', { name: 'SEO' }).click()
+  await expect(page.getByLabel('SEO Title')).toHaveValue('Apron')
+  await page.getByRole('tab', { name: 'Basic Info' }).click()
   await page.getByRole('switch', { name: 'Featured Product' }).click()
   await page.getByRole('tab', { name: 'Website Content' }).click()
   await page.getByLabel('Tags').fill('summer,, sale ')

@@ -17,7 +17,8 @@ export async function passDay({ database }: Backend): Promise<void> {
     begin
       set local session_replication_role = replica;
       for dated in
-        select c.oid::regclass as name, bool_or(a.atttypid = 'date'::regtype) as has_days,
+        select c.oid::regclass as name, exists (select from pg_index i
+            where i.indrelid = c.oid and i.indisunique and i.indkey::int2[] && array_agg(a.attnum)) as is_unique,
           string_agg(format('%1$I = %1$I - $1 * interval ''24 hours''', a.attname), ', ') as moves
         from pg_class c join pg_attribute a on a.attrelid = c.oid
         where c.relkind = 'r' and a.atttypid in ('date'::regtype, 'timestamptz'::regtype) and a.attgenerated = ''
@@ -25,8 +26,8 @@ export async function passDay({ database }: Backend): Promise<void> {
           and pg_relation_size(c.oid) > 0
         group by c.oid
       loop
-        if dated.has_days then execute format('update %s set %s', dated.name, dated.moves) using 1000; end if;
-        execute format('update %s set %s', dated.name, dated.moves) using case when dated.has_days then -999 else 1 end;
+        if dated.is_unique then execute format('update %s set %s', dated.name, dated.moves) using 1000; end if;
+        execute format('update %s set %s', dated.name, dated.moves) using case when dated.is_unique then -999 else 1 end;
       end loop;
     end $$`)
 }

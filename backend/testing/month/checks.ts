@@ -1,5 +1,7 @@
 import { expect } from 'vitest'
 import { getStoreCreditSummary } from '@/features/returns/store-credits-service'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 import {
   getBalanceSheet,
@@ -8,6 +10,7 @@ import {
   getTrialBalance,
 } from '@/services/accounting/financial-statements'
 import { sumOf } from '@/services/accounting/statement-rules'
+import { getCustomerAggregateStatistics } from '@/services/customers/customer-statistics'
 import { sumExpenses } from '@/services/expenses/expense-service'
 import { getGiftCardAnalytics } from '@/services/marketing/gift-card-analytics'
 import { getCollectionSummary } from '@/services/receivables/receivables-service'
@@ -16,6 +19,7 @@ import { loadProfitAnalysis } from '@/services/reports/profit-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { generateComprehensiveReport } from '@/services/reports/reports-service'
 import { getWholesaleSummary } from '@/services/wholesale/orders-service'
+import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
 import { type Month, type Purchase, query } from './month.ts'
 
 /** Debits less credits of the accounts whose codes start with any of these. */
@@ -115,16 +119,19 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
   expectSame('sales tax', {
     documents: await figure(
       month,
-      `with booked as (
-         select id from online_orders where store_id = $1 and payment_status = 'paid'
-           and (order_status <> 'cancelled' or marketplace_order_group_id is null))
+      `with given_back as (
+         select r.online_order_id as order_id, i.tax_amount as tax from returns r join return_items i on i.return_id = r.id
+         union all select o.id, round(o.tax_amount * d.resolution_amount / o.total_amount, 2)
+         from marketplace_disputes d join online_orders o on o.id = d.order_id)
        select sum(tax) from (
          select tax_amount as tax from sales where store_id = $1
-         union all select tax_amount from online_orders where id in (select id from booked)
-         union all select o.tax_amount from b2b_purchase_orders o join b2b_invoices i on i.purchase_order_id = o.id
-         where o.store_id = $1 and i.status <> 'void'
          union all select -i.tax_amount from returns r join return_items i on i.return_id = r.id
-         where r.store_id = $1 and (r.channel = 'pos' or r.online_order_id in (select id from booked))) taxes`,
+         where r.store_id = $1 and r.channel = 'pos'
+         union all select greatest(0, tax_amount - coalesce((select sum(tax) from given_back where order_id = o.id), 0))
+         from online_orders o where store_id = $1 and app.is_paid(payment_status, paid_at)
+           and (order_status <> 'cancelled' or marketplace_order_group_id is null)
+         union all select o.tax_amount from b2b_purchase_orders o join b2b_invoices i on i.purchase_order_id = o.id
+         where o.store_id = $1 and i.status <> 'void') taxes`,
     ),
     'account 2101': -ledger('2101'),
   })
@@ -175,6 +182,25 @@ async function checkSales(month: Month) {
       )
       .toEqual(days)
   }
+
+  const sales = counted(month)
+  expectSame('sales to customers', {
+    tally: totalOf(sales.filter(({ hasCustomer }) => hasCustomer)),
+    customers: (await getCustomerAggregateStatistics(storeId)).totalSales,
+  })
+  expectSame('online revenue', {
+    tally: totalOf(sales.filter(({ channel }) => channel === 'online')),
+    'order statistics': (await marketplaceOrderService.getStoreOrderStats(storeId)).total_revenue,
+  })
+  const { paid_revenue } = unwrap(
+    await backendClient.rpc('get_online_order_stats', { p_store_id: storeId }).single(),
+  )
+  expectSame('paid orders, cancelled ones included', {
+    tally: totalOf(
+      month.purchases.filter(({ channel, ended }) => channel === 'online' && ended !== 'refunded'),
+    ),
+    'above the order list': paid_revenue,
+  })
 
   // A refund counts on its own there.
   const soldOnline = month.purchases.filter(

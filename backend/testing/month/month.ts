@@ -34,8 +34,9 @@ export interface Purchase {
   isAtShelfPrices: boolean
   /** As in the month; an invoice always adds the tax. */
   taxOnTop: number
-  /** The value of what has come back, however it was settled. */
+  /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
+  isPartlyRefunded?: boolean
   ended?: 'cancelled' | 'refunded'
   /** Also once its money is refunded. */
   wasCancelled?: boolean

@@ -1,8 +1,17 @@
 import { clearSuperAdminContext, setSuperAdminContext } from '@/foundation/backend/backend-client'
+import { adjudicateDispute } from '@/operator/disputes/disputes-service'
 import { createPayoutAdjustment, markPayoutPaid, runPayoutCycle } from '@/operator/payouts/payouts-service'
 import { actAs } from '../app-client.ts'
 import { addOperator } from '../operators.ts'
-import { amountBetween, type Business, type Month, query, withRetries } from './month.ts'
+import {
+  amountBetween,
+  type Business,
+  type Month,
+  openPurchases,
+  pickAny,
+  query,
+  withRetries,
+} from './month.ts'
 
 export const COMMISSION_RATE = 0.075
 
@@ -48,5 +57,36 @@ export async function openPayouts(month: Month): Promise<Business> {
     }
   })
 
-  return { steps: { 'a payout is adjusted': [1, adjust], 'a payout': [3, payOut] }, closeMonth: payOut }
+  /** The operator gives the buyer a part of what is left of an order. */
+  const decideDispute = (remedy: 'refund' | 'store_credit') => async () => {
+    const order = pickAny(
+      month,
+      openPurchases(month).filter(
+        ({ channel, total, returned }) => channel === 'online' && total - returned > 1,
+      ),
+    )
+    if (!order) return false
+    const amount = amountBetween(month, 0.01, (order.total - order.returned) / 2)
+    const [{ id = '' } = {}] = await query<{ id: string }>(
+      month,
+      `insert into marketplace_disputes (order_id, reason) select id, 'damaged' from online_orders
+       where store_id = $1 and id = $2 returning id`,
+      order.id,
+    )
+    await asOperator(() => withRetries(month, () => adjudicateDispute(id, remedy, amount), /closed/))()
+    order.returned += amount
+    order.isPartlyRefunded = true
+    if (remedy === 'store_credit') tally.storeCredit += amount
+    return true
+  }
+
+  return {
+    steps: {
+      'a payout is adjusted': [1, adjust],
+      'a payout': [3, payOut],
+      'a dispute ends in a refund': [5, decideDispute('refund')],
+      'a dispute ends in store credit': [3, decideDispute('store_credit')],
+    },
+    closeMonth: payOut,
+  }
 }

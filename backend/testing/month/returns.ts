@@ -82,6 +82,9 @@ export async function openReturns(month: Month): Promise<Business> {
       if (!purchase) return false
       const kept = random.pick(unitsLeft(purchase))
       const line = { article: kept.article, quantity: random.between(1, kept.quantity) }
+      // A dispute may have given the buyer more than the fees, so that not all of the goods can be refunded any more.
+      const left = purchase.total - purchase.returned
+      if (purchase.isPartlyRefunded && priceOf(purchase, [line]) > left - 0.05) return false
       const condition = random.chance(0.75) ? 'sellable' : 'damaged'
       const returnId = await record(purchase, line, condition)
       await withRetries(month, () => approveReturn(storeId, returnId), ALREADY)
@@ -152,6 +155,10 @@ export async function openReturns(month: Month): Promise<Business> {
     steps: {
       'a refund at the till': [10, bringBack(inStore, refund)],
       'a refund of part of an order': [4, bringBack(online, refund)],
+      'a refund of more of a partially refunded order': [
+        3,
+        bringBack(({ isPartlyRefunded }) => Boolean(isPartlyRefunded), refund),
+      ],
       'store credit is given': [4, bringBack(({ hasCustomer }) => hasCustomer, giveCredit)],
       'store credit is offered and accepted': [2, bringBack(online, offerCredit)],
       'an exchange at the till': [4, bringBack((one) => inStore(one) && one.isAtShelfPrices, exchange)],

@@ -146,8 +146,26 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
+  /** By hand, which moves no money. */
+  async function markPartlyRefunded() {
+    const order = pickAny(month, openOrders())
+    if (!order) return false
+    await move(order, { payment_status: 'partially_refunded' })
+    order.isPartlyRefunded = true
+    return true
+  }
+
+  async function markUnpaid() {
+    const { id } = await OnlineOrdersService.create({ total_amount: 77.7, subtotal: 77.7 }, storeId)
+    await withRetries(month, () =>
+      OnlineOrdersService.update(id, { payment_status: 'partially_refunded' }, storeId),
+    )
+    return true
+  }
+
   const cancelled = () => month.purchases.filter(({ ended }) => ended === 'cancelled')
   const partlyReturned = () => openOrders().filter(({ returned }) => returned > 0)
+  const partlyRefunded = () => openOrders().filter(({ isPartlyRefunded }) => isPartlyRefunded)
 
   return {
     steps: {
@@ -160,6 +178,9 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
+      'an order is marked partially refunded': [4, markPartlyRefunded],
+      'an unpaid order is marked partially refunded': [1, markUnpaid],
+      'a partially refunded order is refunded': [3, () => refund(pickAny(month, partlyRefunded()))],
     },
   }
 }

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
-import { deductionsOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
+import { deductionsOf, itemNameOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
 
 /** An order's lines and what they come to. */
 export function OrderItems({ order }: { order: OnlineOrder }) {
@@ -55,7 +55,7 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
                       )}
                     </span>
                     <div>
-                      <p className="font-medium text-ink">{item.product_name}</p>
+                      <p className="font-medium text-ink">{itemNameOf(item)}</p>
                       <p className="text-ink-faint text-xs">{`${item.product_sku || '—'} · ${formatPrice(item.unit_price)} each`}</p>
                     </div>
                   </td>

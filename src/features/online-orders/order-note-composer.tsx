@@ -68,9 +68,11 @@ export function OrderNoteComposer({
   const source = preset
     ? `Filled in from your saved message “${preset.name}”. Edit it however you like — this is what the customer reads.`
     : 'No saved message for this step yet. Write one here, or set one up in Orders → Customer updates so it fills in automatically next time.'
-  const effect = toStatus
-    ? 'The usual status email still goes out as normal — this note is the extra detail only you can give.'
-    : 'This is added to the order the customer sees.'
+  // No email tells of a move back to "Pending".
+  const effect =
+    toStatus && toStatus !== 'pending'
+      ? 'The usual status email still goes out as normal — this note is the extra detail only you can give.'
+      : 'This is added to the order the customer sees.'
 
   return (
     <Dialog

@@ -112,7 +112,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
                 />
               </>
             )}
-            {status === 'approved' && row.credit_offer_status !== 'pending' && (
+            {status === 'approved' && (
               <RowAction
                 label="Process Return"
                 shortLabel="Process"

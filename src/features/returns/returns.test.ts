@@ -367,7 +367,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
   expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
-  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('Store credit was offered')
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('Store credit was offered')
 
   const token = offerToken()
   await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
@@ -410,6 +410,18 @@ test('an offer is mailed later when the mail server was down, and a declined one
   await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
   expect(await books()).toMatchObject({ 1002: -55 })
+})
+
+test('a customer who never answers an offer can be refunded at the counter, and not credited as well', async () => {
+  const { id, customer, sellKettles, approved, books, offerToken } = await setUp()
+  const returnId = await approved(await sellKettles(1, { customer_id: customer }))
+  await decide.offerStoreCredit(id, returnId)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
+    code: 'invalid_token',
+  })
+  expect(await books()).toMatchObject({ 1001: -55 })
+  expect(await credits.getStoreCreditSummary(id)).toMatchObject({ count: 0 })
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'

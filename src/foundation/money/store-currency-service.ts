@@ -59,6 +59,8 @@ export async function findPlaces(query: string, limit: number): Promise<FoundReg
     limit: String(limit),
     addressdetails: '1',
     polygon_geojson: '1',
+    // In degrees, about 200 m: the full outlines of two large countries are more than one request may hold.
+    polygon_threshold: '0.002',
   }
   const url = `${settings.geocoderUrl}/search?${new URLSearchParams(parameters)}`
   return (await readJson(url, 'Search failed', { 'User-Agent': 'Merovant-POS/1.0' })) as FoundRegion[]

@@ -143,6 +143,28 @@ test('rates and places come from outside services, and are empty where those fai
   expect(outside.mock.lastCall?.[0]).toContain('/search?q=A+%26+B&format=json&limit=8')
 })
 
+test('one currency can have the outlines of several large countries', async () => {
+  const outside = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input) => {
+    const tolerance = Number(new URL(String(input)).searchParams.get('polygon_threshold'))
+    const outline = Array.from({ length: tolerance ? 10 / tolerance : 40_000 }, (_, at) => [at / 1000, 0])
+    return Response.json([
+      { display_name: 'Land', name: 'Land', geojson: { type: 'Polygon', coordinates: [outline] } },
+    ])
+  })
+  const [land] = await currencies.searchRegions('Land')
+  outside.mockRestore()
+  const geometry = land?.geojson as Parameters<typeof currencies.setCurrencyRegions>[2][number]['geometry']
+  const regions = ['Germany', 'France', 'Spain'].map((name) => ({
+    name,
+    display_name: name,
+    short_name: name,
+    geometry,
+  }))
+  await currencies.ensureStoreCurrency(ada.id, { currency_code: 'EUR' })
+  await currencies.setCurrencyRegions(ada.id, 'EUR', regions)
+  expect(await currencies.getCurrencyRegions(ada.id, 'EUR')).toHaveLength(3)
+})
+
 test('a store’s logo is the one for the place, else its own, and nothing for strangers', async () => {
   await rows("update stores set logo_url = '/ada.png' where id = $1", [ada.id])
   await rows("insert into store_settings (store_id, theme_color) values ($1, '#123456')", [ada.id])

@@ -21,7 +21,7 @@ import {
   type TenderInput,
   toMpesaPhone,
 } from './tenders.ts'
-import { EMPTY_CHECKOUT_TOTALS, toCheckoutTotals } from './totals.ts'
+import { EMPTY_CHECKOUT_TOTALS, shownTaxRate, toCheckoutTotals } from './totals.ts'
 
 /** Fixtures with only the fields that the rules read. */
 const part = <Whole>(fields: Partial<Whole>) => fields as Whole
@@ -29,6 +29,15 @@ const line = (id: string, fields: Partial<CartItem> = {}) =>
   part<CartItem>({ id, variant_id: `${id}-variant`, name: id, price: 10, quantity: 1, ...fields })
 const promotion = (id: string, fields: Partial<Promotion> = {}) =>
   part<Promotion>({ id, name: id, type: 'discount', value: '10', ...fields })
+
+test('the store’s own rate is shown only beside a tax that was worked out with it', () => {
+  const totals = { ...EMPTY_CHECKOUT_TOTALS, tax: 8.25, beforeGift: 108.25 }
+  const automatic = { tax_amount: 8.25, breakdown: null, tax_source: 'automatic' } as const
+  const settings = { default_tax_rate: 16, auto_calculate_tax: true }
+  expect(shownTaxRate(totals, automatic, settings)).toBe(8.25)
+  expect(shownTaxRate(totals, null, settings)).toBe(16)
+  expect(shownTaxRate(totals, null, { ...settings, auto_calculate_tax: false })).toBe(0)
+})
 
 // A Friday, 22:30 in Nairobi.
 const NOW = new Date('2026-01-30T19:30:00Z')

@@ -119,7 +119,7 @@ export interface SaleFigures {
   checkoutKey: string
   totals: CheckoutTotals
   tax: AutomaticTax | null
-  /** The store's usual rate, in percent. */
+  /** Shown beside the tax, in percent. */
   taxRate: number | null | undefined
   offers: ChosenOffers
   freeItems: FreeItem[]

@@ -5,6 +5,7 @@ import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { toPromotionCart } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
+import type { TaxSettings } from '@/services/settings/tax-settings-service'
 
 /** The sale's totals, as computed by the backend. */
 export interface CheckoutTotals {
@@ -62,6 +63,16 @@ export interface AutomaticTax {
   tax_amount: number
   breakdown: Json | null
   tax_source: 'automatic'
+}
+
+/** The rate beside the tax, in percent: the store's own, or what a tax that the service worked out comes to. */
+export function shownTaxRate(
+  { tax, beforeGift }: CheckoutTotals,
+  automatic: AutomaticTax | null,
+  settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax'> | null,
+): number {
+  if (automatic && beforeGift > tax) return Math.round((10_000 * tax) / (beforeGift - tax)) / 100
+  return settings?.auto_calculate_tax === false ? 0 : (settings?.default_tax_rate ?? 0)
 }
 
 export function buildTotalsInput(

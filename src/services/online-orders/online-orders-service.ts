@@ -9,7 +9,7 @@ import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
 import type { OrderStatus } from './order-statuses'
 
 export type OnlineOrderItem = Row<'online_order_items'> & {
-  variant: { image: string | null; price: number | null } | null
+  variant: { name: string | null; image: string | null; price: number | null } | null
   product: { image: string | null } | null
 }
 export type OnlineOrder = Row<'online_orders'> & { items: OnlineOrderItem[] }
@@ -45,7 +45,7 @@ export interface TopOrderProduct {
 }
 
 const WITH_ITEMS =
-  '*, items:online_order_items(*, variant:product_variants(image, price), product:products!online_order_items_product_id_fkey(image))'
+  '*, items:online_order_items(*, variant:product_variants(name, image, price), product:products!online_order_items_product_id_fkey(image))'
 
 const selectOrders = (storeId: string, count?: 'exact') =>
   backendClient

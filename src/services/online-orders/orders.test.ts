@@ -187,6 +187,36 @@ test('an order marked paid by mistake leaves the books when that is corrected, a
   expect(await balance('1002')).toBe(0)
 })
 
+test('a partially refunded order counts as a paid one does, unless nobody ever paid it', async () => {
+  const { store, id, product } = await openOrder()
+  await sql('update products set is_online_enabled = true where id = $1', product)
+  const figures = async () =>
+    (
+      await sql(
+        `select (select sum(total) from app.counted_sales($1, null, null, 'all')) as reports,
+           (select sum(total_revenue) from online_product_sales_summary where store_id = $1) as products,
+           (select orders_total from app.day_summary($1, (now() at time zone app.store_time_zone($1))::date)) as mails,
+           (select sum(quantity) from app.purchase_lines($1)) as recommendations,
+           (select sum(total) from app.orders_to_roll_up($1, current_date - 1, current_date + 1, 'UTC')) as analytics,
+           (select app.paid_by_currency($1)) as operators,
+           (select count(*) from app.store_milestones where store_id = $1 and trigger_key = 'first_order') as agencies,
+           (select app.collection_members(jsonb_populate_record(null::product_collections,
+             jsonb_build_object('store_id', $1, 'rules', '{"type": "auto", "auto_kind": "best_selling"}'::jsonb))))
+             as best_sellers`,
+        store,
+      )
+    )[0]
+  const unpaid = await figures()
+  await orders.update(id, { payment_status: 'partially_refunded' }, store)
+  expect(await figures()).toEqual(unpaid)
+
+  await orders.update(id, { payment_status: 'paid' }, store)
+  const paid = await figures()
+  for (const [name, figure] of Object.entries(paid ?? {})) expect(figure, name).not.toEqual(unpaid?.[name])
+  await orders.update(id, { payment_status: 'partially_refunded' }, store)
+  expect(await figures()).toEqual(paid)
+})
+
 test('only who has paid is told of a refund', async () => {
   const [paid, unpaid] = [await openOrder(), await openOrder()]
   await orders.update(paid.id, { payment_status: 'paid' }, paid.store)

@@ -43,7 +43,12 @@ function MessageEditor({
   })
   const form = useZodForm({ schema, defaultValues: { text: message.content }, onSubmit: edit.mutateAsync })
   return (
-    <Form form={form} className="w-full max-w-md gap-2">
+    <Form
+      form={form}
+      className="w-full max-w-md gap-2"
+      // The browser brings only the text into view, and of the latest message Save stays below.
+      onFocus={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
+    >
       <TextareaField form={form} name="text" label="Edit message" hideLabel autoFocus />
       <div className="flex justify-end gap-2">
         <Button size="sm" onClick={onClose}>

@@ -35,7 +35,7 @@ function Greeting({ profile }: { profile: MarketplaceCustomer }) {
   const orders = useQuery(orderHistoryQuery(profile)).data
   const saved = useWishlist()
   const counters = {
-    Orders: orders?.filter((order) => order.paymentStatus === 'paid').length ?? '—',
+    Orders: orders?.filter((order) => order.isPaid).length ?? '—',
     Saved: saved.totalItems || (saved.isLoading || saved.error ? '—' : 0),
   }
   return (

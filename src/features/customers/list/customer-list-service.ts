@@ -56,7 +56,8 @@ async function getRecentPurchases(storeId: string, customerId: string) {
       .order('created_at', { ascending: false })
       .limit(STATEMENT_LINES),
     filterProduction(backendClient.from('online_orders').select('id, created_at, total_amount, order_number'))
-      .match({ ...theirs, payment_status: 'paid' })
+      .match(theirs)
+      .or('payment_status.eq.paid,and(payment_status.eq.partially_refunded,paid_at.not.is.null)')
       .or('order_status.is.null,order_status.neq.cancelled')
       .order('created_at', { ascending: false })
       .limit(STATEMENT_LINES),

@@ -23,7 +23,8 @@ test.each([
 test('failed rows come back as they were read, each with its reason under the last header', async () => {
   const file = { headers: ['SKU', 'Name'], rows: [['A'], ['B', 'Cups, "small"'], ['C', '=1']], filename: '' }
   const failure = (row: number, reason: string) => ({ row, sku: '', name: '', reason })
-  const csv = errorCsvFile(file, [failure(1, 'No name'), failure(2, 'No price'), failure(3, '')])
+  const failures = [failure(1, 'No name'), failure(2, 'No price'), failure(3, '')]
+  const csv = errorCsvFile({ file, failures, mappings: [], groups: new Map() })
   expect(csv.name).toMatch(/^import-errors-\d+\.csv$/)
   expect(await csv.text()).toBe(`SKU,Name,error_reason\nA,,No name\nB,"Cups, ""small""",No price\nC,'=1,`)
 })

@@ -1,6 +1,7 @@
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { toCsv } from '@/foundation/files/csv'
 import { saveFile } from '@/foundation/files/save-file'
+import type { ColumnMapping } from './columns/column-mapping'
 import type { ImportFile } from './columns/target-fields'
 import { duplicateSkuText, type PlannedRow } from './import-plan'
 
@@ -45,15 +46,33 @@ const csvFile = (name: string, rows: string[][]) =>
 const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
   headers.map((_, column) => rows[row - 1]?.[column] ?? '')
 
-/** The failed rows, each with its reason at the end: once corrected, the file can be imported as it is. */
-export const errorCsvFile = (file: ImportFile, failures: readonly ImportFailure[]) =>
-  csvFile('import-errors', [
-    [...file.headers, 'error_reason'],
-    ...failures.map(({ row, reason }) => [...cellsOf(file, row), reason]),
-  ])
+interface FailedRows {
+  file: ImportFile
+  failures: readonly ImportFailure[]
+  mappings: readonly ColumnMapping[]
+  /** The products that the file's groups have become. */
+  groups: ReadonlyMap<string, string>
+}
 
-export const downloadErrorCsv = (file: ImportFile, failures: readonly ImportFailure[]) =>
-  saveFile(errorCsvFile(file, failures))
+/**
+ * The failed rows, each with its reason at the end: once corrected, the file can be imported as it is. Its groups go by
+ * the ids of their products, as in an export, so that the rows join them.
+ */
+export function errorCsvFile({ file, failures, mappings, groups }: FailedRows): File {
+  const group = mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField
+  const cells = (row: number) =>
+    cellsOf(file, row).map((cell, column) =>
+      group && column === file.headers.indexOf(group)
+        ? (groups.get(cell.trim().toLowerCase()) ?? cell)
+        : cell,
+    )
+  return csvFile('import-errors', [
+    [...file.headers, 'error_reason'],
+    ...failures.map(({ row, reason }) => [...cells(row), reason]),
+  ])
+}
+
+export const downloadErrorCsv = (failed: FailedRows) => saveFile(errorCsvFile(failed))
 
 export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
   const lines = failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`)

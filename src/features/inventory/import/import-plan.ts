@@ -1,7 +1,7 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import type { ImportTarget } from './columns/target-fields'
-import { differs, type KnownDetails, plain } from './rows/row-changes'
+import { differs, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
 import type { ImportRow, RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends ImportRow {
@@ -77,9 +77,18 @@ function validateRowForImport(row: Checked): string | null {
   return null
 }
 
-/** The store's variants by lower-case SKU; the first wins if two differ only in case. */
-export const bySku = (items: readonly InventoryItem[]) =>
-  new Map(items.toReversed().map((item) => [plain(item.sku), item]))
+/**
+ * The store's variants by lower-case SKU; the first wins if two differ only in case. A number is found without its
+ * leading zeros too, which spreadsheets drop.
+ */
+export function bySku(items: readonly InventoryItem[]): Map<string, InventoryItem> {
+  const known = items.toReversed().map((item) => [plain(item.sku), item] as const)
+  return new Map([...known.map(([sku, item]) => [withoutZeros(sku), item] as const), ...known])
+}
+
+/** Another product may well be number 12 in a store that has a 0012. */
+const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem) =>
+  plain(sku) === plain(item.sku) || !name || plain(name) === plain(item.name)
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -101,7 +110,8 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
     const group = plain(record.product_group)
     const leads = !group || !groups.has(group)
     groups.add(group)
-    const existing = variants.get(plain(record.sku)) ?? null
+    const found = variants.get(plain(record.sku))
+    const existing = found && isMeant(record, found) ? found : null
     const changedFields = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []

@@ -5,6 +5,7 @@ import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testin
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './columns/column-mapping.ts'
+import { errorCsvFile } from './import-errors.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
@@ -204,6 +205,26 @@ describe('a first import', () => {
     ])
   })
 
+  test('rows corrected in the error report join them too', async () => {
+    const group = { 'Product Name': 'Tee', 'Product Group': 'Tee' }
+    const run = await imported([
+      { ...group, 'Variant Name': '' },
+      { ...group, 'Variant Name': 'Large', Price: 'ask' },
+    ])
+    const { failures } = await service.runImport(run)
+    const report = await errorCsvFile({ ...run, failures }).text()
+    await service.runImport(await read(report.replace(',ask,', ',12,')))
+    expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
+      'Tee / Default 10',
+      'Tee / Large 12',
+    ])
+    const [{ count } = { count: 0 }] = await backend.database.query<{ count: number }>(
+      'select count(*)::int as count from products where store_id = $1',
+      [shop.id],
+    )
+    expect(count).toBe(1)
+  })
+
   test('the second row of a group makes the whole product when the first fails', async () => {
     const cap = { 'Product Group': 'Cap', Subcategory: 'Hats' }
     await service.runImport(await imported([{ ...cap, Price: 'ask' }, cap]))
@@ -332,6 +353,17 @@ describe('a file about goods that are there', () => {
     await service.runImport(await imported([stored]))
     const { previewed } = await imported([{ ...stored, 'Product Name': 'Renamed', ...cells }])
     expect(previewed.map(defaultAction)).toEqual([action])
+  })
+
+  test('finds goods and leaves their codes alone where a spreadsheet dropped leading zeros', async () => {
+    const stored = { SKU: '0071', Barcode: '041570054468', GTIN: '041570054468' }
+    await service.runImport(await imported([stored]))
+    const cells = { SKU: '71', Barcode: '41570054468', GTIN: '41570054468', Price: 12 }
+    const { previewed } = await imported([cells, { ...cells, 'Product Name': 'New' }])
+    expect(previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
+      ['0071', ['price']],
+      [undefined, []],
+    ])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

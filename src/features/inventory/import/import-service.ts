@@ -138,6 +138,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
   // Rows that were written although the response was lost are done, even if stock was sold since.
   for (const { sent, answers } of await saves.settle(storeId)) count(sent, answers)
 
+  const products = new Set(catalogue.items.map(({ product_id }) => product_id))
   const toWrite: PlannedRow[] = []
   for (const row of rows) {
     if (outcome.answered.has(row.number)) continue
@@ -145,7 +146,9 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
     else if (fate === 'create' || fate === 'update') toWrite.push(row)
     else outcome.skipped++
-    if (row.group && row.existing && !groups.has(row.group)) groups.set(row.group, row.existing.product_id)
+    // Exports and error reports name a group by the id of its product.
+    const product = row.existing?.product_id ?? (products.has(row.group) ? row.group : undefined)
+    if (row.group && product && !groups.has(row.group)) groups.set(row.group, product)
   }
 
   let confirmed = 0

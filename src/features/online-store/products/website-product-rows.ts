@@ -13,7 +13,9 @@ export type WebsiteProductRow = ReturnType<typeof toWebsiteProductRow>
 export type RowState = Pick<WebsiteProductRow, 'id' | 'productId' | 'websiteEnabled' | 'featured'>
 
 export function toWebsiteProductRow(item: ListedItem) {
-  const displayName = item.variant_name ? `${item.name} - ${item.variant_name}` : item.name
+  // The only variant of a simple product has a placeholder for a name.
+  const variantName = item.has_variants || item.variant_name !== 'Default' ? item.variant_name : null
+  const displayName = variantName ? `${item.name} - ${variantName}` : item.name
   const description = textOfHtml(item.description ?? '')
   return {
     id: item.variant_id,

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
-import type { TaxSettings } from '@/services/settings/tax-settings-service'
 import { cn } from '@/ui/cn'
 
 function Amount({
@@ -24,17 +23,16 @@ function Amount({
 interface CheckoutTotalsSummaryProps {
   totals: CheckoutTotals
   chosen: ChosenOffers
-  taxSettings: TaxSettings | null
+  /** The totals of prices with tax tell it apart. */
+  showsTax: boolean
+  taxRate: number
 }
 
 /** The breakdown of the total; the total itself is shown beside the pay button. */
-export function CheckoutTotalsSummary({ totals, chosen, taxSettings }: CheckoutTotalsSummaryProps) {
+export function CheckoutTotalsSummary({ totals, chosen, showsTax, taxRate }: CheckoutTotalsSummaryProps) {
   const { formatPrice } = useCurrency()
   const { giftCard, automationRule } = chosen
-  const showsTax = taxSettings?.display_tax_breakdown === true
-  const tax = (
-    <Amount label={`VAT (${taxSettings?.default_tax_rate ?? 0}%)`}>{formatPrice(totals.tax)}</Amount>
-  )
+  const tax = <Amount label={`VAT (${taxRate}%)`}>{formatPrice(totals.tax)}</Amount>
   const less = (amount: number) => <span className="text-success-ink">{`-${formatPrice(amount)}`}</span>
   return (
     <dl className="flex flex-col gap-1.5">

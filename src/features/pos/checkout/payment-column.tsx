@@ -167,7 +167,8 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
               <CheckoutTotalsSummary
                 totals={totals}
                 chosen={checkout.chosen}
-                taxSettings={checkout.taxSettings}
+                showsTax={checkout.taxSettings?.display_tax_breakdown === true}
+                taxRate={checkout.taxRate}
               />
             )
           )}

@@ -5,6 +5,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { type CartItem, repriceCart } from '@/services/checkout/cart'
 import { paymentEmail } from '@/services/checkout/payment-links'
 import { availablePaymentMethods, sandboxProviders } from '@/services/checkout/tenders'
+import { shownTaxRate } from '@/services/checkout/totals'
 import { getAllCustomersForStore, type StoreCustomer } from '@/services/customers/customers-service'
 import { heldSale, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { useOffers } from './use-offers'
@@ -49,6 +50,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     enabled: offers.isSettled && isTaxKnown,
   })
   const cart = repriceCart(cartItems, sums.totals.newPrices)
+  const taxRate = shownTaxRate(sums.totals, sums.tax, taxSettings)
 
   const region = { country: store?.country, currencyCode: currency.code }
   const methods = availablePaymentMethods(paymentSettings, region, customProviders)
@@ -58,7 +60,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
       checkoutKey,
       totals: sums.totals,
       tax: sums.tax,
-      taxRate: taxSettings?.default_tax_rate,
+      taxRate,
       offers: offers.chosen,
       freeItems: offers.freeItems,
     },
@@ -77,6 +79,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     ...sums,
     ...tender,
     cart,
+    taxRate,
     customers,
     customer,
     selectedCustomer,

@@ -106,6 +106,12 @@ test.each([
   },
 )
 
+test('the receipt of an exchange says that its prices include tax', () => {
+  const exchange = { ...SALE, total: 116, tax: 16, discount_breakdown: null }
+  const terms = { pricesIncludeTax: true, taxRate: 16 }
+  expect(taxTerms(exchange, { storeRate: 16, itemsTotal: 116 })).toEqual(terms)
+})
+
 test('lines are read from their snapshot, whatever form it has', () => {
   expect(readSnapshot({ name: 'Tea', isFreeItem: true })).toEqual({ name: 'Tea', isFree: true })
   expect(readSnapshot('{"name": "Tea"}')).toEqual({ name: 'Tea', isFree: false })

@@ -43,11 +43,12 @@ type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'discount_breakdo
 /** Whether prices included tax, and the rate. A sale stores neither, so both are derived from its amounts. */
 export function taxTerms(
   sale: Taxed,
-  { storeRate = 0, lines = 1 } = {},
+  { storeRate = 0, lines = 1, itemsTotal = 0 } = {},
 ): { pricesIncludeTax: boolean; taxRate: number } {
   const tax = taxOf(sale)
   const {
-    subtotal = 0,
+    // Exchanges and paid invoices have no breakdown.
+    subtotal = itemsTotal,
     total_discounts: off = 0,
     gift_cards_total: byCard = 0,
   } = sale.discount_breakdown ?? {}

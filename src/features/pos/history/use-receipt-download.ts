@@ -25,13 +25,18 @@ export function useReceiptDownload() {
       getPrinterSettings(storeId),
     ])
     const sums = sale.discount_breakdown
+    const subtotal = lines.reduce((sum, line) => sum + (line.subtotal || 0), 0)
     await downloadReceiptPdf(
       {
         items: lines.map(toReceiptItem),
-        subtotal: lines.reduce((sum, line) => sum + (line.subtotal || 0), 0),
+        subtotal,
         subtotalBeforeTax: subtotalBeforeTax(sale),
         tax: taxOf(sale),
-        ...taxTerms(sale, { storeRate: taxes?.default_tax_rate ?? 0, lines: lines.length }),
+        ...taxTerms(sale, {
+          storeRate: taxes?.default_tax_rate ?? 0,
+          lines: lines.length,
+          itemsTotal: subtotal,
+        }),
         total: sale.total,
         paymentMethod: sale.payment_method || 'Unknown',
         paymentDetails: {

@@ -108,6 +108,15 @@ describe('checking a mapping', () => {
     expect(told(() => true)).toBeUndefined()
   })
 
+  test('a file of goods that the store has may change their prices alone', () => {
+    const blocks = (isKnown: (sku: string) => boolean) => {
+      const prices = file(['SKU', 'Price', 'Stock'], ['M', '9', ''], ['N', '8', ''])
+      return validateMapping(prices, buildInitialMappings(prices, []), isKnown).some(isBlocking)
+    }
+    expect(blocks(() => true)).toBe(false)
+    expect(blocks((sku) => sku === 'M')).toBe(true)
+  })
+
   test('the first ten rows are looked at cell by cell', () => {
     const rows = [
       row({ Price: 'ask', Name: ' ' }),

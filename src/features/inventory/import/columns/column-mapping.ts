@@ -173,7 +173,7 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
 
 /**
  * What is wrong with a mapping and with the first rows under it. Rows of products that the store has already, told by
- * `isKnownSku`, may leave their cost out: they keep what they have.
+ * `isKnownSku`, may leave their cost out, and a file of nothing else whole columns: they keep what they have.
  */
 export function validateMapping(
   { headers, rows }: ImportFile,
@@ -185,15 +185,17 @@ export function validateMapping(
     issues.push({ row: 0, field, message, severity: 'error' })
   const columnOf = (target: ImportTarget) =>
     headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
+  const [cost, sku] = [columnOf('cost_price'), columnOf('sku')]
+  const isUpdate = rows.length > 0 && rows.every((cells) => isKnownSku(cells[sku] ?? ''))
 
   for (const { required, sourceField, targetField, label } of mappings) {
-    if (!required || sourceField) continue
+    if (!required || sourceField || isUpdate) continue
     block(
       targetField,
       `CRITICAL: Required field "${label}" is not mapped. This field is mandatory for all products.`,
     )
   }
-  if (rows.length > 0) {
+  if (rows.length > 0 && !isUpdate) {
     for (const { required, sourceField, targetField, label } of mappings) {
       if (!required || !sourceField) continue
       const column = headers.indexOf(sourceField)
@@ -203,7 +205,6 @@ export function validateMapping(
         `CRITICAL: "${label}" column is mapped but contains no values. Please check your CSV file.`,
       )
     }
-    const [cost, sku] = [columnOf('cost_price'), columnOf('sku')]
     if (cost < 0) {
       block(
         'cost_price',

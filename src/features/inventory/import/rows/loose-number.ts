@@ -5,7 +5,7 @@ export function parseLooseNumber(value: unknown): number {
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
-    .replace(/[^\d+\-.eE,]+$/, '')
+    .replace(/[^\d+\-.,]+$/, '')
     .replace(/[^\d.,+\-eE]/g, '')
     .replace(/(?<=\d),(?=\d{3}\b)/g, '')
   const number = /^[+-]?\d*\.?\d+(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN

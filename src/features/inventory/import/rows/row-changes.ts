@@ -35,6 +35,14 @@ const VARIANT_FIELDS = new Set<ImportTarget>([
 
 export const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
+/** A code as a spreadsheet leaves it, which takes it for a number. */
+export const withoutZeros = (code: string) => code.replace(/^0+(?=\d+$)/, '')
+
+function holdsCode(cell: string | null | undefined, stored: string | null): boolean {
+  const code = (stored ?? '').trim()
+  return cell === code || cell === withoutZeros(code)
+}
+
 /** Converts a cell to a custom field's stored format. Invalid text is passed on, for the backend to reject. */
 export function readCustomValue(
   { field_type }: Pick<CustomFieldDefinition, 'field_type'>,
@@ -67,8 +75,9 @@ const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filte
 
 /** The row's unit barcodes that its variant doesn't have yet. */
 export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | undefined): string[] {
-  const codes = record.scannedBarcodes ?? (record.barcode ? [record.barcode] : [])
-  return codes.filter((code) => !known?.has(code))
+  const { barcode, scannedBarcodes } = record
+  if (scannedBarcodes) return scannedBarcodes.filter((code) => !known?.has(code))
+  return !barcode || [...(known ?? [])].some((code) => holdsCode(barcode, code)) ? [] : [barcode]
 }
 
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */
@@ -99,9 +108,12 @@ export function differs(
       )
     case 'barcode':
       if (existing.tracking_mode !== 'barcode' && !record.scannedBarcodes) {
-        return record.barcode !== existing.barcode
+        return !holdsCode(record.barcode, existing.barcode)
       }
       return newUnits(record, details.units.get(existing.variant_id)).length > 0
+    case 'gtin':
+    case 'mpn':
+      return !holdsCode(record[target], existing[target])
     case 'category_id':
       return record.category_id !== existing.category_id
     case 'subcategory_id':

@@ -8,6 +8,7 @@ import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 
 test.each([
   ['145,000', 145_000],
+  ['1,299.00 KES', 1299],
   ['KES 1,234.56', 1234.56],
   ['1,000,000', 1_000_000],
   ['Rs. 1,500', 1500],
@@ -130,6 +131,7 @@ test.each<[Record<string, string>, object]>([
 
 test.each([
   [{ Barcode: '6.162E+12' }, 'barcode (6.162E+12 is in scientific notation and has lost its last digits)'],
+  [{ SKU: '6.162E+12' }, 'SKU (6.162E+12 is in scientific notation and has lost its last digits)'],
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],
   [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],

@@ -187,9 +187,9 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         const type = barcodeType(text)
         if (type) record.barcode_type = type
         else given.delete(target)
-      } else if (target === 'gtin') {
-        if (readCode(text).shortened) unreadable.push(`GTIN (${text} ${SHORTENED})`)
-        record.gtin = withoutApostrophe(text)
+      } else if (target === 'gtin' || target === 'sku') {
+        if (readCode(text).shortened) unreadable.push(`${target.toUpperCase()} (${text} ${SHORTENED})`)
+        record[target] = target === 'gtin' ? withoutApostrophe(text) : text
       } else if (target !== 'barcode') {
         record[target] = text
       }

@@ -140,7 +140,11 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             Download the error report below, fix the flagged rows, and re-import.
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button size="sm" icon={<Download />} onClick={() => downloadErrorCsv(file, failures)}>
+            <Button
+              size="sm"
+              icon={<Download />}
+              onClick={() => downloadErrorCsv({ ...importing.state, file })}
+            >
               Download error CSV
             </Button>
             <Button size="sm" icon={<Download />} onClick={() => downloadErrorReasons(failures)}>
