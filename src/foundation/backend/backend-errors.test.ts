@@ -33,7 +33,7 @@ test.each([
   [
     { code: 'PGRST116', message: 'Cannot coerce the result to a single JSON object' },
     'Could not resend',
-    'This record is gone, or your role does not allow this.',
+    'This no longer exists, or your role has no access to it.',
   ],
   ['mailbox full', 'Could not resend', 'mailbox full'],
   [{ code: 7 }, 'Could not resend', 'Please try again.'],

@@ -30,8 +30,8 @@ export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBacken
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'
   const { code, message } = normalizeBackendError(error)
-  // The one row that was meant is missing, or hidden by row-level security.
-  if (code === 'PGRST116') return 'This record is gone, or your role does not allow this.'
+  // No row was found where one was expected.
+  if (code === 'PGRST116') return 'This no longer exists, or your role has no access to it.'
   return message || fallback
 }
 
