@@ -106,7 +106,12 @@ test('an order whose hold has lapsed is to be paid again, and both sides are tol
     )
     return row?.status
   }
-  expect([await status(), backend.mails]).toEqual(['held', []])
+  expect(await status()).toBe('held')
+  expect(backend.mails.slice(-2).map(({ to, subject }) => [to, subject])).toEqual([
+    ['sales@mill.test', 'Request for a quote: Beans'],
+    ['sales@mill.test', 'Paid into escrow: Beans'],
+  ])
+  backend.mails.length = 0
   hold = 'canceled'
   expect(await status()).toBe('pending_payment')
   const recipients = backend.mails.map(({ to }) => to).sort()
