@@ -22,7 +22,7 @@ export const promotionIdsOf = (order: Discounted) =>
 /** An item with its variant, which the stored name lacks: the merchant has to pack the right size. */
 export function itemNameOf({ product_name, variant }: Pick<OnlineOrderItem, 'product_name' | 'variant'>) {
   const name = variant?.name
-  return !name || name === 'Default' || product_name.includes(name)
+  return !name || name === 'Default' || product_name.endsWith(` ${name}`)
     ? product_name
     : `${product_name} – ${name}`
 }

@@ -35,6 +35,7 @@ test.each([
 test.each([
   ['Tee', 'Large / Blue', 'Tee – Large / Blue'],
   ['Tee – Large', 'Large', 'Tee – Large'],
+  ['T-Shirt', 'S', 'T-Shirt – S'],
   ['Mug', 'Default', 'Mug'],
   ['Mug', null, 'Mug'],
 ])('%s in the variant %s is packed as %s', (product_name, name, shown) => {
