@@ -53,10 +53,14 @@ test('a row is told by its other cells, long ones cut', () => {
   )
 })
 
-test('a column of names that also groups the rows keeps its names', async () => {
+test('where names also group the rows, corrected ones keep their name and still join their product', async () => {
   const file = { headers: ['Name'], rows: [['Tee']], filename: '' }
   const mappings = changeMapping(buildInitialMappings(file, []), 'product_group', 'Name', file)
   const failures = [{ row: 1, sku: '', name: '', reason: 'No price' }]
-  const report = errorCsvFile({ file, failures, mappings, groups: new Map([['tee', crypto.randomUUID()]]) })
-  expect(await report.text()).toContain('Tee,No price')
+  const report = errorCsvFile({ file, failures, mappings, groups: new Map([['tee', 'id-of-tee']]) })
+  expect(await report.text()).toBe('Name,Product Group,error_reason\nTee,id-of-tee,No price')
+  const again = buildInitialMappings({ ...file, headers: ['Name', 'Product Group', 'error_reason'] }, [])
+  expect(
+    again.flatMap(({ targetField, sourceField }) => (sourceField ? `${targetField}: ${sourceField}` : [])),
+  ).toEqual(['name: Name', 'product_group: Product Group'])
 })
