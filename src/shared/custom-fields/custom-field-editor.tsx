@@ -33,7 +33,10 @@ function parsed(text: string): CustomFieldPendingValue {
 }
 
 function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
-  const chosen = Array.isArray(value) ? value : []
+  // A choice that has been taken from the field since would have the others refused.
+  const chosen = Array.isArray(value)
+    ? value.filter((one) => definition.field_options.includes(`${one}`))
+    : []
   return (
     <fieldset aria-labelledby={useFieldLabelId()} className="flex flex-wrap gap-x-5 gap-y-2">
       {definition.field_options.map((option) => (
