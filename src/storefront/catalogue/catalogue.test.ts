@@ -302,6 +302,15 @@ test('a name with commas and brackets is found as it is written', async () => {
   await rename('stores', 'store_name', 'Duka (Westlands)', 'Nairobi')
 })
 
+test('a search finds the words of a formatted description, not its tags', async () => {
+  const describe = (html: string | null) =>
+    run('update products set description = $2 where id = $1', kettle, html)
+  await describe('<p>For the <strong>stove</strong></p><table><tbody><tr><td>2 l</td></tr></tbody></table>')
+  expect(await names({ query: 'Stove' })).toEqual(['SMALL', 'LARGE'])
+  expect(await names({ query: 'table' })).toEqual([])
+  await describe(null)
+})
+
 test('the directory finds stores by distance, text and slug', async () => {
   const near = await stores.getAllStores({ ...NEAR_MOMBASA, hasProducts: true })
   expect(near.stores).toMatchObject([{ id: mombasa, product_count: 1, latitude: -4.034 }])
