@@ -226,6 +226,13 @@ test('an old product that is put online now is the newest arrival, one that was 
   expect(arrivals).toEqual(['GLOBE', 'BOWL', 'SMALL', 'LARGE'])
 })
 
+test('a new product whose default variant is sold out is the newest arrival by another', async () => {
+  const globe = await list(nairobi, 'Globe', 'Books', ['SMALL GLOBE', 90, 0], ['GLOBE', 120, 1])
+  const arrivals = (await products.getNewArrivals(2)).map((row) => row.sku)
+  await run('update products set deleted_at = now() where id = $1', globe)
+  expect(arrivals).toEqual(['GLOBE', 'BOWL'])
+})
+
 test('a pricing rule decides the price shown, the price filter and the order', async () => {
   await run(
     `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
