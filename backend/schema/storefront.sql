@@ -67,10 +67,10 @@ $$;
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    -- Descriptions are HTML, whose tags are no text; removing them takes long, so only where something is found.
-    (select '(' || string_agg(format('case when strpos(lower(%1$s), %2$L) > 0
-        then strpos(lower(regexp_replace(%1$s, ''</?[a-z][^>]*>'', '''', ''gi'')), %2$L) > 0 end',
-        'concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)', words), ' or ') || ')'
+    -- Descriptions are HTML: what is found must not be part of a tag. The quick search spares the slower one.
+    (select '(' || string_agg(format('case when strpos(lower(%1$s), %2$L) > 0 then lower(%1$s) ~ %3$L end',
+        'concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)', words,
+        '(^|>|<(?![a-z/]))[^<]*' || regexp_replace(words, '[^\w\s]', '\\\&', 'g')), ' or ') || ')'
       from app.search_texts(filters ->> 'query') words),
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',

@@ -312,8 +312,11 @@ test('a name with commas and brackets is found as it is written', async () => {
 test('a search finds the words of a formatted description, not its tags', async () => {
   const describe = (html: string | null) =>
     run('update products set description = $2 where id = $1', kettle, html)
-  await describe('<p>For the <strong>stove</strong></p><table><tbody><tr><td>2 l</td></tr></tbody></table>')
+  await describe(
+    '<p>For the <strong>stove</strong></p><table><tbody><tr><td>2 l + lid</td></tr></tbody></table>',
+  )
   expect(await names({ query: 'Stove' })).toEqual(['SMALL', 'LARGE'])
+  expect(await names({ query: '2 l +' })).toEqual(['SMALL', 'LARGE'])
   expect(await names({ query: 'table' })).toEqual([])
   await describe(null)
 })
