@@ -208,7 +208,7 @@ begin
       select s.id, s.created_at, s.total, s.customer_id from sales s
       where s.store_id = p_store_id and (wanted = ''
         or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
-        or wanted ~ '^[0-9.]+$' and strpos(trim_scale(s.total)::text, wanted) > 0
+        or wanted ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(wanted, ',', '')) > 0
         or s.customer_id in (select id from customers where deleted_at is null and strpos(lower(name), wanted) > 0))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
@@ -408,7 +408,7 @@ begin
   perform from online_orders where id = (select online_order_id from returns where id = wanted) for no key update;
 end $$;
 
-/** Authorises the caller and locks a return that is still open. One that waits for its customer is refused. */
+/** Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. */
 create function app.open_return(store uuid, wanted uuid, withdraws_offer boolean default false) returns returns
 language plpgsql set search_path = public as $$
 declare
@@ -423,10 +423,9 @@ begin
   end if;
   if request.credit_offer_status = 'pending' then
     if not withdraws_offer then
-      raise exception 'Store credit was offered for this return. Wait for the customer''s answer.';
+      raise exception 'Store credit was offered for this return. Wait for the customer''s answer, or refund it.';
     end if;
-    update returns set credit_offer_status = null, credit_offer_amount = null where id = request.id
-    returning * into request;
+    update returns set credit_offer_status = null, credit_offer_amount = null where id = wanted returning * into request;
   end if;
   return request;
 end $$;
@@ -574,8 +573,6 @@ begin
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
-    -- What an offer gave away was no cost of the sale.
-    continue when (select app.read_line(items) -> 'isFreeItem' = 'true' from sale_items where id = item.source_item_id);
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
@@ -663,13 +660,13 @@ begin
 end $$;
 
 /**
- * With returns automation off a refund only closes the return: stock and books are then kept by hand. An unanswered
- * offer of credit is withdrawn: its mail may never have arrived.
+ * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
+ * no answer to an offer of store credit, which the customer may never have read.
  */
 create function process_return(p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  request returns := app.open_return(p_store_id, p_return_id, true);
+  request returns := app.open_return(p_store_id, p_return_id, p_process_type = 'refund');
   amount numeric := (app.approved_value(request)).amount;
   method text := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);

@@ -167,6 +167,33 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   expect(await quote(-1.32)).toMatchObject({ fee: 170, reason: 'Langata' })
 })
 
+test('a zone drawn past the date line holds the addresses there', async ({ page }) => {
+  const store = await openStore()
+  await page.route(/openstreetmap/, (route) => route.abort())
+  await signIn(page, store, '/ecommerce?section=location')
+  await button(page, 'Add Zone').click()
+  await page.getByLabel('Zone Name').fill('Japan')
+  const map = page.getByRole('region', { name: 'Zone map' })
+  // From North America, the short way to Japan leads west.
+  for (const _ of [1, 2, 3])
+    await map.dragTo(map, { sourcePosition: { x: 80, y: 160 }, targetPosition: { x: 520, y: 160 } })
+  await map.getByTitle('Draw Polygons').click()
+  for (const [x, y] of [
+    [200, 100],
+    [450, 100],
+    [450, 250],
+    [200, 250],
+    [200, 100],
+  ] as const) {
+    await map.click({ position: { x, y } })
+  }
+  await button(page, 'Create Zone').click()
+  await expect(page.getByText('Delivery Zones (1)')).toBeVisible()
+  const point = { user_lat: 37, user_lng: 145, order_total: 1 }
+  const { data } = await store.client.rpc('calculate_delivery_fee', { store_id_param: store.id, ...point })
+  expect(data).toMatchObject({ reason: 'Japan', deliverable: true })
+})
+
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   const store = await openStore()
   await signIn(page, store, '/ecommerce?section=settings')

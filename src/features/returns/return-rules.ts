@@ -16,14 +16,11 @@ export function approvedTotals(items: Item[]) {
   return { count: approved.length, value, shelfValue: roundToCents(value - sum((item) => item.added_tax)) }
 }
 
-/** How the list's one button processes a return. A customer who declined credit gets a refund whatever the type. */
+/** How the list's one button processes a return. Who declined credit, or never answered, gets a refund whatever the type. */
 export const defaultProcessType = (row: {
   return_type: string | null
   credit_offer_status: string | null
-}) =>
-  row.return_type?.includes('refund') || row.credit_offer_status === 'refund_requested'
-    ? 'refund'
-    : 'store_credit'
+}) => (row.return_type?.includes('refund') || row.credit_offer_status ? 'refund' : 'store_credit')
 
 /** "wrong_size" reads "Wrong Size". */
 export const reasonLabel = (code: string | null) => titleCaseWords(code ?? '')

@@ -122,7 +122,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
       <Note title="Store credit needs the customer's acceptance">
         <p>
           When no replacement suits, offer store credit. The customer is emailed a link to accept it or to
-          request a refund, and the offer waits until they answer.
+          request a refund, and the offer waits until they answer or you refund the return.
         </p>
         <p>
           On acceptance the liability is issued (Dr 4004 Returns & Refunds / Cr 2300 Customer Store Credits)

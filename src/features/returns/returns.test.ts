@@ -189,22 +189,23 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
 const productOf = async (variant: string) =>
   (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
 
-test('a unit that an offer gave away comes back without reversing a cost that was never booked', async () => {
+test('a unit that an offer gave away comes back at the cost that its sale booked', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
-  const free = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
+  const goods = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
   const offer = await idOf(
     `insert into promotions (store_id, name, type, status, start_date, end_date, bogo_required_products, bogo_free_products)
      values ($1, 'Pair', 'bogo', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb, $2::text::jsonb)`,
     id,
-    free,
+    goods,
   )
   const sale = await sellKettles(1, {
     applied_promotions: [{ id: offer }],
     free_items: [{ variant_id: kettle, quantity: 1 }],
   })
-  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 2 })
-  expect(await stockOf(kettle)).toBe(10)
-  expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+  await runPostingTick()
+  expect(await books('COGS$')).toEqual({ 1201: -40, 5001: 40 })
+  await decide.processReturn(id, await approved(sale), 'refund')
+  expect(await books('COGS$')).toEqual({})
 })
 
 test('what the store has deleted since can be brought back', async () => {
@@ -375,7 +376,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
   expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
-  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('Store credit was offered')
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('Store credit was offered')
 
   const token = offerToken()
   await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
@@ -420,16 +421,17 @@ test('an offer is mailed later when the mail server was down, and a declined one
   expect(await books()).toMatchObject({ 1002: -55 })
 })
 
-test('a customer who never answers an offer can be refunded at the counter, and not credited as well', async () => {
-  const { id, customer, sellKettles, approved, books, offerToken } = await setUp()
-  const returnId = await approved(await sellKettles(1, { customer_id: customer }))
+test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
   await decide.offerStoreCredit(id, returnId)
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
   await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
     code: 'invalid_token',
   })
-  expect(await books()).toMatchObject({ 1001: -55 })
-  expect(await credits.getStoreCreditSummary(id)).toMatchObject({ count: 0 })
+  expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
@@ -540,7 +542,7 @@ test('the replacement in an exchange is found by its whole name, commas and brac
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {
-  const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
   const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
   await bringBack(await sellKettles(3))
@@ -564,6 +566,8 @@ test('lists find by customer, reason and total, and only for those who handle re
   })
   expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
   expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
+  await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
+  expect(await findSalesToReturn(id, '1,100.00')).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

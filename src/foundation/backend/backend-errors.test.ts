@@ -30,6 +30,11 @@ test.each([
   ],
   [{ message: 'TypeError: Failed to fetch' }, 'Could not resend', 'Check your connection and try again.'],
   [{ message: 'TimeoutError: signal timed out' }, 'Could not resend', 'Check your connection and try again.'],
+  [
+    { code: 'PGRST116', message: 'Cannot coerce the result to a single JSON object' },
+    'Could not resend',
+    'This no longer exists, or your role has no access to it.',
+  ],
   ['mailbox full', 'Could not resend', 'mailbox full'],
   [{ code: 7 }, 'Could not resend', 'Please try again.'],
 ])('%o is explained as "%s"', (error, title, description) => {

@@ -29,7 +29,10 @@ export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBacken
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'
-  return normalizeBackendError(error).message || fallback
+  const { code, message } = normalizeBackendError(error)
+  // No row was found where one was expected.
+  if (code === 'PGRST116') return 'This no longer exists, or your role has no access to it.'
+  return message || fallback
 }
 
 /** The table whose row-level security policies refused a write. */

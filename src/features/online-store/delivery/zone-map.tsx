@@ -90,7 +90,8 @@ export default function ZoneMap({
   useEffect(() => {
     if (!container.current) return
     const point: L.LatLngTuple | null = latitude != null && longitude != null ? [latitude, longitude] : null
-    const map = L.map(container.current, { zoomAnimation: false }).setView(
+    // Past the date line the map repeats itself, but a zone drawn on the next copy would hold no address.
+    const map = L.map(container.current, { zoomAnimation: false, worldCopyJump: true }).setView(
       point ?? WITHOUT_LOCATION,
       point ? 13 : 4,
     )

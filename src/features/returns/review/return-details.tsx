@@ -42,7 +42,10 @@ function OfferBanner({
   const amount = credit_offer_amount ? ` (${formatPrice(credit_offer_amount)})` : ''
   if (credit_offer_status === 'pending')
     return (
-      <Notice>{`Store credit offered${amount} — waiting for the customer to accept or request a refund.`}</Notice>
+      <Notice>
+        {`Store credit offered${amount} — waiting for the customer to accept or request a refund. `}
+        To refund them without an answer, use "Process Return" in the list.
+      </Notice>
     )
   if (credit_offer_status === 'accepted')
     return <Notice tone="success">{`Customer accepted store credit${amount}.`}</Notice>
