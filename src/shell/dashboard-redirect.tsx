@@ -1,16 +1,50 @@
+import { useEffect, useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { useCurrentStore } from '@/foundation/store/use-store'
+import { getCurrentUserStores } from '@/foundation/store/store-service'
+import { useStore } from '@/foundation/store/use-store'
+import type { AuthUser } from '@/foundation/users/auth-user'
 import { getUserLandingPath, safeRedirect } from '@/shared/navigation/landing'
+import { AppLayoutSkeleton } from './app-layout-skeleton'
+
+/** Opens the store that a link names, if the person works there. True until that is settled. */
+function useLinkedStore(user: AuthUser | null, linkedId: string | null): boolean {
+  const { currentStore, switchStore } = useStore()
+  const [isSettled, setIsSettled] = useState(false)
+  const isPending = linkedId !== null && linkedId !== currentStore?.id && !isSettled
+
+  useEffect(() => {
+    if (!user || !isPending) return
+    let isCurrent = true
+    const open = async () => {
+      // Read anew: the list that this browser keeps may still hold a store that they have left.
+      const stores = await getCurrentUserStores(user).catch(() => [])
+      if (!isCurrent) return
+      const linked = stores.find(({ id, is_active }) => id === linkedId && is_active)
+      if (linked) await switchStore(linked)
+      setIsSettled(true)
+    }
+    void open()
+    return () => {
+      isCurrent = false
+    }
+  }, [user, linkedId, isPending, switchStore])
+  return isPending
+}
 
 /** Redirects everyone who enters the back office: to a safe deep link, or to the first page that they may open. */
 export default function DashboardRedirect() {
   const { user } = useAuth()
-  const { storeId } = useCurrentStore()
+  const { currentStore } = useStore()
   const { pathname, search } = useLocation()
   const [parameters] = useSearchParams()
+  const isOpeningStore = useLinkedStore(user, parameters.get('store'))
   if (!user) return <Navigate replace to={`/login?redirect=${encodeURIComponent(pathname + search)}`} />
+  if (isOpeningStore) return <AppLayoutSkeleton />
   return (
-    <Navigate replace to={safeRedirect(parameters.get('redirect')) ?? getUserLandingPath(user, storeId)} />
+    <Navigate
+      replace
+      to={safeRedirect(parameters.get('redirect')) ?? getUserLandingPath(user, currentStore?.id ?? null)}
+    />
   )
 }

@@ -53,6 +53,37 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await expect(page.getByRole('alert')).toHaveText('This invitation has already been used.')
 })
 
+test('an alert opens its order in the store that got it, for those who work there', async ({ page }) => {
+  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+  const service = connect(keys().service)
+  const email = address()
+  await service.from('stores').update({ email }).eq('id', other.id).throwOnError()
+  await service
+    .from('online_orders')
+    .insert({ store_id: other.id, order_number: 'LINK-1', total_amount: 80 })
+    .throwOnError()
+  const link = linkIn(await mailTo(email))
+
+  await signIn(page, own, link)
+  await expect(page).toHaveURL(/\/orders/)
+  await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
+
+  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
+  await service
+    .from('user_stores')
+    .insert({ user_id: me, store_id: other.id, role: 'manager' })
+    .throwOnError()
+  // As a push notification opens it, and past the sign-in page.
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(`/dashboard-redirect?redirect=${encodeURIComponent(link)}`)
+  await page.getByLabel('Email').fill(own.email)
+  await page.getByLabel('Password', { exact: true }).fill(own.password)
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Switched to Second Job')).toBeVisible()
+  await expect(page.getByRole('dialog', { name: /LINK-1/ })).toBeVisible()
+  await expect(page).toHaveURL(/\/orders\?order=[\w-]+$/)
+})
+
 test('only a recovery link sets a new password, also where someone else is signed in', async ({ page }) => {
   const colleague = await openStore()
   const forgetful = await openStore()

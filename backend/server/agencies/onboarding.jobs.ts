@@ -5,6 +5,7 @@ import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
 import { escaped, PARAGRAPH, renderMail } from '../mail/mail-template.ts'
+import { pageInStore } from '../mail/page-in-store.ts'
 import { platformMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
 import { agencySender } from './agency-sender.ts'
@@ -18,12 +19,14 @@ interface DueEmail {
   context_keys: string[] | null
   to: string
   owner_name: string | null
+  store_id: string
   store_name: string
 }
 
 /** No row where the email is to be skipped. */
 const DUE_EMAIL = `
-  select w.agency_id, e.subject, e.body, t.context_keys, u.email as "to", u.name as owner_name, s.store_name
+  select w.agency_id, e.subject, e.body, t.context_keys, u.email as "to", u.name as owner_name, s.id as store_id,
+    s.store_name
   from agency_onboarding_steps e
   join agency_onboarding_workflows w on w.id = e.workflow_id and w.enabled
   join agencies a on a.id = w.agency_id and a.status = 'active'
@@ -51,8 +54,11 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
   }
   const values = new Map([
     ...Object.entries(context).filter(([name]) => due.context_keys?.includes(name)),
-    ['app_link', `${origin}/dashboard`],
-    ['assistant_link', `${origin}/dashboard?assistant=${encodeURIComponent(FIRST_QUESTION)}`],
+    ['app_link', `${origin}${pageInStore(due.store_id, '/dashboard')}`],
+    [
+      'assistant_link',
+      `${origin}${pageInStore(due.store_id, `/dashboard?assistant=${encodeURIComponent(FIRST_QUESTION)}`)}`,
+    ],
   ])
   const paragraphs = fillPlaceholders(due.body, values).split(/\n\s*\n/)
   const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)

@@ -88,6 +88,19 @@ test("a store of an agency writes to its customers from the agency's verified ad
   ])
 })
 
+test("a letter to a store's merchant leads to the page in that store", async () => {
+  const shop = await openShop(backend, 'Quay')
+  const button = { label: 'Take a look', url: '/integrations?section=google-ads' }
+  await backend.database.query('select app.queue_mail($1::text::jsonb, store => $2)', [
+    JSON.stringify({ to: 'ada@mail.example', subject: 'Digest', text: ['One'], button }),
+    shop.id,
+  ])
+  await runJobs(backend)
+  const link = new URL(backend.mails[0]?.text.match(/https?:\S+/)?.[0] ?? '')
+  expect(link.pathname).toBe('/dashboard-redirect')
+  expect(Object.fromEntries(link.searchParams)).toEqual({ store: shop.id, redirect: button.url })
+})
+
 test("SQL queues mail whose button leads to the deployment's address, and none without a recipient", async () => {
   const shop = await openShop(backend, 'Kiosk')
   for (const to of ['ada@mail.example', ' ', null]) {

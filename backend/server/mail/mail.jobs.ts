@@ -6,6 +6,7 @@ import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } fro
 import { siteOf } from '../sites.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
 import { renderMail } from './mail-template.ts'
+import { pageInStore } from './page-in-store.ts'
 import { platformMailbox } from './platform-mailbox.ts'
 import { isRejectedRecipient } from './rejected-recipient.ts'
 
@@ -75,7 +76,10 @@ export const letterJob = defineJob({
       ...rest,
       ...(replyTo && { replyTo: platformMailbox(backend.settings, replyTo) }),
       from: from ?? letterhead.from,
-      button: withOrigin(button, origin),
+      button: withOrigin(
+        button && storeId ? { ...button, url: pageInStore(storeId, button.url) } : button,
+        origin,
+      ),
     })
     await deliver(context, (identity) => backend.sendMail(mail, identity))
   },

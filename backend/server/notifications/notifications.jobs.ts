@@ -5,6 +5,7 @@ import { defineJob } from '../jobs/job.ts'
 import { defineStoreSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { pageInStore } from '../mail/page-in-store.ts'
 import { storeLogoForMail } from '../mail/store-logo.ts'
 import { alertSchema, describeAlert } from './describe-alert.ts'
 import { sendPush } from './send-push.ts'
@@ -42,7 +43,7 @@ export const alertMailJob = defineJob({
       logo: await storeLogoForMail(database, store.id),
       subject: words.title,
       text: [words.body, ...figures],
-      button: { label: 'Take a look', url: new URL(words.path, origin).href },
+      button: { label: 'Take a look', url: `${origin}${pageInStore(store.id, words.path)}` },
       note: 'Choose which alerts you get under Settings, in Notifications.',
     })
     await queueMail(database, mail, { storeId: store.id, key: `alert-${jobId}` })
@@ -56,7 +57,14 @@ export const alertPushJob = defineJob({
     const words = storeId && (await describeAlert(backend.database, storeId, alert))
     if (!words) return
     const { title, body, path } = words
-    await sendPush(backend, subscriptionId, { title, body, tag: `alert-${jobId}`, clickAction: path })
+    const [person] = await backend.database.query<{ hasOthers: boolean }>(
+      `select exists (select from app.workplaces(b.user_id) w where w.store_id <> $2) as "hasOthers"
+       from app.push_subscriptions b where b.id = $1`,
+      [subscriptionId, storeId],
+    )
+    // With one store, the plain path lets a window that already shows the page come to the front.
+    const clickAction = person?.hasOthers ? pageInStore(storeId, path) : path
+    await sendPush(backend, subscriptionId, { title, body, tag: `alert-${jobId}`, clickAction })
   },
 })
 

@@ -1,12 +1,15 @@
 import { createECDH, createPublicKey, randomBytes } from 'node:crypto'
 import { jwtVerify } from 'jose'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { generateRequestDetails } from 'web-push'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
 import { openStandIn, type StandIn } from '../../testing/stand-in.ts'
 import { dailySummary } from './notifications.jobs.ts'
 import { vapidKeys } from './vapid-keys.ts'
+
+vi.mock('web-push', { spy: true })
 
 let backend: TestBackend
 let shop: Shop
@@ -81,6 +84,19 @@ test('selling the last unit mails and pushes, each until it is switched off', as
   await sellLastUnit('Jug')
   expect(backend.mails).toHaveLength(1)
   expect(pushService.requests).toHaveLength(2)
+})
+
+test('a push names its store only to people who work in several', async () => {
+  await subscribe(shop.token)
+  const opened = async () => {
+    await sql(`select app.notify($1, 'daily_summary')`)
+    await runJobs(backend)
+    return JSON.parse(String(vi.mocked(generateRequestDetails).mock.lastCall?.[1])).clickAction
+  }
+  expect(await opened()).toBe('/reports')
+  const other = await openShop(backend, 'Second')
+  await backend.database.query('update stores set owner_id = $1 where id = $2', [shop.ownerId, other.id])
+  expect(await opened()).toBe(`/dashboard-redirect?store=${shop.id}&redirect=%2Freports`)
 })
 
 test('backdated rows send nothing, and rows added together send one mail', async () => {

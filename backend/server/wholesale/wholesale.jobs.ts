@@ -3,6 +3,7 @@ import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { pageInStore } from '../mail/page-in-store.ts'
 import { reopenIfLapsed } from './escrow.ts'
 
 export const ageWholesale = defineStoreSchedule({
@@ -48,9 +49,9 @@ export const paymentClaimedJob = defineJob({
   payload: z.object({ invoiceId: z.string() }),
   run: async ({ invoiceId }, { backend }) => {
     const [claim] = await backend.database.query<
-      Record<'email' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
+      Record<'email' | 'store_id' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
     >(
-      `select u.email, s.agency_id, i.invoice_number as number, c.name as buyer,
+      `select u.email, i.store_id, s.agency_id, i.invoice_number as number, c.name as buyer,
          app.money_text(s.id, i.amount - i.amount_paid) as balance
        from b2b_invoices i join stores s on s.id = i.store_id join users u on u.id = s.owner_id
        join b2b_buyer_accounts a on a.id = i.buyer_account_id join customers c on c.id = a.customer_id
@@ -68,7 +69,7 @@ export const paymentClaimedJob = defineJob({
           `${claim.buyer} has marked ${claim.number} (${claim.balance}) as paid.`,
           'The invoice stays open until you record the payment.',
         ],
-        button: { label: 'Open invoices', url: `${origin}/b2b/invoices` },
+        button: { label: 'Open invoices', url: `${origin}${pageInStore(claim.store_id, '/b2b/invoices')}` },
       }),
     )
   },

@@ -5,10 +5,19 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { render } from '@/ui/testing/render'
 import { CustomFieldEditor } from './custom-field-editor.tsx'
 
-test('a choice that the field no longer has is left out when another is ticked', async () => {
-  const definition = { field_type: 'multiselect', field_options: ['Silk', 'Wool'] } as CustomFieldDefinition
-  const onChange = vi.fn()
-  await render(<CustomFieldEditor definition={definition} value={['Felt', 'Silk']} onChange={onChange} />)
-  await act(async () => document.querySelectorAll('input')[1]?.click())
-  expect(onChange).toHaveBeenCalledWith({ valueJson: ['Silk', 'Wool'] })
+const field = (field_type: 'select' | 'multiselect') =>
+  ({ field_type, field_options: ['Wool', 'Linen'] }) as CustomFieldDefinition
+
+test('a choice that the field no longer offers is shown, and gives way to the next edit', async () => {
+  await render(<CustomFieldEditor definition={field('select')} value="Silk" onChange={() => {}} />)
+  expect(document.querySelector('select')?.value).toBe('Silk')
+
+  const change = vi.fn()
+  await render(
+    <CustomFieldEditor definition={field('multiselect')} value={['Wool', 'Silk']} onChange={change} />,
+  )
+  const boxes = [...document.querySelectorAll<HTMLInputElement>('input[type=checkbox]')]
+  expect(boxes.map(({ checked }) => checked)).toEqual([true, false, true])
+  await act(async () => boxes[1]?.click())
+  expect(change).toHaveBeenCalledWith({ valueJson: ['Wool', 'Linen'] })
 })
