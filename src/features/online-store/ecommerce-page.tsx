@@ -62,20 +62,18 @@ export default function EcommercePage() {
         title="E-commerce Management"
         description="Manage your online store, products, and customer interactions"
         actions={
-          section === 'products' ? (
-            mayAddProducts && (
-              <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-                <Plus aria-hidden="true" />
-                Add Product
-              </Link>
-            )
-          ) : (
-            section === 'collections' && (
-              <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
-                New Collection
-              </Button>
-            )
-          )
+          section === 'products'
+            ? mayAddProducts && (
+                <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
+                  <Plus aria-hidden="true" />
+                  Add Product
+                </Link>
+              )
+            : section === 'collections' && (
+                <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+                  New Collection
+                </Button>
+              )
         }
       />
       <Tabs label="E-commerce" items={SECTIONS} value={section} onValueChange={setSection}>
