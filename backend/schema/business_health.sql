@@ -28,16 +28,26 @@ select app.members('credit_score_calculations', '{view_b2b,view_credit_scores}')
 
 -- == procedures ==
 
+/** Wholesale invoices count as sales here, from the day they are issued, as in the books. */
+create function app.trades(store uuid, since timestamptz, until timestamptz)
+returns table (created_at timestamptz, customer_id uuid, total numeric) language sql stable as $$
+  select created_at, customer_id, total from app.counted_sales(store, since, until, 'both')
+  union all
+  select created_at, buyer_account_id, amount from public.b2b_invoices
+  where store_id = store and environment = 'production' and status <> 'void'
+    and created_at between coalesce(since, '-infinity') and until
+$$;
+
 /** What the score weighs of the 90 days up to `until`. Null before the store's first sale. */
 create function app.trading_facts(store uuid, until timestamptz) returns jsonb
 language plpgsql stable set search_path = public set work_mem = '32MB' as $$
 declare
   since timestamptz := until - interval '90 days';
-  first_sale timestamptz := (select min(created_at) from app.counted_sales(store, null, until, 'both'));
+  first_sale timestamptz := (select min(created_at) from app.trades(store, null, until));
 begin
   if first_sale is null then return null; end if;
   return (
-    with sold as (select created_at, customer_id, total from app.counted_sales(store, since, until, 'both'))
+    with sold as (select * from app.trades(store, since, until))
     select jsonb_build_object('tradingDays', extract(day from until - first_sale))
       || to_jsonb(volume) || to_jsonb(buyers) || to_jsonb(costed) || to_jsonb(returned) || to_jsonb(online)
       || to_jsonb(reviewed)

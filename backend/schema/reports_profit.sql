@@ -98,9 +98,12 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with processed as (
-      select id, created_at, coalesce(nullif(refund_amount, 0), total_return_amount, 0) as refund,
+      select id, created_at, coalesce(nullif(refund_amount, 0), (
+          -- An exchange refunds no money: it counts with the value of what was taken back.
+          select sum(i.return_amount) from return_items i where i.return_id = r.id and i.item_status <> 'rejected'
+        ), total_return_amount, 0) as refund,
         coalesce(nullif(reason_description, ''), nullif(reason_code, ''), 'Unknown') as reason
-      from returns
+      from returns r
       where store_id = p_store_id and environment = 'production' and status = 'processed'
         and created_at >= coalesce(period.since, '-infinity')
         and created_at < coalesce(period.until + interval '1 millisecond', 'infinity')

@@ -573,8 +573,6 @@ begin
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
-    -- What an offer gave away was no cost of the sale.
-    continue when (select app.read_line(items) -> 'isFreeItem' = 'true' from sale_items where id = item.source_item_id);
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',

@@ -7,6 +7,13 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
     { name: 'Kettle', price: 50 },
     { name: 'Cup', price: 20 },
   ])
+  await store.client
+    .rpc('create_product_with_variants', {
+      p_store_id: store.id,
+      p_product: { name: 'Tea' },
+      p_variants: ['SMALL', 'LARGE'].map((sku) => ({ sku, name: sku, price: 5, cost_price: 1, stock: 1 })),
+    })
+    .throwOnError()
   await signIn(page, store, '/dynamic-pricing')
   await expect(page.getByRole('tab', { name: 'Product Overrides' })).toBeVisible()
   // A tier made after the page has loaded is offered too.
@@ -14,21 +21,35 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
     .from('customer_tiers')
     .insert({ store_id: store.id, name: 'VIP', sort_order: 9 })
     .throwOnError()
+  await store.client
+    .rpc('save_pricing_rule', {
+      p_store_id: store.id,
+      p_rule_id: crypto.randomUUID(),
+      p_changes: { name: 'Silver', rule_type: 'percentage', discount_value: 30, priority: 1 },
+      p_conditions: [{ condition_type: 'customer_tier', value: 'Silver' }],
+    })
+    .throwOnError()
   const dialog = page.getByRole('dialog')
   await page.getByRole('button', { name: 'Create Rule' }).click()
   await dialog.getByLabel('Value').fill('10')
   await dialog.getByLabel('Customer Tier').selectOption('VIP')
   await dialog.getByRole('button', { name: 'Save Rule' }).click()
-  await page.getByRole('button', { name: 'Edit rule' }).click()
+  await page.getByRole('row', { name: /^VIP/ }).getByRole('button', { name: 'Edit rule' }).click()
   await expect(dialog.getByLabel('Customer Tier')).toHaveValue('VIP')
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   await page.getByRole('tab', { name: 'Product Overrides' }).click()
+  await page.getByLabel('Search products').fill('large')
+  await expect(page.getByRole('row', { name: /Tea/ })).toBeVisible()
+  await page.getByLabel('Search products').clear()
   await page.getByRole('button', { name: 'Preview as…' }).click()
   await page.getByLabel('Customer Tier').selectOption('VIP')
   const kettle = page.getByRole('row', { name: /Kettle/ })
   const cup = page.getByRole('row', { name: /Cup/ })
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
+  await kettle.getByRole('button', { name: 'Edit discount' }).click()
+  await expect(dialog.getByLabel('Value')).toHaveValue('10')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   for (const row of [kettle, cup]) await row.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Create Rule' }).click()
@@ -38,6 +59,8 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await expect(kettle).toContainText(/[A-Z]{3} 25/)
   await cup.getByRole('button', { name: 'Remove discount' }).click()
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
+  await cup.getByRole('button', { name: 'Remove discount' }).click()
+  await expect(kettle).toContainText(/—.*[A-Z]{3} 50/)
 })
 
 test('a typed rate is stored once, and a region is mapped', async ({ page }) => {

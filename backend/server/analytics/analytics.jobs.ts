@@ -42,7 +42,7 @@ export const nightlyRollUp = defineStoreSchedule({
     rollUpJob.enqueue(backend.database, { daysBack: 0 }, { key: `all ${storeId}`, storeId }),
 })
 
-export const dailyHealthScore = defineStoreSchedule({
+export const weeklyHealthScore = defineStoreSchedule({
   name: 'analytics.health-score',
   at: '04:00',
   run: (storeId, { backend }) => recordHealth(backend, storeId, 'scheduled'),

@@ -3,7 +3,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
-import { dailyHealthScore, hourlyRollUp, nightlyRollUp } from './analytics.jobs.ts'
+import { hourlyRollUp, nightlyRollUp, weeklyHealthScore } from './analytics.jobs.ts'
 import { type HealthFacts, scoreHealth } from './health-score.ts'
 
 let backend: TestBackend
@@ -104,7 +104,7 @@ test('rankings keep twenty keys, and name what no longer exists', async () => {
   ])
 })
 
-test('no score before the first sale; then one by hand an hour, and one a day', async () => {
+test('no score before the first sale; then one by hand an hour, and one a week', async () => {
   const { shop, variant } = await openTeaShop('Scored')
   const refresh = async (trigger: string, token = shop.token) => {
     const { response } = await backend
@@ -130,9 +130,27 @@ test('no score before the first sale; then one by hand an hour, and one a day', 
 
   await moveClock(backend, '1 hour')
   expect(await refresh('manual')).toBe(200)
-  await moveClock(backend, '1 day')
-  await runJobs(backend, { schedules: [dailyHealthScore] })
-  expect(await scores()).toEqual(['manual', 'manual', 'scheduled'].map((triggered_by) => ({ triggered_by })))
+  for (let day = 1; day <= 8; day++) {
+    await moveClock(backend, '1 day')
+    await runJobs(backend, { schedules: [weeklyHealthScore] })
+  }
+  expect(await scores()).toEqual(
+    ['manual', 'manual', 'scheduled', 'scheduled'].map((triggered_by) => ({ triggered_by })),
+  )
+})
+
+test('a store that sells to businesses alone is scored from its first invoice', async () => {
+  const shop = await openShop(backend, 'Wholesaler')
+  await backend.database.query(
+    `with customer as (insert into customers (store_id, name) values ($1, 'Café') returning id),
+       buyer as (insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer returning id)
+     insert into b2b_invoices (store_id, buyer_account_id, invoice_number, amount) select $1, id, '1', 100 from buyer`,
+    [shop.id],
+  )
+  const { data } = await backend
+    .client(shop.token)
+    .functions.invoke('business-health-refresh', { body: { store_id: shop.id } })
+  expect(data).toEqual({ success: true })
 })
 
 const FIRST_DAY: HealthFacts = {

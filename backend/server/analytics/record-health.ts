@@ -9,7 +9,8 @@ type StockFacts = Pick<HealthFacts, 'items' | 'itemsInStock'>
 const BLOCKED_BY: Record<Trigger, string> = {
   manual: `triggered_by = 'manual' and calculated_at > moment - interval '1 hour'`,
   automatic: 'true',
-  scheduled: `triggered_by = 'scheduled' and calculated_at > moment - interval '12 hours'`,
+  // Weekly: the page's history shows the twelve newest scores, which must reach back for months.
+  scheduled: `triggered_by = 'scheduled' and calculated_at > moment - interval '156 hours'`,
 }
 
 /** Calculates and stores a score: as of now, or of a past time `at`. */

@@ -43,12 +43,18 @@ export const pricingCatalogueQuery = (storeId: string) =>
     staleTime: 0,
     queryFn: async () => {
       const [rows, categories] = await Promise.all([getProducts(storeId), getCategories(storeId)])
-      // Rules target products, so a product is listed once, by its default variant.
+      const skus = new Map<string, string>()
+      for (const { id, sku } of rows) skus.set(id, `${skus.get(id) ?? ''}\n${sku}`)
+      // Rules target products, so a product is listed once, by its default variant. Every variant's SKU finds it.
       const seen = new Set<string>()
       const products = rows
         .filter(({ id }) => !seen.has(id) && seen.add(id))
         // Rules apply on the storefront alone, where a product may have a price of its own.
-        .map((product) => ({ ...product, price: product.online_price || product.price }))
+        .map((product) => ({
+          ...product,
+          skus: skus.get(product.id) ?? '',
+          price: product.online_price || product.price,
+        }))
       return { products, categories }
     },
   })

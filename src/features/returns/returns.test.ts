@@ -189,22 +189,23 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
 const productOf = async (variant: string) =>
   (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
 
-test('a unit that an offer gave away comes back without reversing a cost that was never booked', async () => {
+test('a unit that an offer gave away comes back at the cost that its sale booked', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
-  const free = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
+  const goods = JSON.stringify([{ productId: await productOf(kettle), quantity: 1 }])
   const offer = await idOf(
     `insert into promotions (store_id, name, type, status, start_date, end_date, bogo_required_products, bogo_free_products)
      values ($1, 'Pair', 'bogo', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb, $2::text::jsonb)`,
     id,
-    free,
+    goods,
   )
   const sale = await sellKettles(1, {
     applied_promotions: [{ id: offer }],
     free_items: [{ variant_id: kettle, quantity: 1 }],
   })
-  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 2 })
-  expect(await stockOf(kettle)).toBe(10)
-  expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+  await runPostingTick()
+  expect(await books('COGS$')).toEqual({ 1201: -40, 5001: 40 })
+  await decide.processReturn(id, await approved(sale), 'refund')
+  expect(await books('COGS$')).toEqual({})
 })
 
 test('what the store has deleted since can be brought back', async () => {

@@ -127,3 +127,19 @@ test("after a return and a paid expense, a day's bottom line equals the income s
     top_returned_products: [{ product_name: 'Kettle', total_returned_quantity: 1 }],
   })
 })
+
+test('an exchange counts without the items that were rejected', async () => {
+  const { id } = await setUp('UTC')
+  await backend.database.query(
+    `with swap as (
+       insert into returns (store_id, return_type, status, total_return_amount, refund_amount)
+       values ($1, 'exchange', 'processed', 150, 0) returning id)
+     insert into return_items (return_id, quantity_returned, unit_price, return_amount, item_status)
+     select id, 1, amount, amount, status from swap, (values (100, 'approved'), (50, 'rejected')) i (amount, status)`,
+    [id],
+  )
+  expect((await loadProfitAnalysis(id, ALL)).returns).toMatchObject({
+    total_refund_amount: 100,
+    total_returned_items: 1,
+  })
+})

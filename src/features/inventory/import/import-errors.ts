@@ -60,9 +60,11 @@ interface FailedRows {
  */
 export function errorCsvFile({ file, failures, mappings, groups }: FailedRows): File {
   const group = mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField
+  // A column that holds the name too would rename the products.
+  const isOwn = group && mappings.filter(({ sourceField }) => sourceField === group).length === 1
   const cells = (row: number) =>
     cellsOf(file, row).map((cell, column) =>
-      group && column === file.headers.indexOf(group)
+      isOwn && column === file.headers.indexOf(group)
         ? (groups.get(cell.trim().toLowerCase()) ?? cell)
         : cell,
     )

@@ -86,9 +86,12 @@ export function bySku(items: readonly InventoryItem[]): Map<string, InventoryIte
   return new Map([...known.map(([sku, item]) => [withoutZeros(sku), item] as const), ...known])
 }
 
-/** Another product may well be number 12 in a store that has a 0012. */
+/**
+ * Another product may well be number 12 in a store that has a 0012. Only a file without names must mean goods that are
+ * there; elsewhere a variant's row often leaves its name to the row above.
+ */
 const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem) =>
-  plain(sku) === plain(item.sku) || !name || plain(name) === plain(item.name)
+  plain(sku) === plain(item.sku) || name === undefined || plain(name) === plain(item.name)
 
 interface Catalogue {
   items: readonly InventoryItem[]

@@ -359,11 +359,14 @@ describe('a file about goods that are there', () => {
     const stored = { SKU: '0071', Barcode: '041570054468', GTIN: '041570054468' }
     await service.runImport(await imported([stored]))
     const cells = { SKU: '71', Barcode: '41570054468', GTIN: '41570054468', Price: 12 }
-    const { previewed } = await imported([cells, { ...cells, 'Product Name': 'New' }])
+    const rows = [cells, { ...cells, 'Product Name': 'New' }, { ...cells, 'Product Name': '' }]
+    const { previewed } = await imported(rows)
     expect(previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['0071', ['price']],
       [undefined, []],
+      [undefined, []],
     ])
+    expect((await read('SKU,Price\n71,12')).previewed[0]?.existing?.sku).toBe('0071')
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

@@ -18,9 +18,9 @@ import { discountText, errorToast, successToast } from '../labels'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
-import { assignedRule, contextParts, previewRule, priceUnder, targets } from './price-preview'
+import { assignedRule, previewRule, priceUnder, targets } from './price-preview'
 
-type Product = Row<'inventory_view'>
+type Product = Row<'inventory_view'> & { skus: string }
 
 export function ProductStats({ rules }: { rules: PricingRule[] }) {
   const { data, isLoading } = useQuery(pricingCatalogueQuery(useStoreId()))
@@ -63,7 +63,7 @@ export function ProductOverridesTab(props: OverridesProps) {
     return chosenRule && targets(chosenRule, product)
   }
   const passes = (product: Product) =>
-    [product.name, product.sku].some((text) => text?.toLowerCase().includes(search.toLowerCase())) &&
+    [product.name, product.skus].some((text) => text.toLowerCase().includes(search.toLowerCase())) &&
     (category === 'all' || category === product.category_id) &&
     passesRuleFilter(product)
 
@@ -99,23 +99,24 @@ export function ProductOverridesTab(props: OverridesProps) {
     )
   }
   const actions = (product: Product) => {
-    const assigned = assignedRule(ranked, product)
-    const rule = chosenRule ?? (contextParts(context).length > 0 ? assigned : undefined)
+    // Of the discount that the row shows: a rule for other shoppers may rank above it.
+    const shown = shownRule(product)
+    const discounting = shown ?? assignedRule(ranked, product)
     return (
       <>
         <IconButton
           size="sm"
-          label={assigned ? 'Edit discount' : 'Set price'}
+          label={discounting ? 'Edit discount' : 'Set price'}
           icon={<Pencil />}
-          onClick={() => onEdit({ rule, product })}
+          onClick={() => onEdit({ rule: shown, product })}
         />
-        {assigned && (
+        {discounting?.is_active && (
           <IconButton
             size="sm"
             label="Remove discount"
             icon={<X />}
             disabled={removeDiscount.isPending}
-            onClick={() => removeDiscount.mutate(assigned.id)}
+            onClick={() => removeDiscount.mutate(discounting.id)}
           />
         )}
       </>
