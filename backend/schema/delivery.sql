@@ -128,9 +128,9 @@ create function app.zone_at(store uuid, lat float8, lng float8) returns delivery
 language sql stable set search_path = public as $$
   select z from delivery_zones z
   where z.store_id = store and z.is_active and exists (
-    select from app.rings(z.zone_polygon) r, (values (-360), (0), (360)) world (turn)
-    where r.outline @> point(lng + turn, lat)
-    group by r.piece, turn having not bool_or(r.is_hole))
+    select from app.rings(z.zone_polygon) r
+    where r.outline @> any (array[point(lng, lat), point(lng - 360, lat), point(lng + 360, lat)])
+    group by r.piece having not bool_or(r.is_hole))
   order by z.priority, z.delivery_fee, z.id limit 1
 $$;
 
