@@ -251,6 +251,21 @@ function rowsOf(record: unknown, position: number): Columns[] {
 }
 
 /**
+ * A product has one online price and one sale price for all its sizes. Where the feed's differ they are cleared, as the
+ * first one's would sell the others at a loss. Returns the first row that this happens to.
+ */
+function clearUnevenPrices(products: Iterable<FeedItem[]>): FeedItem | undefined {
+  let uneven: FeedItem | undefined
+  for (const items of products)
+    for (const field of ['online_price', 'online_sale_price']) {
+      if (new Set(items.map(({ product }) => product[field])).size === 1) continue
+      for (const { product } of items) product[field] = null
+      uneven ??= items[0]
+    }
+  return uneven
+}
+
+/**
  * Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. Prices in another
  * currency than the store's are left out, which is said once.
  */
@@ -282,6 +297,11 @@ export async function readRecords(records: unknown[], currency: string | null): 
         errors.push({ row, ...(sku && { sku }), reason: error.message })
       }
     }
+  }
+  const uneven = clearUnevenPrices(products.values())
+  if (uneven) {
+    const reason = 'Online or sale prices that differ between the sizes of a product were left out.'
+    errors.push({ row: uneven.row, sku: uneven.sku, reason })
   }
   return { products: [...products.values()], errors }
 }
