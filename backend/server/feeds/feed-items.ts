@@ -252,17 +252,18 @@ function rowsOf(record: unknown, position: number): Columns[] {
 
 /**
  * A product has one online price and one sale price for all its sizes. Where the feed's differ they are cleared, as the
- * first one's would sell the others at a loss. Returns the first row that this happens to.
+ * price of one size would sell the others at a loss. This is said once.
  */
-function clearUnevenPrices(products: Iterable<FeedItem[]>): FeedItem | undefined {
-  let uneven: FeedItem | undefined
+export function clearUnevenPrices(products: Iterable<FeedItem[]>, errors: RowError[]): void {
+  const reason = 'Online or sale prices that differ between the sizes of a product were left out.'
   for (const items of products)
     for (const field of ['online_price', 'online_sale_price']) {
       if (new Set(items.map(({ product }) => product[field])).size === 1) continue
       for (const { product } of items) product[field] = null
-      uneven ??= items[0]
+      const [first] = items
+      if (first && !errors.some((error) => error.reason === reason))
+        errors.push({ row: first.row, sku: first.sku, reason })
     }
-  return uneven
 }
 
 /**
@@ -298,10 +299,6 @@ export async function readRecords(records: unknown[], currency: string | null): 
       }
     }
   }
-  const uneven = clearUnevenPrices(products.values())
-  if (uneven) {
-    const reason = 'Online or sale prices that differ between the sizes of a product were left out.'
-    errors.push({ row: uneven.row, sku: uneven.sku, reason })
-  }
+  clearUnevenPrices(products.values(), errors)
   return { products: [...products.values()], errors }
 }

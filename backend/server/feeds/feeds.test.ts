@@ -176,6 +176,9 @@ test('sale prices that differ between sizes are left out, so that none is sold a
     errors: [{ sku: 'A', reason: expect.stringContaining('differ') }],
   })
   expect(await prices()).toEqual([10, 30])
+
+  await sync('sku,price,sale_price\nA,12,8\nB,32,26')
+  expect(await prices()).toEqual([12, 32])
 })
 
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {
