@@ -179,6 +179,7 @@ language sql set search_path = public set enable_seqscan = off as $$
     select product_id from product_variants where store_id = store and sku = any (skus) and deleted_at is null));
   select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
     select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
+      (select count(*) from product_variants s where s.product_id = p.id and s.deleted_at is null) as sizes,
       json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
         'barcode_type', v.barcode_type, 'gtin', v.gtin, 'mpn', v.mpn, 'condition', v.condition,
         'weight_grams', v.weight_grams, 'dimensions_cm', v.dimensions_cm, 'stock', coalesce(t.stock, 0),

@@ -173,11 +173,13 @@ test('sale prices that differ between sizes are left out, so that none is sold a
   await rows('update products set is_online_enabled = true where store_id = $1')
   expect(await prices()).toEqual([9, 9])
   expect(await sync(feed(8, 25))).toMatchObject({
-    errors: [{ sku: 'A', reason: expect.stringContaining('differ') }],
+    errors: [{ sku: 'A', reason: expect.stringContaining('all sizes') }],
   })
   expect(await prices()).toEqual([10, 30])
 
   await sync('sku,price,sale_price\nA,12,8\nB,32,26')
+  expect(await prices()).toEqual([12, 32])
+  await sync('sku,price,sale_price\nA,12,8')
   expect(await prices()).toEqual([12, 32])
 })
 
