@@ -378,6 +378,16 @@ test('a custom domain is active only when its DNS records are in place', async (
   ).toEqual([{ host: 'app.north.example' }, { host: `${agency.slug}.moved.test` }])
 })
 
+test('somebody who signed up without a name joins the team under the one that they give', async () => {
+  const [agency, email] = [await openAgency(backend), 'una@team.test']
+  await backend.client().auth.signUp({ email, password })
+  await manage(agency, 'invite', { kind: 'member', email, role: 'member' })
+  await accept({ token: linkFor(email), name: 'Una' })
+  expect(await rpc(agency.owner.token, 'list_agency_members', { p_agency_id: agency.id })).toContainEqual(
+    expect.objectContaining({ email, name: 'Una' }),
+  )
+})
+
 test('a team invitation is for its address alone, and ends when resent, revoked or late', async () => {
   const agency = await openAgency(backend)
   const { token } = agency.owner
