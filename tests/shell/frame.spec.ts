@@ -277,7 +277,7 @@ test('a store left half set up is finished, also when the first try gets no answ
   const store = await openStore()
   await connect(keys().service)
     .from('stores')
-    .update({ setup_complete: false })
+    .update({ setup_complete: false, timezone: null })
     .eq('id', store.id)
     .throwOnError()
   const repair = '**/rpc/repair_store_provisioning'
@@ -290,4 +290,7 @@ test('a store left half set up is finished, also when the first try gets no answ
   const repaired = page.waitForResponse(repair)
   await page.reload()
   expect((await repaired).ok()).toBe(true)
+  const zone = async () =>
+    (await store.client.from('stores').select('timezone').eq('id', store.id).single()).data
+  await expect.poll(zone).toEqual({ timezone: 'Africa/Nairobi' })
 })
