@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { checkHolds } from '../server/wholesale/wholesale.jobs.ts'
+import { openAgency } from '../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, runJobs } from '../testing/jobs.ts'
 import { addOperator } from '../testing/operators.ts'
@@ -8,6 +9,8 @@ import { openStandIn } from '../testing/stand-in.ts'
 
 let backend: TestBackend
 let shop: Shop
+/** The agency's site on which the buyer works. */
+let origin: string
 let stripe: Awaited<ReturnType<typeof openStandIn>>
 /** The state of the one payment that the stand-in knows; null until the buyer has paid. */
 let hold: string | null
@@ -15,6 +18,7 @@ let hold: string | null
 beforeAll(async () => {
   backend = await openTestBackend()
   shop = await openShop(backend, 'Cafe')
+  origin = `http://${(await openAgency(backend)).host}`
   const session = () => ({
     id: 'cs_1',
     url: 'https://pay.example/cs_1',
@@ -38,7 +42,10 @@ afterAll(() => Promise.all([backend.close(), stripe.close()]))
 
 async function act(action: string, fields: object, by = shop) {
   const body = { action, buyer_store_id: by.id, ...fields }
-  const { data, error } = await backend.client(by.token).functions.invoke('sourcing-escrow', { body })
+  const { data, error } = await backend.client(by.token).functions.invoke('sourcing-escrow', {
+    body,
+    headers: { origin },
+  })
   return error ? (await error.context.json()).error.code : data
 }
 
@@ -71,19 +78,23 @@ async function heldEscrow() {
     unpaid,
     'wrong_status',
   ])
+  const asked = stripe.requests.findLast(({ path }) => path === '/v1/checkout/sessions')
+  expect(asked?.form.success_url).toBe(`${origin}/procurement?sourcing=orders&paid=${escrow.escrow_id}`)
   hold = 'requires_capture'
   expect(await act('pay', escrow)).toEqual({ status: 'held' })
   return escrow
 }
 
 test.each([
-  ['approve', 'released', 'succeeded'],
-  ['cancel', 'cancelled', 'canceled'],
-])('the buyer alone may %s a held escrow', async (action, status, outcome) => {
+  ['approve', 'released', 'succeeded', 'Paid into escrow: Beans'],
+  ['cancel', 'cancelled', 'canceled', 'Cancelled: Beans'],
+])('the buyer alone may %s a held escrow', async (action, status, outcome, lastMail) => {
   const escrow = await heldEscrow()
   expect(await act(action, escrow, await openShop(backend, 'Other'))).toBe('not_found')
   expect(await act(action, escrow)).toEqual({ status })
   expect(hold).toBe(outcome)
+  await runJobs(backend)
+  expect(backend.mails.at(-1)).toMatchObject({ to: 'sales@mill.test', subject: lastMail })
 })
 
 test('an order whose hold has lapsed is to be paid again, and both sides are told', async () => {
@@ -97,7 +108,12 @@ test('an order whose hold has lapsed is to be paid again, and both sides are tol
     )
     return row?.status
   }
-  expect([await status(), backend.mails]).toEqual(['held', []])
+  expect(await status()).toBe('held')
+  expect(backend.mails.slice(-2).map(({ to, subject }) => [to, subject])).toEqual([
+    ['sales@mill.test', 'Request for a quote: Beans'],
+    ['sales@mill.test', 'Paid into escrow: Beans'],
+  ])
+  backend.mails.length = 0
   hold = 'canceled'
   expect(await status()).toBe('pending_payment')
   const recipients = backend.mails.map(({ to }) => to).sort()

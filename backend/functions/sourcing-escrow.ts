@@ -56,7 +56,8 @@ const sourcingEscrow: EdgeFunction = async (call) => {
   if (body.action === 'accept_quote') return acceptQuote(backend, storeId, body.quote_id)
   const escrow = await loadEscrow(backend, storeId, body.escrow_id)
   if (body.action === 'dispute') return disputeEscrow(backend, escrow, body.reason, body.description)
-  return { pay: payEscrow, approve: approveEscrow, cancel: cancelEscrow }[body.action](backend, escrow)
+  if (body.action === 'pay') return payEscrow(backend, escrow, call.request.headers.get('origin'))
+  return body.action === 'approve' ? approveEscrow(backend, escrow) : cancelEscrow(backend, escrow)
 }
 
 export default sourcingEscrow

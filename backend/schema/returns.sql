@@ -130,8 +130,8 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     left join products p on p.id = v.product_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, null
-    from online_order_items i
+    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, nullif(v.name, 'Default')
+    from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
   ), running as (
     select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole from lines
@@ -141,7 +141,7 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
       - coalesce((select shipping_amount from online_orders o where is_order and o.id = source), 0)) goods
   )
   select l.id, l.variant_id,
-    case when strpos(l.product, l.variant) = 0 then l.product || ' – ' || l.variant
+    case when strpos(' ' || l.product || ' ', ' ' || l.variant || ' ') = 0 then l.product || ' – ' || l.variant
       else coalesce(l.product, l.variant, 'Unknown Product') end,
     l.image, l.quantity,
     coalesce(round(p.goods * l.upto / l.whole, 2) - round(p.goods * (l.upto - l.value) / l.whole, 2), 0),

@@ -359,7 +359,7 @@ begin
   end if;
   case field.field_type
     when 'number' then
-      if value !~ '^-?\d+(\.\d+)?$' then return 'must be a number'; end if;
+      if value !~ '^-?(\d+|\d*\.\d+)$' then return 'must be a number'; end if;
     when 'boolean' then
       if value not in ('true', 'false') then return 'must be yes or no'; end if;
     when 'date' then

@@ -330,6 +330,8 @@ begin
   values (store, contact ->> 'fullName', contact ->> 'email', contact ->> 'phone',
     nullif(concat_ws(', ', nullif(contact ->> 'address', ''), nullif(contact ->> 'city', '')), ''), now())
   returning id into customer;
+  -- Accounts belong to the platform, so a store hears of one with its first order there.
+  if shopper is not null then perform app.notify(store, 'new_customer', customer); end if;
   return customer;
 end $$;
 
@@ -704,7 +706,8 @@ begin
         o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
         (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
           select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
-            total_price from online_order_items where order_id = o.id) i) as items,
+            total_price, (select name from product_variants v where v.id = variant_id) as variant_name
+          from online_order_items where order_id = o.id) i) as items,
         (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
           select id, body, created_at from order_status_notes
           where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
@@ -724,7 +727,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

@@ -67,8 +67,10 @@ $$;
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    (select '(' || string_agg('strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, '
-        || 'm.product_description, m.sku)), ' || quote_literal(words) || ') > 0', ' or ') || ')'
+    -- Descriptions are HTML: what is found must not be part of a tag. The quick search spares the slower one.
+    (select '(' || string_agg(format('case when strpos(lower(%1$s), %2$L) > 0 then lower(%1$s) ~ %3$L end',
+        'concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)', words,
+        '(^|>|<(?![a-z/]))[^<]*' || regexp_replace(words, '[^\w\s]', '\\\&', 'g')), ' or ') || ')'
       from app.search_texts(filters ->> 'query') words),
     -- Each store has its own category rows, so a name stands for all that bear it.
     (select format('m.category_id = any (%L)',
@@ -92,6 +94,8 @@ declare
   least_price numeric := p_filters ->> 'minPrice';
   most_price numeric := p_filters ->> 'maxPrice';
   by_price boolean := coalesce(sort like 'price%', false) or least_price is not null or most_price is not null;
+  -- One of a product's matching variants comes first, the default where it matches, so that sizes don't fill a page.
+  lead text := 'row_number() over product = 1';
   ids uuid[];
   total integer;
 begin
@@ -112,6 +116,7 @@ begin
       left join ruled on ruled.variant_id = m.variant_id
       where %3$s and ($3 is null or coalesce(ruled.price, m.final_price) >= $3)
         and ($4 is null or coalesce(ruled.price, m.final_price) <= $4)
+      window product as (partition by m.product_id order by m.is_default_variant desc, m.variant_id)
     )
     select (select count(*) from matching), array(
       select variant_id from matching
@@ -122,13 +127,12 @@ begin
       when sort in ('price_asc', 'price_desc') then 'coalesce(ruled.price, m.final_price)'
       when sort in ('name_asc', 'name_desc') then 'lower(m.product_name)'
       when sort = 'newest' then 'm.last_restocked'
-      when sort = 'arrival' then 'm.is_default_variant'
+      when sort = 'arrival' then lead
       when sort = 'distance' then 'reach.distance_meters'
-      else 'case when not m.featured then -2 when m.is_default_variant then 5 - coalesce(m.featured_order, 5) else -1 end'
+      else format('case when not m.featured then -2 when %s then 5 - coalesce(m.featured_order, 5) else -1 end', lead)
     end,
-    -- Default variants come first, so that one product's sizes don't fill a page.
     case when sort in ('newest', 'arrival') then 'm.online_created_at'
-      else 'extract(epoch from m.online_created_at)::float8 + m.is_default_variant::integer * 1e11' end,
+      else format('extract(epoch from m.online_created_at)::float8 + (%s)::integer * 1e11', lead) end,
     app.listing_condition(p_filters),
     case when sort in ('price_asc', 'name_asc', 'distance') then 'asc' else 'desc' end)
   into total, ids

@@ -467,14 +467,14 @@ $$;
 
 -- == buyer accounts ==
 
-/** The store that buys as this customer: the only other store whose owner has confirmed the customer's address. */
+/** The store that buys as this customer: the first other one of the owner who has confirmed the customer's address. */
 create function app.buying_store(seller uuid, customer uuid) returns uuid
 language sql stable set search_path = public as $$
-  select (array_agg(s.id))[1] from customers c
+  select s.id from customers c
   join users u on lower(u.email) = lower(trim(c.email))
   join auth.accounts a on a.id = u.id and a.confirmed_at is not null
   join stores s on s.owner_id = u.id and s.id <> seller
-  where c.id = customer having count(*) = 1
+  where c.id = customer order by s.created_at, s.id limit 1
 $$;
 
 create function app.needs_second_approver(store uuid, new_limit numeric) returns boolean

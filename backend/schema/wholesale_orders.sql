@@ -268,6 +268,9 @@ begin
   end if;
   perform app.post_wholesale_invoice(invoice, -1);
   perform app.settle_credit(invoice.buyer_account_id);
+  -- An order has one invoice and can't be shipped without it.
+  update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(p_reason, 'Its invoice was voided.')
+  where id = invoice.purchase_order_id and status in ('issued', 'confirmed');
 end $$;
 select app.callable('b2b_void_invoice');
 
@@ -361,7 +364,8 @@ begin
   end if;
   insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
   values (invoice.store_id, invoice.id, paid, p_payment_method, p_payment_reference) returning id into payment;
-  update b2b_invoices set amount_paid = amount_paid + paid,
+  -- The buyer's word has been checked, and may be given again for what is still owed.
+  update b2b_invoices set amount_paid = amount_paid + paid, payment_claimed_at = null,
     status = case when amount_paid + paid = amount then 'paid' else 'partially_paid' end
   where id = invoice.id;
   perform app.post_transfer(invoice.store_id, 'B2B_PAYMENT', payment, 'B2B-PAY', 'wholesale payment',

@@ -61,6 +61,7 @@ describe('a value', () => {
     ['text', { value: 'Any' }, 'Any', { valueJson: ['Any'] }],
     ['textarea', { value: 'Two\nlines' }, 'Two\nlines', null],
     ['number', { value: '-2.50' }, '-2.50', { value: 'two' }],
+    ['number', { value: '.5' }, '.5', { value: '.' }],
     ['boolean', { value: 'false' }, 'false', { value: 'no' }],
     ['select', { value: 'Silk' }, 'Silk', { value: 'Felt' }],
     ['multiselect', { valueJson: ['Wool'] }, ['Wool'], { valueJson: ['Wool', 'Felt'] }],

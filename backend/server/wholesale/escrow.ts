@@ -75,8 +75,8 @@ async function endHold(backend: Backend, id: string | null, how: 'capture' | 'ca
   await ask<Intent>(backend, `payment_intents/${id}/${how}`, form)
 }
 
-/** Returns the page on which to pay, and `held` once the processor confirms the hold. */
-export async function payEscrow(backend: Backend, escrow: Escrow) {
+/** Returns the page on which to pay, and `held` once the processor confirms the hold. It leads back to `origin`. */
+export async function payEscrow(backend: Backend, escrow: Escrow, origin: string | null) {
   if (escrow.status === 'held') return { status: escrow.status }
   requireStatus(escrow, 'pending_payment')
   const earlier = await sessionOf(backend, escrow)
@@ -91,7 +91,7 @@ export async function payEscrow(backend: Backend, escrow: Escrow) {
   if (backend.settings.platformStripeKey && !escrow.payout_account) {
     throw new HttpError('no_payout_account', 'This supplier cannot receive payments yet.', 409)
   }
-  const page = `${(await siteOf(backend, null)).origin}/procurement?sourcing=orders`
+  const page = `${(await siteOf(backend, origin)).origin}/procurement?sourcing=orders`
   const session = await ask<Session>(
     backend,
     'checkout/sessions',

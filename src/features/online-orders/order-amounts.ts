@@ -19,14 +19,6 @@ const breakdownOf = ({ attribution }: Discounted) =>
 export const promotionIdsOf = (order: Discounted) =>
   breakdownOf(order)?.promotion_discounts.flatMap(({ promotion_id }) => promotion_id || []) ?? []
 
-/** An item with its variant, which the stored name lacks: the merchant has to pack the right size. */
-export function itemNameOf({ product_name, variant }: Pick<OnlineOrderItem, 'product_name' | 'variant'>) {
-  const name = variant?.name
-  return !name || name === 'Default' || product_name.includes(name)
-    ? product_name
-    : `${product_name} – ${name}`
-}
-
 /** How far below their catalogue prices the items were sold. */
 export const pricingRuleSaving = (items: Pick<OnlineOrderItem, 'variant' | 'unit_price' | 'quantity'>[]) =>
   items.reduce(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatAddressLines } from './address-lines'
-import { deductionsOf, itemNameOf } from './order-amounts'
+import { deductionsOf } from './order-amounts'
 
 test.each([
   ['[STORE_CREDIT_APPLIED 12.50]', {}, ['Store credit applied 12.5']],
@@ -30,13 +30,4 @@ test.each([
   ],
 ])('the lines of the address %j', (address, lines) => {
   expect(formatAddressLines(address)).toEqual(lines)
-})
-
-test.each([
-  ['Tee', 'Large / Blue', 'Tee – Large / Blue'],
-  ['Tee – Large', 'Large', 'Tee – Large'],
-  ['Mug', 'Default', 'Mug'],
-  ['Mug', null, 'Mug'],
-])('%s in the variant %s is packed as %s', (product_name, name, shown) => {
-  expect(itemNameOf({ product_name, variant: { name, image: null, price: 1 } })).toBe(shown)
 })

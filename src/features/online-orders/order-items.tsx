@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { itemNameOf } from '@/services/online-orders/item-name'
 import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
-import { deductionsOf, itemNameOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
+import { deductionsOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
 
 /** An order's lines and what they come to. */
 export function OrderItems({ order }: { order: OnlineOrder }) {
@@ -55,7 +56,9 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
                       )}
                     </span>
                     <div>
-                      <p className="font-medium text-ink">{itemNameOf(item)}</p>
+                      <p className="font-medium text-ink">
+                        {itemNameOf(item.product_name, item.variant?.name)}
+                      </p>
                       <p className="text-ink-faint text-xs">{`${item.product_sku || '—'} · ${formatPrice(item.unit_price)} each`}</p>
                     </div>
                   </td>

@@ -303,6 +303,14 @@ test.each([
   ])
 })
 
+test('a returned item is named with its variant, however short', async () => {
+  const { id, kettle, sellKettles, onlineReturn } = await setUp()
+  await sql(`update product_variants set name = 'K' where id = $1`, kettle)
+  const item = { product_name: 'Kettle – K' }
+  expect(await listReturnableSaleItems(id, await sellKettles(1))).toMatchObject([item])
+  expect(await returns.getReturn(id, await onlineReturn())).toMatchObject({ return_items: [item] })
+})
+
 test('rejected, undecided and deleted items are returnable again, and only approved ones are refunded and untaxed', async () => {
   const { id, kettle, stock, sell, bringBack } = await setUp()
   const goods = [kettle, await stock('Cup', 10), await stock('Tray', 20)]

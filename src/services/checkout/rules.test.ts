@@ -20,6 +20,7 @@ import {
   sandboxProviders,
   type TenderInput,
   toMpesaPhone,
+  usualPaymentMethod,
 } from './tenders.ts'
 import { EMPTY_CHECKOUT_TOTALS, shownTaxRate, toCheckoutTotals } from './totals.ts'
 
@@ -172,6 +173,16 @@ describe('tenders', () => {
     ],
   ])('that take no real money: %j', (stored, ids) => {
     expect([...sandboxProviders(stored)]).toEqual(ids)
+  })
+
+  test.each([
+    ['mpesa', ['cash', 'mpesa_c2b'], 'mpesa_c2b'],
+    ['mpesa', ['cash', 'mpesa', 'mpesa_c2b'], 'mpesa'],
+    ['stripe', ['cash', 'mpesa'], 'cash'],
+  ])('with the default %s propose, of %j, %s', (chosen, ids, usual) => {
+    const methods = ids.map((id) => ({ id, name: id }))
+    const stored = part<Row<'payment_settings'>>({ default_payment_method: chosen })
+    expect(usualPaymentMethod(methods, stored)?.id).toBe(usual)
   })
 
   const payment = part<Row<'pending_c2b_payments'>>({

@@ -47,6 +47,10 @@ export function availablePaymentMethods(
   ]
 }
 
+/** The one to propose: the merchant's default, of which M-Pesa has two kinds, else the first. */
+export const usualPaymentMethod = (methods: PaymentMethodOption[], settings: PaymentSettings | null) =>
+  methods.find(({ id }) => id.replace('_c2b', '') === settings?.default_payment_method) ?? methods[0]
+
 type Environments = Partial<
   Pick<
     PaymentSettings,

@@ -333,6 +333,12 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ status: 'issued', amount_paid: 0 }])
   await runJobs(backend)
   expect(backend.mails.map((mail) => mail.subject)).toContain('Cafe reports paying WINV-00001')
+
+  const invoiceId = payable?.id ?? ''
+  actAs(backend, seller.token)
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 200, reference: 'received' })
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ payment_claimed_at: null }])
 })
 
 test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
@@ -384,7 +390,7 @@ test('an order above a parent branch’s spend limit waits for another approver'
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
 })
 
-test('a long overdue invoice holds the account, and voiding it reverses the receivable', async () => {
+test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {
   const { invoice_id } = await orders.confirmWholesalePurchaseOrder(seller.id, await acceptedOrder(100))
   await runJobs(backend, { schedules: [ageWholesale] })
   await moveClock(backend, '62 days')
@@ -399,6 +405,7 @@ test('a long overdue invoice holds the account, and voiding it reverses the rece
   await orders.voidWholesaleInvoice(seller.id, invoice_id)
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
   expect(await standing()).toEqual({ credit: 0, stock: 500 })
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status: 'cancelled' }])
 })
 
 test('a cashier can’t move a buyer’s credit to another store by changing the customer’s address', async () => {
@@ -421,6 +428,17 @@ test('a cashier can’t move a buyer’s credit to another store by changing the
   expect(await linked()).toEqual([{ id: buyer.id }])
   await readdress(seller.token).throwOnError()
   expect(await linked()).toEqual([{ id: other.id }])
+})
+
+test('an owner of several stores buys with the oldest', async () => {
+  const [second] = await backend.database.query<{ id: string }>(
+    `insert into stores (store_name, store_code, owner_id) values ('Kiosk', 'KIOSK1', $1) returning id`,
+    [buyer.ownerId],
+  )
+  await sql('update b2b_buyer_accounts set buyer_store_id = null where store_id = $1')
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesaleSuppliers(second?.id ?? '')).toEqual([])
+  expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
 })
 
 test('visitors, cashiers and other stores can take no step of a trade, and read none of it', async () => {

@@ -19,6 +19,10 @@ const choices = (options: readonly { value: string; label: string }[]) => [
   { value: '', label: 'Not set' },
   ...options,
 ]
+/** A record may still have a choice that the field no longer offers. */
+const optionsOf = ({ field_options }: CustomFieldDefinition, chosen: readonly Json[]) => [
+  ...new Set([...field_options, ...chosen.map(String)]),
+]
 const YES_OR_NO = choices([
   { value: 'true', label: 'Yes' },
   { value: 'false', label: 'No' },
@@ -34,15 +38,16 @@ function parsed(text: string): CustomFieldPendingValue {
 
 function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
   const chosen = Array.isArray(value) ? value : []
+  const offered = chosen.filter((one) => definition.field_options.includes(String(one)))
   return (
     <fieldset aria-labelledby={useFieldLabelId()} className="flex flex-wrap gap-x-5 gap-y-2">
-      {definition.field_options.map((option) => (
+      {optionsOf(definition, chosen).map((option) => (
         <Checkbox
           key={option}
           label={option}
           checked={chosen.includes(option)}
           onCheckedChange={(checked) =>
-            onChange({ valueJson: checked ? [...chosen, option] : chosen.filter((one) => one !== option) })
+            onChange({ valueJson: checked ? [...offered, option] : offered.filter((one) => one !== option) })
           }
         />
       ))}
@@ -85,7 +90,9 @@ export function CustomFieldEditor(props: CustomFieldEditorProps) {
     case 'select':
       return (
         <Select
-          options={choices(definition.field_options.map((option) => ({ value: option, label: option })))}
+          options={choices(
+            optionsOf(definition, value ? [value] : []).map((option) => ({ value: option, label: option })),
+          )}
           value={textOf(value)}
           onValueChange={setText}
         />

@@ -8,7 +8,7 @@ import {
   openSellingShop,
   stubLocalStorage,
 } from '../../../backend/testing/shoppers.ts'
-import { deliveryAddressOf } from './orders/shop-order-view'
+import { deliveryAddressOf, toShopOrderView } from './orders/shop-order-view'
 
 let backend: TestBackend
 let service: typeof import('./shopper-profile-service').shopperProfileService
@@ -112,6 +112,7 @@ test("a guest's wishlist moves into the account, keeping what failed for the nex
 
 test('a shopper reviews their own delivered order, once, and the product shows it when approved', async () => {
   const { submitOrderReview } = await import('./orders/order-history-service')
+  const { marketplaceOrderService } = await import('../orders/marketplace-order-service')
   const { small } = await listProduct(backend, (await openSellingShop(backend)).id, 'Mug')
   // Without a name of their own, so that the order's is shown and not the start of their email address.
   const { profile, token } = await signInAnew()
@@ -120,10 +121,13 @@ test('a shopper reviews their own delivered order, once, and the product shows i
     `with placed as (
        insert into online_orders (id, store_id, customer_id, customer_name, order_number, total_amount)
        values ($1, $2, $3, 'Ada Otieno', 'MKT1', 100) returning id)
-     insert into online_order_items (store_id, order_id, product_id, product_name, quantity, unit_price, total_price)
-     select $2, id, $4, 'Mug', 1, 100, 100 from placed`,
-    [orderId, small.store_id, profile.id, small.product_id],
+     insert into online_order_items
+       (store_id, order_id, product_id, variant_id, product_name, quantity, unit_price, total_price)
+     select $2, id, $4, $5, 'Mug', 1, 100, 100 from placed`,
+    [orderId, small.store_id, profile.id, small.product_id, small.variant_id],
   )
+  const orders = await marketplaceOrderService.getCustomerOrders(profile.id)
+  expect(orders.flatMap((order) => toShopOrderView(order).items)).toMatchObject([{ name: 'Mug – Small' }])
   const review = (rating = 4) => submitOrderReview(orderId, { rating, body: 'Lovely' })
 
   await expect(review()).rejects.toThrow('once it is delivered')

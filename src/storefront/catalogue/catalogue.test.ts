@@ -226,6 +226,13 @@ test('an old product that is put online now is the newest arrival, one that was 
   expect(arrivals).toEqual(['GLOBE', 'BOWL', 'SMALL', 'LARGE'])
 })
 
+test('a new product whose default variant is sold out is the newest arrival by another', async () => {
+  const globe = await list(nairobi, 'Globe', 'Books', ['SMALL GLOBE', 90, 0], ['GLOBE', 120, 1])
+  const arrivals = (await products.getNewArrivals(2)).map((row) => row.sku)
+  await run('update products set deleted_at = now() where id = $1', globe)
+  expect(arrivals).toEqual(['GLOBE', 'BOWL'])
+})
+
 test('a pricing rule decides the price shown, the price filter and the order', async () => {
   await run(
     `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
@@ -300,6 +307,18 @@ test('a name with commas and brackets is found as it is written', async () => {
   expect((await stores.searchStores('Duka (West')).total).toBe(1)
   await rename('products', 'name', 'Atlas, Large (2026)', 'Atlas')
   await rename('stores', 'store_name', 'Duka (Westlands)', 'Nairobi')
+})
+
+test('a search finds the words of a formatted description, not its tags', async () => {
+  const describe = (html: string | null) =>
+    run('update products set description = $2 where id = $1', kettle, html)
+  await describe(
+    '<p>For the <strong>stove</strong></p><table><tbody><tr><td>2 l + lid</td></tr></tbody></table>',
+  )
+  expect(await names({ query: 'Stove' })).toEqual(['SMALL', 'LARGE'])
+  expect(await names({ query: '2 l +' })).toEqual(['SMALL', 'LARGE'])
+  expect(await names({ query: 'table' })).toEqual([])
+  await describe(null)
 })
 
 test('the directory finds stores by distance, text and slug', async () => {

@@ -87,11 +87,12 @@ export function bySku(items: readonly InventoryItem[]): Map<string, InventoryIte
 }
 
 /**
- * Another product may well be number 12 in a store that has a 0012. Only a file without names must mean goods that are
- * there; elsewhere a variant's row often leaves its name to the row above.
+ * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
+ * names must mean goods that are there; elsewhere a variant's row often leaves its name to the row above.
  */
-const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem) =>
-  plain(sku) === plain(item.sku) || name === undefined || plain(name) === plain(item.name)
+const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listed: ReadonlySet<string>) =>
+  plain(sku) === plain(item.sku) ||
+  (!listed.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -107,6 +108,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)
+  const listed = new Set(rows.map(({ record }) => plain(record.sku)))
   const groups = new Set<string>()
   return rows.map((row) => {
     const { record, given } = row
@@ -114,7 +116,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
     const leads = !group || !groups.has(group)
     groups.add(group)
     const found = variants.get(plain(record.sku))
-    const existing = found && isMeant(record, found) ? found : null
+    const existing = found && isMeant(record, found, listed) ? found : null
     const changedFields = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []

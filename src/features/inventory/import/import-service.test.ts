@@ -367,6 +367,8 @@ describe('a file about goods that are there', () => {
       [undefined, []],
     ])
     expect((await read('SKU,Price\n71,12')).previewed[0]?.existing?.sku).toBe('0071')
+    // This file kept its zeros, so its 71 is another product.
+    expect((await read('SKU,Price\n0071,12\n71,9')).previewed[1]?.existing).toBeNull()
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

@@ -12,6 +12,7 @@ import {
   type PaymentMethodOption,
   type SaleFigures,
   usesQrFlow,
+  usualPaymentMethod,
 } from '@/services/checkout/tenders'
 import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
@@ -59,7 +60,7 @@ export function useTender(input: TenderInput) {
   const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
   // Providers reject a zero amount.
   const isCovered = hasTotal && total === 0 && methods.length > 0
-  const usual = methods.find(({ id }) => id === paymentSettings?.default_payment_method) ?? methods[0]
+  const usual = usualPaymentMethod(methods, paymentSettings)
   const method = held?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
   const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')

@@ -4,6 +4,7 @@ import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { runJobs } from '../../../../backend/testing/jobs.ts'
 import { addEmployee, openShop } from '../../../../backend/testing/shops.ts'
+import { storeDetailsSchema } from './store-details-schema.ts'
 
 let backend: TestBackend
 let details: typeof import('./store-details-service.ts')
@@ -43,6 +44,14 @@ const saveWith = (storeId: string, currency: string) =>
 
 const storeRow = async (id: string) =>
   (await backend.database.query('select store_name, currency, settings from stores where id = $1', [id]))[0]
+
+test.each([
+  ['www.corner.example', 'https://www.corner.example'],
+  ['http://corner.example', 'http://corner.example'],
+  ['', ''],
+])('the website "%s" is stored as "%s"', (typed, stored) => {
+  expect(storeDetailsSchema.shape.website.parse(typed)).toBe(stored)
+})
 
 test('what another window has saved since is kept', async () => {
   const shop = await openDollarShop()

@@ -153,7 +153,8 @@ export function toPaymentRow(
     mpesa_environment: mpesa.environment,
     stripe_default_currency: currency(form.stripe.defaultCurrency),
     paypal_default_currency: currency(form.paypal.defaultCurrency),
-    mpesa_business_number: mpesa.businessNumber || null,
+    // M-Pesa names the number of each payment, and one that differs by a pasted space would be refused.
+    mpesa_business_number: mpesa.businessNumber.replace(/\s/g, '') || null,
     mpesa_callback_url: mpesa.callbackUrl || null,
     mpesa_c2b_validation_enabled: mpesa.c2bValidationEnabled,
     mpesa_c2b_timeout_minutes: mpesa.c2bTimeoutMinutes || 10,

@@ -130,7 +130,7 @@ test.each<[string, boolean, { stkEnabled: boolean; c2bEnabled: boolean }, object
   ],
 ])('M-Pesa, %s, is offered so and read back so', async (_, isOnline, kinds, columns) => {
   const form = switchMethod(
-    { ...FRESH, mpesa: { ...FRESH.mpesa, ...kinds, businessNumber: '600100' } },
+    { ...FRESH, mpesa: { ...FRESH.mpesa, ...kinds, businessNumber: ' 600 100' } },
     'mpesa',
     isOnline ? 'enabled' : 'inStore',
     true,

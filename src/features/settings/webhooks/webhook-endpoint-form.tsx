@@ -23,16 +23,25 @@ const schema = z.object({
 
 function WebhookEventPicker({
   selected,
+  error,
   onChange,
 }: {
   selected: string[]
+  error?: string
   onChange: (types: string[]) => void
 }) {
   const groups = useWebhookEventGroups()
   const isAll = selected.includes('*')
   return (
     <div className="relative rounded-md sm:max-h-72 sm:overflow-y-auto border border-line p-3">
-      <Checkbox label="All events" checked={isAll} onCheckedChange={(isOn) => onChange(isOn ? ['*'] : [])} />
+      <Checkbox
+        label="All events"
+        checked={isAll}
+        // Gets the focus: on a phone the list is longer than the screen.
+        aria-invalid={Boolean(error)}
+        onCheckedChange={(isOn) => onChange(isOn ? ['*'] : [])}
+      />
+      <FieldError>{error}</FieldError>
       {!isAll && (
         <div className="mt-3 grid gap-4 sm:grid-cols-2">
           {groups.map(({ heading, types }) => (
@@ -109,6 +118,7 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
         </legend>
         <WebhookEventPicker
           selected={selected}
+          error={form.formState.errors.events?.message}
           onChange={(types) =>
             form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })
           }
@@ -116,7 +126,6 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
         {selected.length > 0 && !selected.includes('*') && (
           <p className="text-ink-faint text-xs">{formatCount(selected.length, 'event')} selected</p>
         )}
-        <FieldError>{form.formState.errors.events?.message}</FieldError>
       </fieldset>
       <CheckboxField form={form} name="enabled" label="Enable endpoint immediately" />
     </FormDialog>

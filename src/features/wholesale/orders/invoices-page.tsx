@@ -46,7 +46,8 @@ export default function B2BInvoicesPage() {
     errorToast: failureToast('Could not void invoice'),
   })
   async function askToVoid({ id, invoice_number }: B2BInvoice) {
-    const message = 'This reverses its receivable with a contra journal entry and cannot be undone.'
+    const message =
+      'This reverses its receivable with a contra journal entry and cannot be undone. If nothing was shipped yet, the order is cancelled.'
     if (
       await confirm({
         title: `Void invoice ${invoice_number}?`,

@@ -1,6 +1,7 @@
 import type { Database } from '@/foundation/backend/database'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import { itemNameOf } from '@/services/online-orders/item-name'
 import type { Tone } from '@/ui/badge'
 
 type ShopperOrder = Database['public']['Functions']['get_shopper_orders']['Returns'][number]
@@ -47,7 +48,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
     id: item.id,
     productId: item.product_id,
     variantId: item.variant_id,
-    name: item.product_name,
+    name: itemNameOf(item.product_name, item.variant_name),
     quantity: item.quantity,
     price: item.unit_price,
   })),
