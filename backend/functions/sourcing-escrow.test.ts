@@ -86,13 +86,15 @@ async function heldEscrow() {
 }
 
 test.each([
-  ['approve', 'released', 'succeeded'],
-  ['cancel', 'cancelled', 'canceled'],
-])('the buyer alone may %s a held escrow', async (action, status, outcome) => {
+  ['approve', 'released', 'succeeded', 'Paid into escrow: Beans'],
+  ['cancel', 'cancelled', 'canceled', 'Cancelled: Beans'],
+])('the buyer alone may %s a held escrow', async (action, status, outcome, lastMail) => {
   const escrow = await heldEscrow()
   expect(await act(action, escrow, await openShop(backend, 'Other'))).toBe('not_found')
   expect(await act(action, escrow)).toEqual({ status })
   expect(hold).toBe(outcome)
+  await runJobs(backend)
+  expect(backend.mails.at(-1)).toMatchObject({ to: 'sales@mill.test', subject: lastMail })
 })
 
 test('an order whose hold has lapsed is to be paid again, and both sides are told', async () => {

@@ -115,25 +115,28 @@ comment on function sourcing_browse_listings is '{{
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[]}';
 
-/** Suppliers have no page here, so requests, and orders that are paid into escrow, reach them by mail. */
+/** Suppliers have no page here, so requests, orders that are paid into escrow, and their cancellation reach them by mail. */
 create function app.mail_supplier() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  is_paid boolean := tg_table_name = 'sourcing_escrows';
+  is_order boolean := tg_table_name = 'sourcing_escrows';
 begin
   perform app.queue_customer_message(new.buyer_store_id, jsonb_build_object('to', s.contact_email,
-    'subject', case when is_paid then 'Paid into escrow: ' else 'Request for a quote: ' end || l.title,
+    'subject', case when not is_order then 'Request for a quote: ' when new.status = 'held' then 'Paid into escrow: '
+      else 'Cancelled: ' end || l.title,
     'text', jsonb_build_array(format('Hello %s,', s.display_name),
-      format(case when is_paid then 'Our payment for %s units is held until we approve their receipt.'
-        else 'We would like a quote for %s units.' end, new.quantity),
-      case when not is_paid then 'Target price per unit: ' || r.target_price end, case when not is_paid then r.message end)))
+      format(case when not is_order then 'We would like a quote for %s units.'
+        when new.status = 'held' then 'Our payment for %s units is held until we approve their receipt.'
+        else 'We have cancelled our order of %s units. Its payment is no longer held, so please don’t ship them.' end, new.quantity),
+      case when not is_order then 'Target price per unit: ' || l.currency || ' ' || r.target_price end,
+      case when not is_order then r.message end)))
   from sourcing_rfqs r join sourcing_listings l on l.id = r.listing_id join sourcing_suppliers s on s.id = l.supplier_id
-  where r.id = case when is_paid
+  where r.id = case when is_order
     then (select rfq_id from sourcing_quotes where id = (to_jsonb(new) ->> 'quote_id')::uuid) else new.id end;
   return null;
 end $$;
 create trigger mail_supplier after insert on sourcing_rfqs for each row execute function app.mail_supplier();
 create trigger mail_supplier after update of status on sourcing_escrows for each row
-  when (new.status = 'held' and old.status = 'pending_payment') execute function app.mail_supplier();
+  when ((old.status, new.status) in (('pending_payment', 'held'), ('held', 'cancelled'))) execute function app.mail_supplier();
 
 create function app.count_supplier_order() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -61,6 +61,8 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
   await cup.getByRole('button', { name: 'Remove discount' }).click()
   await expect(kettle).toContainText(/—.*[A-Z]{3} 50/)
+  // What is left is for Silver customers.
+  await expect(kettle.getByRole('button', { name: 'Remove discount' })).toHaveCount(0)
 })
 
 test('a typed rate is stored once, and a region is mapped', async ({ page }) => {

@@ -87,11 +87,12 @@ export function bySku(items: readonly InventoryItem[]): Map<string, InventoryIte
 }
 
 /**
- * Another product may well be number 12 in a store that has a 0012. Only a file without names must mean goods that are
- * there; elsewhere a variant's row often leaves its name to the row above.
+ * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
+ * names must mean goods that are there; elsewhere a variant's row often leaves its name to the row above.
  */
-const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem) =>
-  plain(sku) === plain(item.sku) || name === undefined || plain(name) === plain(item.name)
+const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listed: ReadonlySet<string>) =>
+  plain(sku) === plain(item.sku) ||
+  (!listed.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -100,13 +101,43 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
+/**
+ * A product has one online and one sale price for all its sizes. Where their rows differ it gets none, as the price of one
+ * size would sell the others at a loss.
+ */
+function clearUnevenPrices(
+  rows: readonly ImportRow[],
+  field: 'online_price' | 'online_sale_price',
+  productOf: (row: ImportRow) => string | undefined,
+): readonly ImportRow[] {
+  const prices = new Map<string, number>()
+  const uneven = new Set<string>()
+  for (const row of rows) {
+    const [product, price] = [productOf(row), row.record[field]]
+    if (!product || price === undefined) continue
+    if (price !== (prices.get(product) ?? price)) uneven.add(product)
+    prices.set(product, price)
+  }
+  return rows.map((row) =>
+    uneven.has(productOf(row) ?? '') ? { ...row, record: { ...row.record, [field]: 0 } } : row,
+  )
+}
+
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
-export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
+export function planImport(read: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
+  const productOf = ({ record }: ImportRow) =>
+    plain(record.product_group) || variants.get(plain(record.sku))?.product_id
+  const rows = clearUnevenPrices(
+    clearUnevenPrices(read, 'online_price', productOf),
+    'online_sale_price',
+    productOf,
+  )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)
+  const listed = new Set(rows.map(({ record }) => plain(record.sku)))
   const groups = new Set<string>()
   return rows.map((row) => {
     const { record, given } = row
@@ -114,7 +145,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
     const leads = !group || !groups.has(group)
     groups.add(group)
     const found = variants.get(plain(record.sku))
-    const existing = found && isMeant(record, found) ? found : null
+    const existing = found && isMeant(record, found, listed) ? found : null
     const changedFields = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []

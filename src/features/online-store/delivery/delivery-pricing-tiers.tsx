@@ -60,6 +60,7 @@ export function DeliveryPricingTiers() {
             <EmptyState
               icon={<Ruler />}
               title="No pricing tiers yet"
+              description="Until you add one, delivery outside your delivery zones is free."
               action={<Button onClick={() => setOpen({})}>Add Your First Tier</Button>}
             />
           ) : (

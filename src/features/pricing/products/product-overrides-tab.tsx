@@ -18,7 +18,7 @@ import { discountText, errorToast, successToast } from '../labels'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
-import { assignedRule, previewRule, priceUnder, targets } from './price-preview'
+import { assignedRule, contextParts, previewRule, priceUnder, targets } from './price-preview'
 
 type Product = Row<'inventory_view'> & { skus: string }
 
@@ -99,9 +99,10 @@ export function ProductOverridesTab(props: OverridesProps) {
     )
   }
   const actions = (product: Product) => {
-    // Of the discount that the row shows: a rule for other shoppers may rank above it.
+    // Of the discount that the row shows: a rule for other shoppers may rank above it. A preview shows all that apply.
     const shown = shownRule(product)
-    const discounting = shown ?? assignedRule(ranked, product)
+    const isPreview = contextParts(context).length > 0
+    const discounting = shown ?? (isPreview ? undefined : assignedRule(ranked, product))
     return (
       <>
         <IconButton
