@@ -4,7 +4,7 @@ import { parseCsvText } from '@/foundation/files/parse-csv'
 import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { buildInitialMappings } from './columns/column-mapping.ts'
+import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -205,25 +205,29 @@ describe('a first import', () => {
     ])
   })
 
-  test('rows corrected in the error report join them too', async () => {
-    const group = { 'Product Name': 'Tee', 'Product Group': 'Tee' }
-    const run = await imported([
-      { ...group, 'Variant Name': '' },
-      { ...group, 'Variant Name': 'Large', Price: 'ask' },
-    ])
-    const { failures } = await service.runImport(run)
-    const report = await errorCsvFile({ ...run, failures }).text()
-    await service.runImport(await read(report.replace(',ask,', ',12,')))
-    expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
-      'Tee / Default 10',
-      'Tee / Large 12',
-    ])
-    const [{ count } = { count: 0 }] = await backend.database.query<{ count: number }>(
-      'select count(*)::int as count from products where store_id = $1',
-      [shop.id],
-    )
-    expect(count).toBe(1)
-  })
+  test.each(['Product Group', 'Product Name'])(
+    'rows corrected in the error report join them too, grouped by %s',
+    async (column) => {
+      const group = { 'Product Name': 'Tee', [column]: 'Tee' }
+      const run = await imported([
+        { ...group, 'Variant Name': '' },
+        { ...group, 'Variant Name': 'Large', Price: 'ask' },
+      ])
+      run.mappings = changeMapping(run.mappings, 'product_group', column, run.file)
+      const { failures } = await service.runImport(run)
+      const report = await errorCsvFile({ ...run, failures }).text()
+      await service.runImport(await read(report.replace(',ask,', ',12,')))
+      expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
+        'Tee / Default 10',
+        'Tee / Large 12',
+      ])
+      const [{ count } = { count: 0 }] = await backend.database.query<{ count: number }>(
+        'select count(*)::int as count from products where store_id = $1',
+        [shop.id],
+      )
+      expect(count).toBe(1)
+    },
+  )
 
   test('the second row of a group makes the whole product when the first fails', async () => {
     const cap = { 'Product Group': 'Cap', Subcategory: 'Hats' }
