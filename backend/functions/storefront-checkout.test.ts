@@ -463,6 +463,9 @@ test('a shopper reads their own orders only, and their first order fills their p
       buyer.id,
     ),
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
+  const told = `select c.email from transactional_notification_logs n join customers c on c.id::text = n.record_id
+    where n.store_id = $1 and n.trigger_key = 'new_customer'`
+  expect(await sql(told, seller.id)).toEqual([{ email }])
 })
 
 test('the last units stay in the cart of the shopper who holds them, after signing in and on another device', async () => {

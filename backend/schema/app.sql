@@ -199,7 +199,10 @@ language sql stable security definer set search_path = public as $$
   select case when lower(role_name) = 'owner' then 5 else coalesce(
     (select r.hierarchy_level from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)
      order by r.store_id nulls last limit 1),
-    case lower(role_name) when 'admin' then 4 when 'manager' then 3 when 'cashier' then 2 when 'staff' then 1 else 0 end) end
+    case lower(role_name) when 'admin' then 4 when 'manager' then 3 when 'cashier' then 2 when 'staff' then 1 end,
+    -- A store's own roles have no level: one that manages people ranks as a manager, or it could invite nobody.
+    (select 3 from roles r where r.name = role_name and r.store_id = store and r.permissions ?| '{manage_users,all}'),
+    0) end
 $$;
 
 /** The caller's own level in a store; -1 for someone who doesn't work there. */

@@ -87,7 +87,7 @@ describe('subcategories', () => {
 })
 
 describe('deleting and restoring', () => {
-  test('a subcategory lets its children and products go, and takes the products back while its name is free', async () => {
+  test('a subcategory lets its children and products go, and takes them back while its name is free', async () => {
     const gone = await branch('Heels')
     const child = await branch('Stilettos', gone)
     const product = await add('products', {
@@ -111,8 +111,9 @@ describe('deleting and restoring', () => {
     expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toMatchObject({
       ok: false,
     })
-    const left = await owner.from('subcategories').select('parent_id').eq('id', child).single()
-    expect(left.data).toEqual({ parent_id: null })
+    const above = async () =>
+      (await owner.from('subcategories').select('parent_id').eq('id', child).single()).data?.parent_id
+    expect(await above()).toBeNull()
     expect(await placeOf(product)).toBeNull()
     await owner.from('products').update({ subcategory_id: child }).eq('id', moved).throwOnError()
     await owner.from('products').update({ category_id: categories.Bags }).eq('id', elsewhere).throwOnError()
@@ -122,6 +123,7 @@ describe('deleting and restoring', () => {
     })
     await owner.rpc('soft_delete_row', deletion('subcategories', taken))
     expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
+    expect(await above()).toBe(gone)
     expect([await placeOf(product), await placeOf(moved), await placeOf(elsewhere)]).toEqual([
       gone,
       child,

@@ -255,7 +255,7 @@ begin
       'rejected_items', (
         select coalesce(jsonb_agg(jsonb_build_object('product_id', p.id, 'name', p.name, 'reason', i.reason)
           order by p.name), '[]')
-        from merchant_listing_items i join products p on p.id = i.product_id
+        from merchant_listing_items i join products p on p.id = i.product_id and p.deleted_at is null
         where i.status = 'rejected' and i.review_id = (select id from merchant_listing_reviews
           where merchant_store_id = s.id order by submitted_at desc limit 1)))
     from stores s where s.id = p_store_id);

@@ -78,16 +78,6 @@ create trigger tell_failed after update of last_sync_status on sales_channels fo
 create trigger tell_disconnected after update of status on sales_channels for each row
   when (new.status = 'error' and old.status = 'connected') execute function app.tell('integration_disconnected');
 
-/** A shopper's account is no customer of the store yet, so there is no record to open. */
-create function app.tell_of_shopper() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  perform app.notify(new.store_id, 'new_customer', at => new.created_at);
-  return null;
-end $$;
-create trigger tell after insert on marketplace_customers for each row
-  when (new.store_id is not null) execute function app.tell_of_shopper();
-
 /** One line a product for stock that has just run out or low; a change of many rows is looked through at once. */
 create function app.tell_of_stock() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -97,6 +97,16 @@ describe('memberships', () => {
     expect(after.data).toEqual(allowed ? [{ role }] : before.data)
   })
 
+  test("a store's own role that manages people gives the roles below a manager's", async () => {
+    await clients.owner
+      .from('roles')
+      .insert({ store_id: shop.id, name: 'hr', permissions: ['view_users', 'manage_users'] })
+      .throwOnError()
+    expect((await change('owner', 'staff', 'hr')).data).toEqual([{ role: 'hr' }])
+    expect((await change('staff', 'cashier', 'manager')).error?.code).toBe('42501')
+    expect((await change('staff', 'cashier', 'staff')).data).toEqual([{ role: 'staff' }])
+  })
+
   test('nobody lets themselves in', async () => {
     const { error } = await clients.stranger
       .from('user_stores')

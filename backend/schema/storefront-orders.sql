@@ -330,6 +330,8 @@ begin
   values (store, contact ->> 'fullName', contact ->> 'email', contact ->> 'phone',
     nullif(concat_ws(', ', nullif(contact ->> 'address', ''), nullif(contact ->> 'city', '')), ''), now())
   returning id into customer;
+  -- Accounts belong to the platform, so a store hears of one with its first order there.
+  if shopper is not null then perform app.notify(store, 'new_customer', customer); end if;
   return customer;
 end $$;
 

@@ -34,6 +34,13 @@ create table app.unfiled_products (
   primary key (subcategory_id, product_id)
 );
 
+/** Those that stood below a deleted subcategory, which a restore puts there again. */
+create table app.unfiled_subcategories (
+  parent_id uuid not null,
+  subcategory_id uuid not null,
+  primary key (parent_id, subcategory_id)
+);
+
 -- == keys and policies ==
 
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -47,6 +54,9 @@ create index on subcategories (parent_id);
 alter table app.unfiled_products add foreign key (subcategory_id) references subcategories (id) on delete cascade;
 alter table app.unfiled_products add foreign key (product_id) references products (id) on delete cascade;
 create index on app.unfiled_products (product_id);
+alter table app.unfiled_subcategories add foreign key (parent_id) references subcategories (id) on delete cascade;
+alter table app.unfiled_subcategories add foreign key (subcategory_id) references subcategories (id) on delete cascade;
+create index on app.unfiled_subcategories (subcategory_id);
 
 select app.members('categories', '{}', '{manage_inventory}', rights := 'update');
 select app.fixed('categories', 'name');
@@ -200,7 +210,8 @@ begin
   get diagnostics gone = row_count;
   if gone = 0 then return json_build_object('ok', false, 'reason', 'It may already have been removed.'); end if;
   if p_table = 'subcategories' then
-    update subcategories set parent_id = null where parent_id = p_id;
+    with unfiled as (update subcategories set parent_id = null where parent_id = p_id returning id)
+    insert into app.unfiled_subcategories (parent_id, subcategory_id) select p_id, id from unfiled;
     with unfiled as (update products set subcategory_id = null where subcategory_id = p_id returning id)
     insert into app.unfiled_products (subcategory_id, product_id) select p_id, id from unfiled;
   end if;
@@ -229,6 +240,14 @@ begin
     update products p set subcategory_id = s.id from app.unfiled_products u join subcategories s on s.id = u.subcategory_id
     where s.id = p_id and p.id = u.product_id and p.subcategory_id is null and p.category_id = s.category_id;
     delete from app.unfiled_products where subcategory_id = p_id;
+    -- Neither those that have been moved since, nor one that now stands above it.
+    update subcategories c set parent_id = s.id from app.unfiled_subcategories u join subcategories s on s.id = u.parent_id
+    where s.id = p_id and c.id = u.subcategory_id and c.parent_id is null and c.category_id = s.category_id
+      and (s.active or c.active is not true) and not exists (
+        with recursive above as (
+          select s.parent_id as id union select a.parent_id from above join subcategories a on a.id = above.id
+        ) select from above where id = c.id);
+    delete from app.unfiled_subcategories where parent_id = p_id;
   end if;
   return json_build_object('ok', true);
 exception when unique_violation then

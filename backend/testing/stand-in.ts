@@ -82,6 +82,8 @@ export async function openStandIn(routes: Routes = { 'ALL *': () => ({}) }): Pro
   app.notFound((c) => c.json({ message: `The stand-in has no route ${c.req.method} ${c.req.path}` }, 404))
 
   const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }))
+  // While the embedded database blocks the process, an idle connection would expire just as the next request takes it.
+  server.keepAliveTimeout = 0
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
   return {

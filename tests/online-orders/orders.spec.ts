@@ -125,6 +125,18 @@ test("the refusal of one order's change leaves the note to another customer alon
   await expect(page.getByLabel(`Order status for ${other.order_number}`)).toHaveValue('shipped')
 })
 
+test('cancelling a partially refunded order says that the rest of the payment is not refunded', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { id, order_number } = await placeOrder(store)
+  const refund = { payment_status: 'partially_refunded', paid_at: new Date().toISOString() }
+  await service().from('online_orders').update(refund).eq('id', id).throwOnError()
+  await signIn(page, store, '/orders')
+  await page.getByLabel(`Order status for ${order_number}`).selectOption('cancelled')
+  await expect(page.getByText('The rest of their payment is not refunded by this.')).toBeVisible()
+})
+
 test('an order asks before it closes over unsaved details', async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)

@@ -74,6 +74,7 @@ test('someone who may not change products is told so', async ({ page }) => {
   await signIn(page, 'marketing', '/ecommerce')
   await page.getByTitle('Disable Online').first().click()
   await expect(page.getByText('your role may not change it')).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Add Product' })).toBeHidden()
 })
 
 test('a zone is drawn without tiles or place search, and tiers price the rest', async ({ page }) => {

@@ -119,9 +119,12 @@ export function useOrderActions() {
     const toStatus = ORDER_STATUSES.find((status) => status === choice)
     if (!toStatus || toStatus === order.order_status) return
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
+    const isPartlyKept = order.payment_status === 'partially_refunded' && order.paid_at
+    const kept =
+      order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
     const confirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${order.payment_status === 'paid' ? ' Their payment is not refunded by this.' : ''}`,
+      message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
     })

@@ -1,6 +1,8 @@
 import { Layers, MapPin, MessageSquare, Package, Plus, Settings, Star } from 'lucide-react'
 import { useState } from 'react'
 import { Link, Navigate, useSearchParams } from 'react-router'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { CustomerMessaging } from '@/shared/messaging/customer-messaging'
 import { ReviewModeration } from '@/shared/reviews/review-moderation'
@@ -51,6 +53,7 @@ export default function EcommercePage() {
   const [parameters] = useSearchParams()
   const [section, setSection] = useTabParam(SECTIONS, 'section')
   const [isCreating, setIsCreating] = useState(false)
+  const mayAddProducts = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   if (parameters.get('section') === 'orders') return <Navigate to="/orders" replace />
 
   return (
@@ -59,18 +62,18 @@ export default function EcommercePage() {
         title="E-commerce Management"
         description="Manage your online store, products, and customer interactions"
         actions={
-          section === 'products' ? (
-            <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-              <Plus aria-hidden="true" />
-              Add Product
-            </Link>
-          ) : (
-            section === 'collections' && (
-              <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
-                New Collection
-              </Button>
-            )
-          )
+          section === 'products'
+            ? mayAddProducts && (
+                <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
+                  <Plus aria-hidden="true" />
+                  Add Product
+                </Link>
+              )
+            : section === 'collections' && (
+                <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+                  New Collection
+                </Button>
+              )
         }
       />
       <Tabs label="E-commerce" items={SECTIONS} value={section} onValueChange={setSection}>

@@ -70,6 +70,8 @@ test('a category takes the platform’s tax code until the store has its own', a
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF03,true'])
   await codes.saveTaxCodeMapping(shop.id, 'Bread', ' ')
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
+  await stores.updateIntegrationSettings(shop.id, { avalara_default_tax_code: 'PC01' })
+  expect(await mapped()).toEqual(['Apples,PC01,false', 'Bread,PF01,false'])
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -87,7 +87,7 @@ export const PERMISSION_MODULES: PermissionModule[] = [
   {
     id: 'settings',
     label: 'Settings module access',
-    description: 'Can view and manage store settings and integrations.',
+    description: 'Can view and manage store settings.',
     permissions: ['view_settings', 'manage_settings'],
   },
 ]

@@ -1,4 +1,5 @@
 import type { Role } from '@/foundation/backend/records'
+import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
 
 const isOwnerOrAdmin = (role: string | null) => role === 'owner' || role === 'admin'
 
@@ -21,18 +22,15 @@ export function staffRights(
   }
 }
 
-const OUT_OF_REACH: Record<string, string[]> = { admin: ['admin'], manager: ['admin', 'manager'] }
-
-/** The roles that the actor may give, when adding and when editing. */
-export function assignableRoles<R extends Pick<Role, 'name' | 'hierarchy_level'>>(
+/** The roles that the actor may give, when adding and when editing. A platform operator has no role in the store. */
+export function assignableRoles<R extends Pick<Role, 'name' | 'hierarchy_level' | 'permissions'>>(
   roles: R[],
   actorRole: string | null,
 ): R[] {
-  const actorLevel = roles.find(({ name }) => name === actorRole)?.hierarchy_level
-  return roles.filter(({ name, hierarchy_level: level }) => {
-    if (name === 'owner') return false
-    return actorLevel && level ? level < actorLevel : !OUT_OF_REACH[actorRole ?? '']?.includes(name)
-  })
+  const actorLevel = getRoleLevelFromRole(
+    roles.find(({ name }) => name === actorRole) ?? actorRole ?? 'owner',
+  )
+  return roles.filter((role) => role.name !== 'owner' && getRoleLevelFromRole(role) < actorLevel)
 }
 
 export function canModifyRole(name: string, actorRole: string | null): boolean {

@@ -26,7 +26,9 @@ test.each([
 })
 
 test('roles are given and changed only from above', () => {
-  expect(assignableRoles(ROLES, 'manager').map(({ name }) => name)).toEqual(['cashier', 'custom'])
+  const givenBy = (actor: string) => assignableRoles(ROLES, actor).map(({ name }) => name)
+  expect(givenBy('admin')).toEqual(['manager', 'cashier', 'custom'])
+  expect(givenBy('custom')).toEqual(['cashier'])
   const changedBy = (actor: string) =>
     ROLES.map(({ name }) => name).filter((name) => canModifyRole(name, actor))
   expect(changedBy('owner')).toEqual(['admin', 'manager', 'cashier', 'custom'])

@@ -6,6 +6,7 @@ const role = (name: string, hierarchy_level: number | null, can_manage_subordina
   label: name.toUpperCase(),
   hierarchy_level,
   can_manage_subordinates,
+  permissions: [],
 })
 const ROLES = [
   role('owner', 5),

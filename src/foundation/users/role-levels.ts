@@ -7,11 +7,13 @@ export function getRoleHierarchyLevel(roleName: string): number {
   return ROLE_LEVELS[roleName.toLowerCase()] ?? 0
 }
 
-type RankedRole = Pick<Role, 'name' | 'label' | 'hierarchy_level' | 'can_manage_subordinates'>
+type RankedRole = Pick<Role, 'name' | 'hierarchy_level' | 'permissions'>
 
+/** A store's own role has no level: one that manages people ranks as a manager. */
 export function getRoleLevelFromRole(role: string | RankedRole): number {
   if (typeof role === 'string') return getRoleHierarchyLevel(role)
-  return role.hierarchy_level ?? getRoleHierarchyLevel(role.name)
+  const managesPeople = role.permissions?.some((one) => one === 'manage_users' || one === 'all')
+  return role.hierarchy_level ?? (getRoleHierarchyLevel(role.name) || (managesPeople ? 3 : 0))
 }
 
 interface Person {
@@ -30,7 +32,7 @@ export function canManageUser(
   actor: Person,
   target: Person,
   storeOwnerId: string | null,
-  roles: RankedRole[],
+  roles: (RankedRole & Pick<Role, 'label' | 'can_manage_subordinates'>)[],
 ): ManagementRight {
   const refuse = (reason: string) => ({ canEdit: false, canDelete: false, reason })
   if (target.id === storeOwnerId) return refuse('Store owner is protected and cannot be modified')

@@ -242,7 +242,8 @@ test('a rejected listing is resubmitted to the operator, even when it has shrunk
     marketplace_status: 'pending_approval',
     rejected_items: [{ name: 'Bowl', reason: 'No pictures' }, { name: 'Knife' }],
   })
-  await sql(`update products set is_online_enabled = false where store_id = $1 and name = 'Bowl'`, seller.id)
+  await sql(`update products set deleted_at = now() where store_id = $1 and name = 'Bowl'`, seller.id)
+  expect((await seller.status()).data).toMatchObject({ rejected_items: [{ name: 'Knife' }] })
   await seller.submit()
   expect((await pendingReview(seller.id)).items).toMatchObject([
     { name: 'Knife', status: 'rejected', price: 5 },

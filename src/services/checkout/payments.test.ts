@@ -290,6 +290,8 @@ test('payments to the store’s own number end the wait for them, or can be pick
   const newest = await mpesa.createPendingC2bPayment(shop.id, 50)
   expect(await report(validationUrl, 'T1', '50')).toMatchObject({ ResultCode: '0' })
   expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: 'C2B00013' })
+  await mpesa.sendMpesaPush(shop.id, '0712345678', 51)
+  expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: '0' })
   await report(confirmationUrl, 'T1', '50')
   await report(confirmationUrl, 'T1', '50')
   await report(confirmationUrl, 'T2', '7')

@@ -25,6 +25,11 @@ const order = { order_number: 'ORD-7', total_amount: 1234.5, payment_status: 'pe
 test.each([
   ['order_received', order, 'ORD-7 · KSh 1,234.50 awaiting payment.'],
   ['high_value_order', { ...order, payment_status: 'paid' }, 'ORD-7 · KSh 1,234.50 paid — ready to fulfil.'],
+  [
+    'order_received',
+    { ...order, payment_status: 'partially_refunded' },
+    'ORD-7 · KSh 1,234.50 partially refunded.',
+  ],
   ['payment_received', order, 'KSh 1,234.50 received for ORD-7 — ready to fulfil.'],
   ['payment_failed', { ...order, total_amount: null }, 'Payment failed on ORD-7 (KSh 0.00).'],
   ['payment_received', undefined, 'Payment landed for an order.'],

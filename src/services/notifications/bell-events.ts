@@ -158,5 +158,6 @@ export function bellEventMessage(key: string, order: BellOrder | undefined, curr
   const amount = formatMoney(order.total_amount, currency)
   if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`
   if (key === 'payment_received') return `${amount} received for ${number} — ready to fulfil.`
+  if (status?.endsWith('refunded')) return `${number} · ${amount} ${status.replace('_', ' ')}.`
   return `${number} · ${amount} ${status === 'paid' ? 'paid — ready to fulfil.' : 'awaiting payment.'}`
 }

@@ -3,7 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getIntegrationSettings } from '@/services/settings/store-settings-service'
 
-/** For goods without a code of their own. */
+/** For goods without a code of their own, where the connection to Avalara names no other. */
 export const LAST_RESORT_CODE = 'P0000000'
 
 export interface TaxCodeMapping {
@@ -29,7 +29,7 @@ export const avalaraEnabledQuery = (storeId: string) =>
 /** The store's active categories by name, each with its tax code. */
 export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMapping[]> {
   await setStoreContext(storeId)
-  const [categories, codes] = await Promise.all([
+  const [categories, codes, [settings]] = await Promise.all([
     backendClient
       .from('categories')
       .select('name')
@@ -41,6 +41,7 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
       .from('avalara_tax_code_map')
       .select('store_id, category_name, avatax_code')
       .or(`store_id.eq.${storeId},store_id.is.null`),
+    getIntegrationSettings(storeId),
   ])
   const known = unwrap(codes, 'Error fetching tax codes:')
   const codeOf = (name: string, store: string | null) =>
@@ -49,7 +50,7 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
     const own = codeOf(name, storeId)
     return {
       categoryName: name,
-      avataxCode: own ?? codeOf(name, null) ?? LAST_RESORT_CODE,
+      avataxCode: own ?? codeOf(name, null) ?? (settings?.avalara_default_tax_code || LAST_RESORT_CODE),
       isOverride: own !== undefined,
     }
   })
