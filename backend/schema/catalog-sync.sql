@@ -79,6 +79,8 @@ create table app.shopify_stock (
   -- A write whose outcome is unknown; it is repeated under its idempotency key.
   sending jsonb,
   awaits_echo boolean not null default false,
+  -- Our count has yet to be replaced by Shopify's, which is no sale.
+  adopts boolean not null default false,
   unique (source_id, inventory_item_id)
 );
 
@@ -179,6 +181,7 @@ language sql set search_path = public set enable_seqscan = off as $$
     select product_id from product_variants where store_id = store and sku = any (skus) and deleted_at is null));
   select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
     select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
+      (select count(*) from product_variants s where s.product_id = p.id and s.deleted_at is null) as sizes,
       json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
         'barcode_type', v.barcode_type, 'gtin', v.gtin, 'mpn', v.mpn, 'condition', v.condition,
         'weight_grams', v.weight_grams, 'dimensions_cm', v.dimensions_cm, 'stock', coalesce(t.stock, 0),
@@ -338,9 +341,10 @@ begin
   loop
     delete from app.shopify_stock
     where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);
-    insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due)
+    insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due, adopts)
     values (item.variant_id, store, source, item.inventory_item_id,
-      case when adopts then item.stock else item.available end, item.stock <> item.available);
+      case when adopts then item.stock else item.available end, item.stock <> item.available,
+      adopts and item.stock <> item.available);
   end loop;
   perform app.enqueue_shopify_stock(store);
 end $$;
@@ -381,7 +385,8 @@ begin
     update inventory_tracking set stock = ours where variant_id = variant;
     perform set_config('app.stock_cause', '', true);
     insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
-    values (item.store_id, variant, 'inbound', case when theirs < link.agreed then 'external_sale' else 'external_adjust' end,
+    values (item.store_id, variant, 'inbound',
+      case when theirs < link.agreed and not link.adopts then 'external_sale' else 'external_adjust' end,
       ours - before, ours, case when coalesce(item.cost_price, 0) = 0 then 'Cost price missing: no journal entry was posted.'
         else app.post_synced_stock(item.store_id, (ours - before) * item.cost_price,
           format('Shopify stock change: %s - Qty: %s', item.sku, ours - before)) end);
@@ -398,7 +403,8 @@ begin
     values (item.store_id, variant, 'outbound', link.origin, ours - theirs, ours,
       'Blocked: reconnect Shopify to grant inventory write access.');
   end if;
-  update app.shopify_stock set agreed = theirs, is_due = owed is not null, origin = null, sending = owed, awaits_echo = false
+  update app.shopify_stock set agreed = theirs, is_due = owed is not null, origin = null, sending = owed, awaits_echo = false,
+    adopts = false
   where variant_id = variant;
   return owed;
 end $$;

@@ -120,12 +120,16 @@ begin
   return shop;
 end $$;
 
-/** The active zone that holds the point, its border included. The lowest priority number wins. */
+/**
+ * The active zone that holds the point, its border included. The lowest priority number wins. The map repeats itself, so
+ * a zone drawn past the date line has longitudes beyond 180 degrees.
+ */
 create function app.zone_at(store uuid, lat float8, lng float8) returns delivery_zones
 language sql stable set search_path = public as $$
   select z from delivery_zones z
   where z.store_id = store and z.is_active and exists (
-    select from app.rings(z.zone_polygon) r where r.outline @> point(lng, lat)
+    select from app.rings(z.zone_polygon) r
+    where r.outline @> any (array[point(lng, lat), point(lng - 360, lat), point(lng + 360, lat)])
     group by r.piece having not bool_or(r.is_hole))
   order by z.priority, z.delivery_fee, z.id limit 1
 $$;

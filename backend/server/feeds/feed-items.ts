@@ -251,6 +251,31 @@ function rowsOf(record: unknown, position: number): Columns[] {
 }
 
 /**
+ * A product has one online price and one sale price for all its sizes. One that the feed doesn't give to all of them is
+ * left out, as the price of one size would sell the others at a loss. This is said once.
+ */
+export function dropPartialPrices(
+  products: Iterable<FeedItem[]>,
+  errors: RowError[],
+  sizesOf = (items: FeedItem[]) => items.length,
+): void {
+  const reason = 'Online or sale prices that are not those of all sizes of a product were left out.'
+  for (const items of products)
+    for (const field of ['online_price', 'online_sale_price']) {
+      const [price, ...others] = new Set(items.map(({ product }) => product[field]))
+      const isWhole = items.length >= sizesOf(items)
+      if (!others.length && (isWhole || price === undefined || price === null)) continue
+      for (const { product } of items) {
+        if (others.length) product[field] = null
+        else delete product[field]
+      }
+      const [first] = items
+      if (first && !errors.some((error) => error.reason === reason))
+        errors.push({ row: first.row, sku: first.sku, reason })
+    }
+}
+
+/**
  * Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. Prices in another
  * currency than the store's are left out, which is said once.
  */
@@ -283,5 +308,6 @@ export async function readRecords(records: unknown[], currency: string | null): 
       }
     }
   }
+  dropPartialPrices(products.values(), errors)
   return { products: [...products.values()], errors }
 }

@@ -159,6 +159,30 @@ test("prices in another currency than the store's are left out, and the run says
   expect((await catalogue())[0]).toMatchObject({ price: 1200 })
 })
 
+test('sale prices that differ between sizes are left out, so that none is sold at the price of another', async () => {
+  const { rows, sync } = await openStore()
+  const prices = async () =>
+    (
+      await rows(
+        'select selling_price::float8 as price from online_inventory_view where store_id = $1 order by sku',
+      )
+    ).map(({ price }) => price)
+  const feed = (...sales: unknown[]) =>
+    `sku,item_group_id,name,price,sale_price\nA,1,Tea,10,${sales[0]}\nB,1,Tea,30,${sales[1]}`
+  await sync(feed(9, 9))
+  await rows('update products set is_online_enabled = true where store_id = $1')
+  expect(await prices()).toEqual([9, 9])
+  expect(await sync(feed(8, 25))).toMatchObject({
+    errors: [{ sku: 'A', reason: expect.stringContaining('all sizes') }],
+  })
+  expect(await prices()).toEqual([10, 30])
+
+  await sync('sku,price,sale_price\nA,12,8\nB,32,26')
+  expect(await prices()).toEqual([12, 32])
+  await sync('sku,price,sale_price\nA,12,8')
+  expect(await prices()).toEqual([12, 32])
+})
+
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {
   const { shop, sync, call, rows, catalogue } = await openStore({ format: 'xml' })
   await sync('<products><product sku="A" name="Tea" price="1"/></products>')

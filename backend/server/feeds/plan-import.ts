@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
-import type { FeedItem, RowError, Values } from './feed-items.ts'
+import { dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
 
 /** A row of `app.read_for_import`. */
 export interface Existing {
@@ -9,6 +9,8 @@ export interface Existing {
   variantId: string
   productId: string
   countsUnits: boolean
+  /** How many the product has. */
+  sizes: number
   variant: Values
   product: Values
   custom: Values | null
@@ -164,6 +166,13 @@ export function planImport(
   const errors: RowError[] = []
   const grown = new Set<string>()
   let updated = 0
+  // A feed may list the sizes of a product without saying that they belong together, or only some of them.
+  const sizes = new Map<string, FeedItem[]>()
+  for (const item of products.flat()) {
+    const id = bySku.get(item.sku)?.productId
+    if (id && !sizes.get(id)?.push(item)) sizes.set(id, [item])
+  }
+  dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
     const sibling = items.map(({ sku }) => bySku.get(sku)).find(Boolean)
     const homeId = sibling?.productId ?? randomUUID()

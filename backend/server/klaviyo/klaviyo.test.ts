@@ -141,6 +141,21 @@ test('an outage is retried, a refusal is not, and a customer without an address 
   ])
 })
 
+test("a till customer's local number is completed with the store's country, an online shopper's is not", async () => {
+  const { shop, klaviyo, insert, connect, activity } = await openStore()
+  await backend.database.query(`update stores set country = 'Kenya' where id = $1`, [shop.id])
+  await connect()
+  await insert('customers', { name: 'Cy', phone: '0712 345 678' })
+  await insert('online_orders', { order_number: 'W', total_amount: 7, customer_phone: '0712 345 678' })
+  await after('1 minute')
+  expect(klaviyo.bodiesOf('profile-import')).toMatchObject([
+    { data: { attributes: { phone_number: '+254712345678' } } },
+  ])
+  expect(await activity()).toContainEqual(
+    expect.objectContaining({ event_type: 'order.placed', status: 'skipped' }),
+  )
+})
+
 test('the check names missing scopes, and a revoked key disconnects', async () => {
   const { klaviyo, call, connect } = await openStore()
   await connect()

@@ -1,4 +1,6 @@
+import type { CountryCode } from 'libphonenumber-js'
 import { isEmailAddress } from '../../../src/foundation/text/email.ts'
+import { internationalNumber } from '../messages/phone-number.ts'
 import type { Connection } from '../oauth/connection.ts'
 
 /** The record behind each type of event, and the metric that it counts under. A customer is only a profile. */
@@ -24,6 +26,8 @@ export interface KlaviyoRecord {
   name: string | null
   email: string | null
   phone: string | null
+  /** The store's, for those who came to it in person: an online shopper's local number may be of anywhere. */
+  country: CountryCode | null
   value: number | null
   currency: string
   properties: object
@@ -34,25 +38,28 @@ export const STORE_CURRENCY = `coalesce(
   (select currency_code from store_currencies where store_id = $1 and is_default limit 1),
   (select currency from stores where id = $1), 'USD')`
 
+export const STORE_COUNTRY = '(select app.country_code(country) from stores where id = $1)'
+
 export function readRecords({ backend, storeId }: Connection, type: EventType, ids: string[]) {
   return backend.database.query<KlaviyoRecord>(
-    `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency
+    `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency,
+       case when kind in ('customer', 'sale') then ${STORE_COUNTRY} end as country
      from app.klaviyo_records where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
     [storeId, EVENT_TYPES[type].kind, `{${ids.join()}}`],
   )
 }
 
 /** Klaviyo takes phone numbers only with their country code. */
-export function phoneNumberOf(phone: string | null): string | undefined {
-  const number = phone?.replace(/[\s().-]/g, '') ?? ''
+export function phoneNumberOf(phone: string | null, country: CountryCode | null): string | undefined {
+  const number = internationalNumber(phone ?? '', country)
   return /^\+[1-9]\d{7,14}$/.test(number) ? number : undefined
 }
 
-function identityOf({ name, email, phone }: KlaviyoRecord) {
+function identityOf({ name, email, phone, country }: KlaviyoRecord) {
   const [first, ...rest] = name?.trim().split(/\s+/) ?? []
   return {
     email: email && isEmailAddress(email.trim()) ? email.trim() : undefined,
-    phone_number: phoneNumberOf(phone),
+    phone_number: phoneNumberOf(phone, country),
     first_name: first,
     last_name: rest.join(' ') || undefined,
   }

@@ -1,16 +1,18 @@
 import type { SubscriptionCreateJobCreateQuery, SubscriptionDeleteJobCreateQuery } from 'klaviyo-api'
+import type { CountryCode } from 'libphonenumber-js'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { hasProviderStatus } from '../providers/provider-error.ts'
 import { failureOf, recordActivity } from './activity.ts'
 import { postKlaviyo, sendSplitting } from './client.ts'
-import { phoneNumberOf } from './records.ts'
+import { phoneNumberOf, STORE_COUNTRY } from './records.ts'
 
 interface Subscriber {
   id: string
   email: string
   phone: string | null
+  country: CountryCode | null
   is_subscribed: boolean
 }
 
@@ -19,8 +21,8 @@ const BATCH_SIZE = 100
 
 function profilesOf<Consent extends string>(subscribers: Subscriber[], consent: Consent, withSms: boolean) {
   const channel = { marketing: { consent } }
-  const data = subscribers.map(({ email, phone }) => {
-    const phone_number = withSms ? phoneNumberOf(phone) : undefined
+  const data = subscribers.map(({ email, phone, country }) => {
+    const phone_number = withSms ? phoneNumberOf(phone, country) : undefined
     const subscriptions = { email: channel, sms: phone_number ? channel : undefined }
     return { type: 'profile' as const, attributes: { email, phone_number, subscriptions } }
   })
@@ -66,7 +68,7 @@ export async function syncSubscribers(connection: Connection): Promise<boolean> 
   const listId = (await readConnectorSettings(backend.database, storeId))?.klaviyo_default_list_id
   const due = await backend.database.query<Subscriber>(
     `with due as (select * from app.klaviyo_due_subscribers where store_id = $1 limit ${BATCH_SIZE})
-     select due.id, due.email, due.is_subscribed, min(c.phone) as phone from due
+     select due.id, due.email, due.is_subscribed, min(c.phone) as phone, ${STORE_COUNTRY} as country from due
      left join customers c on c.store_id = $1 and lower(c.email) = lower(due.email) and c.deleted_at is null
      group by 1, 2, 3`,
     [storeId],

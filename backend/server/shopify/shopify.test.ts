@@ -160,6 +160,9 @@ test('sales wait for write access, and another location brings its own count', a
   expect(await counts()).toEqual([9, 9])
   await call('set_synced_location', { source_id, location_id: WAREHOUSE })
   expect(await counts(WAREHOUSE)).toEqual([40, 40])
+  await call('set_synced_location', { source_id, location_id: FLOOR })
+  expect(await counts()).toEqual([9, 9])
+  expect((await log()).at(-1)).toMatchObject({ origin: 'external_adjust', delta: -31 })
 })
 
 test('a return counts once and only as Shopify signed it; disconnecting forgets the token', async () => {

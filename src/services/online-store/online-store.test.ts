@@ -94,6 +94,23 @@ describe('delivery', () => {
     expect(found?.zone_polygon).toEqual({ type: 'Polygon', coordinates: [square(31.375, 0.0625)] })
   })
 
+  test('a zone across the date line holds the addresses on both of its sides', async () => {
+    const islands = await openShop(backend, 'Taveuni')
+    actAs(backend, islands.token)
+    const zone_polygon = { type: 'Polygon', coordinates: [square(180, 1)] }
+    await pricing.createDeliveryZone({
+      store_id: islands.id,
+      zone_name: 'Islands',
+      delivery_fee: 5,
+      priority: 1,
+      zone_polygon,
+    })
+    const isReached = (longitude: number) =>
+      location.isWithinDeliveryZone(islands.id, { latitude: 0, longitude })
+    expect(await Promise.all([179.5, -179.5, 178.5].map(isReached))).toEqual([true, true, false])
+    actAs(backend, shop.token)
+  })
+
   test('touching bands and shapes that are no area are refused', async () => {
     await expect(tier('Middle', 1000, 1500, 20)).rejects.toThrow(
       'Overlaps with existing tier "Near" (0-1000m)',

@@ -59,6 +59,7 @@ export function FieldOwnershipTab({
         </Field>
       </Card>
       <Card
+        flush
         title="Columns you have not mapped"
         description="A column in your file that is not one of the fields below becomes one of your own custom fields, so nothing in the file is lost. It stays hidden from your storefront until you publish it yourself."
         actions={
@@ -71,6 +72,7 @@ export function FieldOwnershipTab({
         }
       />
       <Card
+        flush
         title="Put imported products on sale"
         description="Off, an imported product waits in your inventory so you can check it and set a price before shoppers see it. On, it goes on sale as soon as it has a price — useful when the file you import from is already your live catalogue."
         actions={

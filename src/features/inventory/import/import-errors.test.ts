@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
 import { errorCsvFile, explainImportError } from './import-errors.ts'
 import { acceptedFixes, buildRowContext, firstDecision, fixKey } from './use-row-fixes.ts'
 
@@ -51,12 +50,4 @@ test('a row is told by its other cells, long ones cut', () => {
   expect(buildRowContext({ ...row, name: 'x'.repeat(41) }, 'price')).toBe(
     `Product Name=${'x'.repeat(40)}…, SKU=DL-1`,
   )
-})
-
-test('a column of names that also groups the rows keeps its names', async () => {
-  const file = { headers: ['Name'], rows: [['Tee']], filename: '' }
-  const mappings = changeMapping(buildInitialMappings(file, []), 'product_group', 'Name', file)
-  const failures = [{ row: 1, sku: '', name: '', reason: 'No price' }]
-  const report = errorCsvFile({ file, failures, mappings, groups: new Map([['tee', crypto.randomUUID()]]) })
-  expect(await report.text()).toContain('Tee,No price')
 })

@@ -60,16 +60,18 @@ interface FailedRows {
  */
 export function errorCsvFile({ file, failures, mappings, groups }: FailedRows): File {
   const group = mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField
-  // A column that holds the name too would rename the products.
-  const isOwn = group && mappings.filter(({ sourceField }) => sourceField === group).length === 1
-  const cells = (row: number) =>
-    cellsOf(file, row).map((cell, column) =>
-      isOwn && column === file.headers.indexOf(group)
-        ? (groups.get(cell.trim().toLowerCase()) ?? cell)
-        : cell,
-    )
+  const column = group ? file.headers.indexOf(group) : -1
+  // In a column that holds the names too, the ids would rename the products.
+  const isShared = column >= 0 && mappings.filter(({ sourceField }) => sourceField === group).length > 1
+  const idOr = (cell = '') => groups.get(cell.trim().toLowerCase()) ?? cell
+  const cells = (row: number) => {
+    const read = cellsOf(file, row)
+    return isShared
+      ? [...read, idOr(read[column])]
+      : read.map((cell, at) => (at === column ? idOr(cell) : cell))
+  }
   return csvFile('import-errors', [
-    [...file.headers, 'error_reason'],
+    [...file.headers, ...(isShared ? ['Product Group'] : []), 'error_reason'],
     ...failures.map(({ row, reason }) => [...cells(row), reason]),
   ])
 }

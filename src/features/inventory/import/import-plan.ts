@@ -101,10 +101,39 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
+/**
+ * A product has one online and one sale price for all its sizes. Where their rows differ it gets none, as the price of one
+ * size would sell the others at a loss.
+ */
+function clearUnevenPrices(
+  rows: readonly ImportRow[],
+  field: 'online_price' | 'online_sale_price',
+  productOf: (row: ImportRow) => string | undefined,
+): readonly ImportRow[] {
+  const prices = new Map<string, number>()
+  const uneven = new Set<string>()
+  for (const row of rows) {
+    const [product, price] = [productOf(row), row.record[field]]
+    if (!product || price === undefined) continue
+    if (price !== (prices.get(product) ?? price)) uneven.add(product)
+    prices.set(product, price)
+  }
+  return rows.map((row) =>
+    uneven.has(productOf(row) ?? '') ? { ...row, record: { ...row.record, [field]: 0 } } : row,
+  )
+}
+
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
-export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
+export function planImport(read: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
+  const productOf = ({ record }: ImportRow) =>
+    plain(record.product_group) || variants.get(plain(record.sku))?.product_id
+  const rows = clearUnevenPrices(
+    clearUnevenPrices(read, 'online_price', productOf),
+    'online_sale_price',
+    productOf,
+  )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)

@@ -4,7 +4,7 @@ import { parseCsvText } from '@/foundation/files/parse-csv'
 import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { buildInitialMappings } from './columns/column-mapping.ts'
+import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -205,25 +205,29 @@ describe('a first import', () => {
     ])
   })
 
-  test('rows corrected in the error report join them too', async () => {
-    const group = { 'Product Name': 'Tee', 'Product Group': 'Tee' }
-    const run = await imported([
-      { ...group, 'Variant Name': '' },
-      { ...group, 'Variant Name': 'Large', Price: 'ask' },
-    ])
-    const { failures } = await service.runImport(run)
-    const report = await errorCsvFile({ ...run, failures }).text()
-    await service.runImport(await read(report.replace(',ask,', ',12,')))
-    expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
-      'Tee / Default 10',
-      'Tee / Large 12',
-    ])
-    const [{ count } = { count: 0 }] = await backend.database.query<{ count: number }>(
-      'select count(*)::int as count from products where store_id = $1',
-      [shop.id],
-    )
-    expect(count).toBe(1)
-  })
+  test.each(['Product Group', 'Product Name'])(
+    'rows corrected in the error report join them too, grouped by %s',
+    async (column) => {
+      const group = { 'Product Name': 'Tee', [column]: 'Tee' }
+      const run = await imported([
+        { ...group, 'Variant Name': '' },
+        { ...group, 'Variant Name': 'Large', Price: 'ask' },
+      ])
+      run.mappings = changeMapping(run.mappings, 'product_group', column, run.file)
+      const { failures } = await service.runImport(run)
+      const report = await errorCsvFile({ ...run, failures }).text()
+      await service.runImport(await read(report.replace(',ask,', ',12,')))
+      expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
+        'Tee / Default 10',
+        'Tee / Large 12',
+      ])
+      const [{ count } = { count: 0 }] = await backend.database.query<{ count: number }>(
+        'select count(*)::int as count from products where store_id = $1',
+        [shop.id],
+      )
+      expect(count).toBe(1)
+    },
+  )
 
   test('the second row of a group makes the whole product when the first fails', async () => {
     const cap = { 'Product Group': 'Cap', Subcategory: 'Hats' }
@@ -315,6 +319,30 @@ describe('a file about goods that are there', () => {
       brand: 'Acme',
       barcode: '77',
     })
+  })
+
+  test('sells no size online at the sale price of another', async () => {
+    const online = async () => {
+      const rows = await backend.database.query(
+        `select app.online_price(price, online_price, online_sale_price)::float8 as price from inventory_view
+         where store_id = $1 order by sku`,
+        [shop.id],
+      )
+      return rows.map(({ price }) => price)
+    }
+    const sizes = (small: number, large: number) =>
+      imported([
+        { 'Product Group': 'Tea', Price: 10, 'Online Sale Price': small },
+        { 'Product Group': 'Tea', Price: 30, 'Online Sale Price': large },
+      ])
+    await service.runImport(await sizes(9, 25))
+    expect(await online()).toEqual([10, 30])
+    await service.runImport({ ...(await sizes(9, 9)), actions: overwrite })
+    expect(await online()).toEqual([9, 9])
+    // Such a column is both the price and the sale price.
+    const prices = await read('SKU,Sale Price\nT-2,32\nT-1,12')
+    await service.runImport({ ...prices, actions: overwrite })
+    expect(await online()).toEqual([12, 32])
   })
 
   test('leaves sold what is sold between the preview and the run', async () => {

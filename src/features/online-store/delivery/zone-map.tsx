@@ -90,8 +90,7 @@ export default function ZoneMap({
   useEffect(() => {
     if (!container.current) return
     const point: L.LatLngTuple | null = latitude != null && longitude != null ? [latitude, longitude] : null
-    // Past the date line the map repeats itself, but a zone drawn on the next copy would hold no address.
-    const map = L.map(container.current, { zoomAnimation: false, worldCopyJump: true }).setView(
+    const map = L.map(container.current, { zoomAnimation: false }).setView(
       point ?? WITHOUT_LOCATION,
       point ? 13 : 4,
     )
