@@ -10,6 +10,8 @@ test.each([
   ['new_review', '7', '/ecommerce?section=reviews'],
   ['extension_auto_disabled', '7', '/integrations?section=extensions'],
   ['daily_summary', null, '/reports'],
+  // Not the dialog for products without a price: it would say that nothing needs fixing.
+  ['cost_price_missing', null, '/inventory/bulk-edit'],
   ['something_else', '7', null],
 ])('%s about %s opens %s', (key, record, href) => {
   expect(bellEventHref(key, record)).toBe(href)

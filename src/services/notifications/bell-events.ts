@@ -117,7 +117,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   cost_price_missing: {
     title: 'Products need a cost price',
     message: 'Some products have no cost price, so profit can’t be worked out for them.',
-    to: '/inventory?fix=pricing',
+    to: '/inventory/bulk-edit',
   },
   payment_sandbox: {
     title: 'Payments in TEST mode',
