@@ -38,6 +38,11 @@ function onClick(event: MouseEvent) {
   if (unsaved > 0 && leadsAway(event) && !window.confirm(QUESTION)) event.preventDefault()
 }
 
+export const hasUnsavedForm = (): boolean => unsaved > 0
+
+/** For buttons that open another page: asks first, as links do. */
+export const mayLeavePage = (): boolean => unsaved === 0 || window.confirm(QUESTION)
+
 /** Called before the router is rendered: the listener that was added first can keep an event from the others. */
 export function startLeaveGuard(): void {
   window.addEventListener('popstate', onHistory)

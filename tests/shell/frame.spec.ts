@@ -10,7 +10,8 @@ import {
   signInWithForm,
   test,
 } from '../support/fixtures.ts'
-import { hireCashier } from '../support/shop.ts'
+import { scan } from '../support/scanner.ts'
+import { hireCashier, shelve } from '../support/shop.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
@@ -106,6 +107,31 @@ test('the bell tells each person only of what they may look at', async ({ page }
   await expect(page.getByRole('dialog', { name: 'Notifications' }).getByRole('listitem')).toHaveText(
     /Return requested/,
   )
+})
+
+test('neither a scan nor a notification leaves a page with unsaved input', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Soap', price: 120, barcode: '6001000000001' }])
+  await connect(keys().service)
+    .from('online_orders')
+    .insert({ store_id: store.id, order_number: 'B-1', total_amount: 80 })
+    .throwOnError()
+  await signIn(page, store, '/profile')
+  await expect(page.getByRole('button', { name: 'Notifications, 1 unread' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await expect(page).toHaveURL(/\/sales\/new$/)
+
+  await page.goto('/settings/general')
+  const name = page.getByLabel('Store Name')
+  await name.fill('Harbour Stores')
+  await name.blur()
+  await scan(page, '6001000000001')
+
+  const question = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
+  await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()
+  await page.getByRole('button', { name: /^New order/ }).click()
+  await question
+  await expect(name).toHaveValue('Harbour Stores')
 })
 
 test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
