@@ -263,6 +263,21 @@ test('a campaign without products goes by the margin of all sales, whatever gift
   expect(account.campaign).toBe('PAUSED')
 })
 
+test('a product on sale online goes by the margin that its sale price leaves', async () => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_rule', { rule: { name: 'Margin', template_key: 'pause_low_margin', enabled: true } })
+  await later('1 hour')
+  expect(account.campaign).toBe('ENABLED')
+  await backend.database.query(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to)
+     values ($1, 'Clearance', 'percentage', 78, 'all')`,
+    [shop.id],
+  )
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+})
+
 test('a merchant approves or turns down what was held, within the cap', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()
