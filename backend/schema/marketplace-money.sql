@@ -328,6 +328,11 @@ begin
     when p_action = 'cancel' and was in ('pending', 'confirmed', 'processing') then 'cancelled'
     when p_action = 'deliver' and was = 'shipped' then 'delivered' end;
   if target is null then raise exception 'Cannot % an order that is %.', p_action, was; end if;
+  -- The queue shows no payments, so nobody would notice that the buyer has all the money back.
+  if target in ('processing', 'shipped') and exists (
+    select from online_orders where id = p_order_id and payment_status = 'refunded') then
+    raise exception 'This order was refunded. Cancel it instead.';
+  end if;
 
   -- Before the move, whose mail names the tracking number.
   update online_orders set tracking_number = coalesce(p_tracking_number, tracking_number),

@@ -92,3 +92,24 @@ test('an escrow under dispute is refunded or released, and nothing else', async 
   const remedies = page.getByRole('dialog').getByRole('button', { name: /refund|credit|penalty|release/i })
   await expect(remedies).toHaveText(['Refund buyer', 'Release to seller'])
 })
+
+test('an operator is told that neither a refund nor a cancellation sends the buyer money', async ({
+  page,
+}) => {
+  const store = await openStore('Called Off')
+  const service = connect(keys().service)
+  const order_number = `C-${store.id.slice(0, 8)}`
+  const reason = `broken_${store.id.slice(0, 8)}`
+  await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
+  const order = { store_id: store.id, order_number, total_amount: 10 }
+  await service.from('online_orders').insert(order).throwOnError()
+  await service.from('marketplace_disputes').insert({ reason }).throwOnError()
+  await signInOperator(page, '/super/fulfillment', ['money_movement'])
+  await page.getByRole('row', { name: order_number }).getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByText('sends the buyer no money')).toBeVisible()
+  await page.goto('/super/disputes')
+  await page.getByRole('row', { name: reason.replace('_', ' ') }).click()
+  await page.getByLabel(/^Amount/).fill('5')
+  await page.getByRole('button', { name: 'Refund buyer' }).click()
+  await expect(page.getByText('sends the buyer no money')).toBeVisible()
+})

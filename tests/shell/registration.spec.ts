@@ -186,4 +186,7 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await page.getByRole('button', { name: 'Submit request' }).click()
   await expect(page.getByRole('heading', { name: 'Request received' })).toBeVisible()
   await expect(page.getByText(email)).toBeVisible()
+
+  await signIn(page, await openStore(), '/register/owner')
+  await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
 })

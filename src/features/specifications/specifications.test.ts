@@ -301,7 +301,7 @@ describe('files', () => {
       field('notes', 'textarea'),
       field('fit'),
       field('low', 'number'),
-      field('tags', 'multiselect'),
+      { ...field('tags', 'multiselect'), field_options: ['Red', 'Blue', '2,000 knots', '12,000 knots'] },
       field('washable', 'boolean'),
     )
     const variantId = await variant('RUG-1', rugs.category_id)
@@ -310,7 +310,7 @@ describe('files', () => {
       notes: 'Wool, 15"\nHand-made',
       fit: '-5 to 5 cm',
       low: -1200,
-      tags: ['Red', 'Blue'],
+      tags: ['Red', '12,000 knots'],
       washable: false,
       loom: 'Old',
     }
@@ -319,7 +319,7 @@ describe('files', () => {
 
     const filled = csv(
       `${header},loom`,
-      'rug-1,"Wool, 15""\nHand-made",-5 to 5 cm,"-1,200","Red, Blue",No,Old',
+      'rug-1,"Wool, 15""\nHand-made",-5 to 5 cm,"-1,200","Red, 12,000 knots",No,Old',
     )
     expect(await importFile(rugs, filled)).toMatchObject({ rows_created: 1, errors: [] })
     expect(await stored()).toEqual(values)

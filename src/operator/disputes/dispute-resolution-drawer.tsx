@@ -67,7 +67,11 @@ export function DisputeResolutionDrawer({
   async function apply(remedy: DisputeRemedy) {
     const amount = remedy === 'release_to_seller' ? undefined : (typed ?? 0)
     if (amount !== undefined && amount <= 0) return toastError('Enter a valid amount')
-    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}? This is final.`
+    const note =
+      remedy === 'refund' && !isEscrow
+        ? ' It sends the buyer no money: make the refund at the payment provider too.'
+        : ''
+    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}? This is final.${note}`
     if (await confirm({ title: 'Apply resolution?', message, confirmLabel: 'Apply', tone: 'danger' }))
       resolve.mutate({ remedy, amount })
   }

@@ -254,6 +254,8 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
   await move(shipped, 'ship', { trackingNumber: 'KE-7781', carrier: 'Boda Express' })
   await expect(move(shipped, 'cancel')).rejects.toThrow('Cannot cancel an order that is shipped.')
   await move(shipped, 'deliver')
+  await ours.change(cancelled, { payment_status: 'refunded' })
+  await expect(move(cancelled, 'ship')).rejects.toThrow('This order was refunded.')
   await move(cancelled, 'cancel')
   expect(await ours.stock()).toBe(7)
   await runJobs(backend)

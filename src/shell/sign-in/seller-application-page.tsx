@@ -9,6 +9,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import {
   listSelectableOnboardingTemplates,
   resolveOnboardingTemplate,
@@ -68,6 +69,7 @@ export default function SellerApplicationPage() {
   const { user } = useAuth()
   const platform = usePlatformDisplayName()
   const [formError, setFormError] = useState('')
+  const retry = useRetryKey()
   const apply = useAppMutation({
     mutationFn: submitMerchantApplication,
     errorToast: false,
@@ -81,6 +83,7 @@ export default function SellerApplicationPage() {
       if (!user) return setFormError('You need to be signed in to apply.')
       if (!template) return setFormError('No application form is available right now.')
       await apply.mutateAsync({
+        id: retry.keyFor(JSON.stringify(values)),
         applicant_user_id: user.id,
         business_name: values.organization,
         selected_category_id: values.categoryId || undefined,

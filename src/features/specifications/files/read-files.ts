@@ -7,7 +7,8 @@ import type { SpecImportRow } from '@/services/specifications/values-transfer'
 import { ownValue, valueText } from '../value-text'
 import { NAME_COLUMN, REASON_COLUMN } from './write-files'
 
-type Field = Pick<SpecificationField, 'field_name' | 'field_label' | 'field_type' | 'is_required'>
+type Field = Pick<SpecificationField, 'field_name' | 'field_label' | 'field_type' | 'is_required'> &
+  Partial<Pick<SpecificationField, 'field_options'>>
 
 export interface ValuesFile {
   columns: string[]
@@ -84,10 +85,19 @@ function readNumber(text: string): number | null {
   return /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/.test(digits) ? Number(digits.replaceAll(',', '')) : null
 }
 
+/** Splits at commas, except at those inside an option such as "5,000 mAh". */
+function readChoices(text: string, options: string[] = []): string[] {
+  const longestFirst = options.filter((option) => option.includes(',')).sort((a, b) => b.length - a.length)
+  return longestFirst
+    .reduce((kept, option) => kept.replaceAll(option, () => option.replaceAll(',', '\0')), text)
+    .split(',')
+    .map((item) => item.replaceAll('\0', ','))
+}
+
 function readValues(row: Record<string, unknown>, fields: Field[], mapping: SpecColumnMapping) {
   const values = new Map<string, Json>()
   let unreadable: string | undefined
-  for (const [at, { field_name, field_label, field_type }] of fields.entries()) {
+  for (const [at, { field_name, field_label, field_type, field_options }] of fields.entries()) {
     const column = mapping.fields[at] ?? ''
     const text = cellText(row, column)
     if (!text) continue
@@ -98,7 +108,7 @@ function readValues(row: Record<string, unknown>, fields: Field[], mapping: Spec
       else if (Number.isFinite(number)) values.set(field_name, number)
     } else if (field_type === 'multiselect') {
       const cell = row[column]
-      const items = Array.isArray(cell) ? cell.map(valueText) : text.split(',')
+      const items = Array.isArray(cell) ? cell.map(valueText) : readChoices(text, field_options)
       values.set(field_name, items.map((item) => item.trim()).filter(Boolean))
     } else values.set(field_name, field_type === 'boolean' ? isYes(text) : text)
   }
