@@ -253,7 +253,8 @@ begin
       'totalViews', coalesce(sum(view_count), 0),
       'postsWithProducts', count(*) filter (where exists (select from cms_post_products l where l.post_id = p.id)),
       'totalLookbooks', (select count(*) from cms_lookbooks where store_id = p_store_id and deleted_at is null),
-      'categoriesInUse', count(distinct category_id))
+      'categoriesInUse', count(distinct category_id) filter (
+        where exists (select from cms_categories c where c.id = p.category_id and c.deleted_at is null)))
     from cms_posts p where store_id = p_store_id and deleted_at is null);
 end $$;
 select app.callable('get_cms_stats');

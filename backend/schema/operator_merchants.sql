@@ -449,7 +449,9 @@ begin
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end], null),
     'replyTo', case when notice = 'wholesale_needs_clarification' then 'support' end,
-    'button', jsonb_build_object('label', 'Open your store', 'url', '/app')),
+    -- Products are submitted for review in that section, which is hard to find.
+    'button', jsonb_build_object('label', 'Open your store',
+      'url', case when notice ~ 'listing_(required|rejected)$' then '/settings/onboarding' else '/app' end)),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when notice <> 'wholesale_needs_clarification' then store end);
   return contact.email;

@@ -7,6 +7,11 @@ let unsaved = 0
 /** The page's place in the browser's history. */
 let here: number | null = null
 
+export const hasUnsavedChanges = () => unsaved > 0
+
+/** Asks first where something is unsaved. Ways off a page that are no link call it themselves. */
+export const mayLeave = () => !hasUnsavedChanges() || window.confirm(QUESTION)
+
 /** The router numbers the entries of the browser's history. */
 function indexOf(state: unknown): number | null {
   const index = typeof state === 'object' && state !== null ? Reflect.get(state, 'idx') : null
@@ -17,7 +22,7 @@ function onHistory(event: PopStateEvent) {
   if (unsaved === 0) return
   const there = indexOf(event.state)
   const isReturn = there !== null && there === here
-  if (!isReturn && window.confirm(QUESTION)) return
+  if (!isReturn && mayLeave()) return
   event.stopImmediatePropagation()
   if (!isReturn) history.go(here === null || there === null ? 1 : here - there)
 }
@@ -35,7 +40,7 @@ function leadsAway(event: MouseEvent): boolean {
 }
 
 function onClick(event: MouseEvent) {
-  if (unsaved > 0 && leadsAway(event) && !window.confirm(QUESTION)) event.preventDefault()
+  if (leadsAway(event) && !mayLeave()) event.preventDefault()
 }
 
 /** Called before the router is rendered: the listener that was added first can keep an event from the others. */

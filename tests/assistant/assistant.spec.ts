@@ -13,6 +13,14 @@ const CHART = {
   valueFormat: 'currency',
   currency: 'USD',
 }
+const UNSOLD = {
+  id: 'unsold',
+  kind: 'donut',
+  title: 'Revenue by product',
+  xKey: 'product',
+  series: [{ key: 'revenue', label: 'Revenue' }],
+  rows: ['Tea', 'Mug'].map((product) => ({ product, revenue: 0 })),
+}
 
 test('a past chat is reopened with its chart, downloaded as a PDF and deleted', async ({ page }) => {
   const store = await openStore()
@@ -27,7 +35,7 @@ test('a past chat is reopened with its chart, downloaded as a PDF and deleted', 
     .from('assistant_messages')
     .insert([
       { ...said, seq: 1, role: 'user', content: 'How are sales?' },
-      { ...said, seq: 2, role: 'assistant', content: 'Sales are **steady**.', charts: [CHART] },
+      { ...said, seq: 2, role: 'assistant', content: 'Sales are **steady**.', charts: [CHART, UNSOLD] },
     ])
     .throwOnError()
 
@@ -40,6 +48,7 @@ test('a past chat is reopened with its chart, downloaded as a PDF and deleted', 
 
   await panel.getByRole('button', { name: /^How are sales\? 2 messages/ }).click()
   await expect(panel.getByRole('figure', { name: CHART.title })).toContainText('Mar 2')
+  await expect(panel.getByRole('figure', { name: UNSOLD.title })).toContainText('Mug 0%')
   await expectAccessible(page)
 
   await panel.getByLabel('Download transcript: How are sales?').click()

@@ -10,7 +10,8 @@ import {
   signInWithForm,
   test,
 } from '../support/fixtures.ts'
-import { hireCashier } from '../support/shop.ts'
+import { scan } from '../support/scanner.ts'
+import { hireCashier, shelve } from '../support/shop.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
@@ -150,6 +151,40 @@ test('someone who is removed from the open store finds the way back to their own
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
 })
 
+test('a store switch, signing out and a scan ask before they drop unsaved settings, or leave them', async ({
+  page,
+}) => {
+  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
+  await connect(keys().service)
+    .from('user_stores')
+    .insert({ user_id: me, store_id: other.id, role: 'manager' })
+    .throwOnError()
+  await shelve(own, [{ name: 'Soap', price: 80, barcode: '6001234567893' }])
+  await signIn(page, own, '/settings/tax')
+  await page.getByLabel('Default Tax Rate (%)').fill('16')
+  const questions: string[] = []
+  page.on('dialog', async (question) => {
+    questions.push(question.message())
+    await question.dismiss()
+  })
+
+  await page.getByRole('button', { name: /^Own Shop/ }).click()
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByRole('option', { name: 'Second Job' }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  expect(questions).toEqual(Array(2).fill('Leave this page? Anything unsaved here will be lost.'))
+  await page.getByRole('heading', { name: 'Tax Configuration' }).click()
+  await scan(page, '6001234567893')
+  await expect(page.getByLabel('Default Tax Rate (%)')).toHaveValue('16')
+
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await scan(page, '6001234567893')
+  await expect(page).toHaveURL(/\/sales\/new$/)
+})
+
 test('the whole frame works from the keyboard', async ({ page }) => {
   await signIn(page, await openStore(), '/dashboard')
   const frame = await menu(page).elementHandle()
@@ -242,7 +277,7 @@ test('a store left half set up is finished, also when the first try gets no answ
   const store = await openStore()
   await connect(keys().service)
     .from('stores')
-    .update({ setup_complete: false })
+    .update({ setup_complete: false, timezone: null })
     .eq('id', store.id)
     .throwOnError()
   const repair = '**/rpc/repair_store_provisioning'
@@ -255,4 +290,30 @@ test('a store left half set up is finished, also when the first try gets no answ
   const repaired = page.waitForResponse(repair)
   await page.reload()
   expect((await repaired).ok()).toBe(true)
+  const zone = async () =>
+    (await store.client.from('stores').select('timezone').eq('id', store.id).single()).data
+  await expect.poll(zone).toEqual({ timezone: 'Africa/Nairobi' })
+})
+
+test('neither staff nor the owner of an older store change the zone that its days are counted in', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const change = (values: { timezone?: null; created_at?: string }) =>
+    service.from('stores').update(values).eq('id', store.id).select('timezone').single().throwOnError()
+  await change({ timezone: null })
+  const manager = await hireCashier(store)
+  await service
+    .from('user_stores')
+    .update({ role: 'manager' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  const isSettled = () => Object.keys(localStorage).some((key) => key.endsWith('_setup_complete'))
+  await signIn(page, manager)
+  await page.waitForFunction(isSettled)
+  expect((await change({ created_at: '2020-01-01' })).data).toEqual({ timezone: null })
+  await signIn(page, store)
+  await page.waitForFunction(isSettled)
+  expect((await change({ created_at: '2020-01-01' })).data).toEqual({ timezone: null })
 })

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 test('a merchant applies to sell on the marketplace with the answers that are asked for', async ({
   page,
@@ -42,6 +43,9 @@ test('a merchant applies to sell on the marketplace with the answers that are as
   const file = { name: 'licence.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
   await page.locator('input[type=file]').setInputFiles(file)
   await expect(page.getByRole('link', { name: 'licence.pdf' })).toBeVisible()
+  await loseNextResponse(page, '**/merchant_applications*')
+  await page.getByRole('button', { name: 'Submit application' }).click()
+  await expect(page.getByRole('alert')).toHaveText('Check your connection and try again.')
   await page.getByRole('button', { name: 'Submit application' }).click()
   await expect(page.getByRole('heading', { name: 'Application submitted' })).toBeVisible()
 

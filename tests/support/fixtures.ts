@@ -144,6 +144,8 @@ export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
       owner_id: account.data.user?.id,
       country: 'KE',
       currency: 'KES',
+      // Without one, the first page opened would take over the browser's.
+      timezone: 'America/New_York',
     })
     .select('id')
     .single()

@@ -167,12 +167,15 @@ test('the figures cover the store, the breakdown only the filtered posts', async
   const [news] = await getCmsCategories(shop.id)
   await write({ title: 'Tea, (iced)', category_id: news?.id })
   await write({ title: 'Coffee', status: 'published', category_id: news?.id })
+  const deleted = await saveCmsCategory(shop.id, { name: 'Old', slug: 'old', description: null, icon: null })
+  await write({ title: 'Cocoa', status: 'archived', category_id: deleted.id })
+  await deleteContent(shop.id, 'category', deleted.id)
   await backend.database.query('update cms_posts set view_count = 6 where store_id = $1', [shop.id])
   expect(await listed('tea, (ICED')).toHaveLength(1)
   expect(await getCmsStats(shop.id)).toMatchObject({
-    totalPosts: 2,
+    totalPosts: 3,
     draftPosts: 1,
-    totalViews: 12,
+    totalViews: 18,
     categoriesInUse: 1,
   })
   expect(

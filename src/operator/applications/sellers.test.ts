@@ -158,7 +158,7 @@ test('only the approved products of a listing reach the storefront', async () =>
   await service.reactivateMerchant(seller.id)
   expect(await onSale(seller.id)).toEqual([])
   expect(await mailsAbout('Hill Kitchen is active again')).toMatchObject([
-    { text: expect.stringContaining('once its products have passed the review') },
+    { text: expect.stringMatching(/once its products have passed the review.*%2Fsettings%2Fonboarding/s) },
   ])
   expect((await seller.submit()).data).toMatchObject({ item_count: 2, auto_approved: false })
   expect((await seller.submit()).error?.message).toContain('already under review')

@@ -1,7 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { looksLikeEmail } from '@/foundation/text/email'
 
 export type OnboardingTemplate = Row<'merchant_onboarding_templates'>
@@ -67,6 +67,8 @@ export function validateTemplateAnswers(fields: TemplateField[], answers: Templa
 }
 
 export interface MerchantApplication {
+  /** An idempotency key: trying again after a lost response files no second application. */
+  id?: string
   applicant_user_id?: string
   applicant_email?: string
   applicant_name?: string
@@ -107,21 +109,22 @@ export async function submitMerchantApplication(application: MerchantApplication
   }
   if (!email) throw new Error('An email address is required to submit your request.')
 
-  return unwrap(
-    await backendClient
-      .from('merchant_applications')
-      .insert({
-        applicant_user_id: applicant_user_id ?? null,
-        applicant_email: email,
-        applicant_name: name || email,
-        business_name: application.business_name.trim(),
-        template_id: template_id ?? null,
-        template_snapshot: questions,
-        field_values: answers,
-        selected_category_id: selected_category_id ?? null,
-        status: 'pending',
-      })
-      .select('id')
-      .single(),
-  )
+  const filed = await backendClient
+    .from('merchant_applications')
+    .insert({
+      id: application.id,
+      applicant_user_id: applicant_user_id ?? null,
+      applicant_email: email,
+      applicant_name: name || email,
+      business_name: application.business_name.trim(),
+      template_id: template_id ?? null,
+      template_snapshot: questions,
+      field_values: answers,
+      selected_category_id: selected_category_id ?? null,
+      status: 'pending',
+    })
+    .select('id')
+    .single()
+  if (application.id && filed.error && isUniqueViolation(filed.error)) return { id: application.id }
+  return unwrap(filed)
 }

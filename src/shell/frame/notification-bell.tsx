@@ -20,6 +20,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
+import { mayLeave } from '@/ui/use-leave-guard'
 import { backOfficePageAt } from '../pages'
 
 const POLL_MS = 60_000
@@ -106,7 +107,7 @@ export function NotificationBell() {
   const follow = ({ id, read, href }: BellNotification) => {
     setOpen(false)
     if (!read) void markRead((entry) => entry.id === id)
-    if (href) navigate(href)
+    if (href && mayLeave()) navigate(href)
   }
   const row = (read: boolean) => cn('relative block w-full px-4 py-3 text-left', !read && 'bg-info-surface')
   return (

@@ -11,6 +11,7 @@ import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Spinner } from '@/ui/spinner'
+import { mayLeave } from '@/ui/use-leave-guard'
 import { StoreCard } from './store-card'
 
 function optionOf(store: Store, role: string | null): SelectOption {
@@ -62,7 +63,10 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
     )
   }
 
-  const open = (storeId: string) => (storeId === currentStore?.id ? onClose() : switchStore.mutate(storeId))
+  const open = (storeId: string) => {
+    if (storeId === currentStore?.id) onClose()
+    else if (mayLeave()) switchStore.mutate(storeId)
+  }
   return (
     <div className="flex flex-col gap-5">
       {currentStore && (

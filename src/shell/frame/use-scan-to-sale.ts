@@ -5,6 +5,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getProductByBarcode } from '@/services/products/product-lookup'
 import { toast } from '@/ui/toast'
+import { hasUnsavedChanges } from '@/ui/use-leave-guard'
 
 const TILL = '/sales/new'
 
@@ -16,7 +17,7 @@ export function useScanToSale(): void {
 
   async function onScan(code: string) {
     // Input in an open form would be lost.
-    if (findTopmostOpenDialog()) return
+    if (findTopmostOpenDialog() || hasUnsavedChanges()) return
     const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {

@@ -6,6 +6,7 @@ import type { AuthUser } from '@/foundation/users/auth-user'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
 import { Badge } from '@/ui/badge'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import { mayLeave } from '@/ui/use-leave-guard'
 
 const ROLE_ICONS = { owner: Crown, admin: Shield, manager: UserCog, cashier: BadgeDollarSign }
 
@@ -91,7 +92,7 @@ export function UserMenu({ user }: { user: AuthUser }) {
         </>
       )}
       <MenuSeparator />
-      <MenuItem tone="danger" onSelect={() => void logout()}>
+      <MenuItem tone="danger" onSelect={() => mayLeave() && void logout()}>
         <LogOut aria-hidden="true" />
         Sign out
       </MenuItem>

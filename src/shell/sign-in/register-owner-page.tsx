@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { Navigate } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -81,5 +83,8 @@ function OwnerRegistration() {
 /** Opens a store, or takes a request to join where the operator admits merchants. */
 export default function RegisterOwnerPage() {
   const { flags, isLoading } = useDeploymentConfig()
-  return isLoading || flags['merchants.self_signup'] ? <OwnerRegistration /> : <RequestToJoinForm />
+  const { user } = useAuth()
+  if (isLoading || flags['merchants.self_signup']) return <OwnerRegistration />
+  // Operators can approve only an application that comes with an account.
+  return user ? <Navigate replace to="/marketplace/apply" /> : <RequestToJoinForm />
 }

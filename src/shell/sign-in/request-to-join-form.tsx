@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { submitMerchantApplication } from '@/services/provisioning/merchant-applications'
 import { TextareaField, TextField } from '@/shared/forms/fields'
@@ -22,7 +23,7 @@ const schema = z.object({
 
 type JoinRequest = z.output<typeof schema>
 
-const sendRequest = ({ website, description, ...applicant }: JoinRequest) =>
+const sendRequest = ({ website, description, ...applicant }: JoinRequest & { id: string }) =>
   submitMerchantApplication({
     ...applicant,
     field_values: { ...(description && { description }), ...(website && { website }) },
@@ -49,6 +50,7 @@ function Received({ applicant_name, applicant_email }: JoinRequest) {
 
 /** Replaces registration on deployments where operators approve each merchant. */
 export function RequestToJoinForm() {
+  const retry = useRetryKey()
   // The failure is shown above the fields, not in a toast.
   const request = useAppMutation({ mutationFn: sendRequest, errorToast: false })
   const form = useZodForm({
@@ -60,7 +62,7 @@ export function RequestToJoinForm() {
       website: '',
       description: '',
     },
-    onSubmit: request.mutateAsync,
+    onSubmit: (values) => request.mutateAsync({ ...values, id: retry.keyFor(JSON.stringify(values)) }),
   })
 
   if (request.isSuccess) return <Received {...request.variables} />

@@ -9,6 +9,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import {
   listSelectableOnboardingTemplates,
   resolveOnboardingTemplate,
@@ -68,6 +69,7 @@ export default function SellerApplicationPage() {
   const { user } = useAuth()
   const platform = usePlatformDisplayName()
   const [formError, setFormError] = useState('')
+  const retry = useRetryKey()
   const apply = useAppMutation({
     mutationFn: submitMerchantApplication,
     errorToast: false,
@@ -79,8 +81,9 @@ export default function SellerApplicationPage() {
     defaultValues: { categoryId: '', templateId: '', organization: '', answers: {} },
     onSubmit: async (values): Promise<void> => {
       if (!user) return setFormError('You need to be signed in to apply.')
-      if (!template) return setFormError('No application form is available right now.')
+      if (!template) return
       await apply.mutateAsync({
+        id: retry.keyFor(JSON.stringify(values)),
         applicant_user_id: user.id,
         business_name: values.organization,
         selected_category_id: values.categoryId || undefined,
@@ -111,7 +114,9 @@ export default function SellerApplicationPage() {
   })
   const fields = template?.fields ?? []
   const problem =
-    formError || (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.'))
+    formError ||
+    (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.')) ||
+    (template === null && 'No application form is available right now.')
 
   const clearFormError = () => setFormError('')
   const submit = (event: FormEvent) => {

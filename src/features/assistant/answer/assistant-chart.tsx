@@ -92,10 +92,12 @@ function Donut({ chart, expanded, animate }: PlotProps) {
   const total = sectors.reduce((sum, { value }) => sum + value, 0)
   const label = ({ name, value = 0 }: { name?: string; value?: number }) =>
     `${truncateLabel(name, 18)} ${total ? Math.round((value * 100) / total) : 0}%`
+  // The chart library draws no sectors for a total of zero, and so none of their labels either.
+  const drawn = total === 0 && expanded ? sectors.map((sector) => ({ ...sector, value: 1 })) : sectors
   return (
     <PieChart>
       <Pie
-        data={sectors}
+        data={drawn}
         dataKey="value"
         innerRadius={expanded ? '48%' : '46%'}
         outerRadius={expanded ? '76%' : '74%'}
@@ -106,7 +108,7 @@ function Donut({ chart, expanded, animate }: PlotProps) {
         labelLine={false}
         isAnimationActive={animate}
       />
-      <Tooltip {...assistantChartTooltipProps(chart, expanded)} />
+      {total !== 0 && <Tooltip {...assistantChartTooltipProps(chart, expanded)} />}
       <Legend
         {...legendProps(expanded, expanded ? 34 : 18)}
         verticalAlign="bottom"
