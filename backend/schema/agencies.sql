@@ -185,8 +185,8 @@ begin
     perform app.require_agency_owner(p_agency_id, 'decide what someone can open');
   end if;
   -- Only an owner's call is stored: a list swapped for an equal default would widen with the next promotion.
-  update agency_members set capabilities = wanted
-  where id = member.id and role <> 'owner' and app.owns_agency(p_agency_id);
+  -- An owner's own list counts once they step down.
+  update agency_members set capabilities = wanted where id = member.id and app.owns_agency(p_agency_id);
 end $$;
 select app.callable('agency_member_capabilities_set');
 

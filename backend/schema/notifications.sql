@@ -136,7 +136,7 @@ begin
   perform app.require(p_store_id);
   return query
   select b.url, coalesce(nullif(trim(b.label), ''), 'Build Storefront'), nullif(b.logo_url, ''), b.source from (
-    select 1 as rank, a.brand ->> 'storefront_builder_url' as url, a.brand ->> 'storefront_builder_label' as label,
+    select 1 as rank, trim(a.brand ->> 'storefront_builder_url') as url, a.brand ->> 'storefront_builder_label' as label,
       a.brand ->> 'storefront_builder_logo_url' as logo_url, 'agency' as source
     from stores s join agencies a on a.id = s.agency_id and a.status = 'active' where s.id = p_store_id
     union all

@@ -100,11 +100,20 @@ describe('memberships', () => {
   test("a store's own role that manages people gives the roles below a manager's", async () => {
     await clients.owner
       .from('roles')
-      .insert({ store_id: shop.id, name: 'hr', permissions: ['view_users', 'manage_users'] })
+      .insert({ store_id: shop.id, name: 'hr', permissions: ['view_users', 'manage_users', 'manage_roles'] })
       .throwOnError()
     expect((await change('owner', 'staff', 'hr')).data).toEqual([{ role: 'hr' }])
     expect((await change('staff', 'cashier', 'manager')).error?.code).toBe('42501')
     expect((await change('staff', 'cashier', 'staff')).data).toEqual([{ role: 'staff' }])
+
+    const make = async (name: string, permission: string) =>
+      (
+        await clients.staff
+          .from('roles')
+          .insert({ store_id: shop.id, name, permissions: ['view_users', permission] })
+      ).error?.code
+    expect(await make('packer', 'manage_inventory')).toBeUndefined()
+    expect(await make('way_up', 'manage_settings')).toBe('42501')
   })
 
   test('nobody lets themselves in', async () => {

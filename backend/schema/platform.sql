@@ -739,6 +739,12 @@ begin
         or tg_op <> 'DELETE' and (greatest(new.hierarchy_level, app.role_level(null, new.name)) >= level or new.permissions ? 'all')) then
       perform app.refuse('You can change only roles below your own.');
     end if;
+    -- Below administrators nobody makes a role that may do more than a manager or they themselves, and then takes it on.
+    if level < 4 and tg_op <> 'DELETE' and exists (select from jsonb_array_elements_text(new.permissions) added
+        where not coalesce(old.permissions, '[]') || app.granted(new.store_id, 'manager', '[]') ? added
+          and not app.may(new.store_id, added)) then
+      perform app.refuse('Only an owner or administrator gives a role more than a manager may do.');
+    end if;
     if tg_op = 'UPDATE' and new.store_id is distinct from old.store_id then perform app.refuse('a role keeps its store'); end if;
   end if;
   if tg_op = 'DELETE' or tg_op = 'UPDATE' and new.name <> old.name then perform app.require_unheld(old); end if;

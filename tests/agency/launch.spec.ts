@@ -152,6 +152,20 @@ test('the team shows a new role though its sections were refused', async ({ page
   await expect(row).toContainText('Admin')
 })
 
+test('an owner steps down and keeps the chosen sections', async ({ page }) => {
+  const { id, slug, owner } = await signInAgency(page, '/agency/members')
+  const { data } = await connect().auth.signUp({ email: `heir@${slug}.test`, password })
+  const heir = { agency_id: id, user_id: data.user?.id ?? '', role: 'owner' }
+  await connect(keys().service).from('agency_members').insert(heir).throwOnError()
+  const row = page.getByRole('row', { name: owner.email })
+  await row.getByRole('button', { name: "Change this member's role" }).click()
+  await page.getByRole('radio', { name: /^Member/ }).check()
+  await page.getByRole('checkbox', { name: /^Team/ }).check()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('is now Member.')).toBeVisible()
+  await expect(row).toContainText('Merchants, Support, Team')
+})
+
 test('the last owner keeps the role, a custom domain needs its setting, and a support request takes a reply', async ({
   page,
 }) => {

@@ -102,6 +102,8 @@ export async function acceptInvitation(call: EdgeCall) {
     if (known) await confirmAddress(inside, known.id, passwordHash)
     const id =
       known?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
+    if (known && name)
+      await inside.query(`update users set name = $2 where id = $1 and coalesce(name, '') = ''`, [id, name])
     if (store) await openClientStore(inside, invitation.agency_id, { id, name, email }, store)
     else
       await inside.query(

@@ -148,6 +148,19 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
   expect((await backend.client().auth.signInWithPassword({ email, password })).error).toBeNull()
 })
 
+test('merchants are led to their agency’s builder, also where a blank was pasted with its address', async () => {
+  const agency = await openAgency(backend)
+  const { id, token } = await openClientShop(backend, agency)
+  const builder = async (storefront_builder_url: string) => {
+    await manage(agency, 'update_agency', { brand: { storefront_builder_url } })
+    return rpc(token, 'resolve_storefront_builder', { p_store_id: id })
+  }
+  expect(await builder(' https://build.test ')).toMatchObject([
+    { url: 'https://build.test', source: 'agency' },
+  ])
+  expect(await builder('http://build.test')).toEqual([])
+})
+
 test('an invitation, a sign-up and a supplier’s invitation each equip the new store once', async () => {
   const agency = await openAgency(backend)
   const save = (name: string, input: object) =>
@@ -363,6 +376,16 @@ test('a custom domain is active only when its DNS records are in place', async (
       agency.id,
     ]),
   ).toEqual([{ host: 'app.north.example' }, { host: `${agency.slug}.moved.test` }])
+})
+
+test('somebody who signed up without a name joins the team under the one that they give', async () => {
+  const [agency, email] = [await openAgency(backend), 'una@team.test']
+  await backend.client().auth.signUp({ email, password })
+  await manage(agency, 'invite', { kind: 'member', email, role: 'member' })
+  await accept({ token: linkFor(email), name: 'Una' })
+  expect(await rpc(agency.owner.token, 'list_agency_members', { p_agency_id: agency.id })).toContainEqual(
+    expect.objectContaining({ email, name: 'Una' }),
+  )
 })
 
 test('a team invitation is for its address alone, and ends when resent, revoked or late', async () => {

@@ -179,7 +179,7 @@ test('sale prices that differ between sizes are left out, so that none is sold a
 
   await sync('sku,price,sale_price\nA,12,8\nB,32,26')
   expect(await prices()).toEqual([12, 32])
-  await sync('sku,price,sale_price\nA,12,8')
+  expect(await sync('sku,price,sale_price\nA,12,8')).toMatchObject({ status: 'partial', error: null })
   expect(await prices()).toEqual([12, 32])
 })
 

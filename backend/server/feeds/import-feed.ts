@@ -13,6 +13,8 @@ const MOST_CUSTOM_FIELDS = 100
 export interface Tally {
   created: number
   updated: number
+  /** Products of the store that the feed was compared with. */
+  matched: number
   errors: RowError[]
 }
 
@@ -117,6 +119,7 @@ export async function importFeed(backend: Backend, source: Source, feed: Feed, t
       return { ...planned, errors: [...planned.errors, ...(written?.refused ?? [])] }
     })
     for (const id of result.met) done.add(id)
+    tally.matched += result.met.size
     tally.created += result.created
     tally.updated += result.updated
     tally.errors.push(...result.errors)

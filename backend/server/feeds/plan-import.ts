@@ -168,7 +168,7 @@ export function planImport(
   let updated = 0
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
-  for (const item of products.flat()) {
+  for (const item of rules.createsOnly ? [] : products.flat()) {
     const id = bySku.get(item.sku)?.productId
     if (id && !sizes.get(id)?.push(item)) sizes.set(id, [item])
   }

@@ -22,9 +22,10 @@ async function recordRun(
   tally: Tally,
   failure?: string,
 ) {
-  const { created, updated, errors } = tally
+  const { created, updated, matched, errors } = tally
   const failed = new Set(errors.map(({ row }) => row)).size
-  const isFailure = failure !== undefined || (failed === total && !created && !updated)
+  // A product that is up to date but for a price that was left out has not failed.
+  const isFailure = failure !== undefined || (failed === total && !created && !matched)
   const status = isFailure ? 'failed' : failed ? 'partial' : 'success'
   const error = failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : null)
   const summary = {
@@ -67,7 +68,7 @@ export async function runImport(
   load: () => Promise<unknown[]>,
   afterwards?: () => Promise<void>,
 ) {
-  const tally: Tally = { created: 0, updated: 0, errors: [] }
+  const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [] }
   let total = 0
   let failure: string | undefined
   try {

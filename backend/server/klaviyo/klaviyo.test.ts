@@ -147,10 +147,13 @@ test("a till customer's local number is completed with the store's country, an o
   await connect()
   await insert('customers', { name: 'Cy', phone: '0712 345 678' })
   await insert('online_orders', { order_number: 'W', total_amount: 7, customer_phone: '0712 345 678' })
+  const customer_id = await insert('customers', { name: 'Di', email: 'di@mail.test', phone: '0712 345 679' })
+  await insert('online_orders', { order_number: 'X', total_amount: 7, customer_id })
   await after('1 minute')
-  expect(klaviyo.bodiesOf('profile-import')).toMatchObject([
-    { data: { attributes: { phone_number: '+254712345678' } } },
-  ])
+  const profiles = klaviyo.bodiesOf('profile-import')
+  expect(profiles).toHaveLength(2)
+  expect(profiles).toContainEqual(sent({ phone_number: '+254712345678' }))
+  expect(profiles).not.toContainEqual(sent({ phone_number: '+254712345679' }))
   expect(await activity()).toContainEqual(
     expect.objectContaining({ event_type: 'order.placed', status: 'skipped' }),
   )

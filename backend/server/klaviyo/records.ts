@@ -40,11 +40,15 @@ export const STORE_CURRENCY = `coalesce(
 
 export const STORE_COUNTRY = '(select app.country_code(country) from stores where id = $1)'
 
+/** Such a customer's record holds the number from the checkout. */
+export const hasOrderedOnline = (customerId: string) =>
+  `exists (select from online_orders o where o.customer_id = ${customerId})`
+
 export function readRecords({ backend, storeId }: Connection, type: EventType, ids: string[]) {
   return backend.database.query<KlaviyoRecord>(
     `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency,
-       case when kind in ('customer', 'sale') then ${STORE_COUNTRY} end as country
-     from app.klaviyo_records where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
+       case when kind = 'sale' or kind = 'customer' and not ${hasOrderedOnline('r.id')} then ${STORE_COUNTRY} end as country
+     from app.klaviyo_records r where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
     [storeId, EVENT_TYPES[type].kind, `{${ids.join()}}`],
   )
 }

@@ -6,7 +6,7 @@ import type { Connection } from '../oauth/connection.ts'
 import { hasProviderStatus } from '../providers/provider-error.ts'
 import { failureOf, recordActivity } from './activity.ts'
 import { postKlaviyo, sendSplitting } from './client.ts'
-import { phoneNumberOf, STORE_COUNTRY } from './records.ts'
+import { hasOrderedOnline, phoneNumberOf, STORE_COUNTRY } from './records.ts'
 
 interface Subscriber {
   id: string
@@ -68,7 +68,8 @@ export async function syncSubscribers(connection: Connection): Promise<boolean> 
   const listId = (await readConnectorSettings(backend.database, storeId))?.klaviyo_default_list_id
   const due = await backend.database.query<Subscriber>(
     `with due as (select * from app.klaviyo_due_subscribers where store_id = $1 limit ${BATCH_SIZE})
-     select due.id, due.email, due.is_subscribed, min(c.phone) as phone, ${STORE_COUNTRY} as country from due
+     select due.id, due.email, due.is_subscribed, min(c.phone) as phone,
+       case when not bool_or(${hasOrderedOnline('c.id')}) then ${STORE_COUNTRY} end as country from due
      left join customers c on c.store_id = $1 and lower(c.email) = lower(due.email) and c.deleted_at is null
      group by 1, 2, 3`,
     [storeId],

@@ -31,8 +31,13 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
   const { queryKey } = agencyMembersQuery(agency.id)
   const save = useAppMutation({
     mutationFn: async ({ role, sections }: z.output<typeof schema>) => {
-      if (role !== member.role) await setAgencyMemberRole(agency.id, member.user_id, role)
-      if (role !== 'owner') await setAgencyMemberCapabilities(agency.id, member.user_id, sections)
+      const steps = [
+        () => role !== member.role && setAgencyMemberRole(agency.id, member.user_id, role),
+        () => role !== 'owner' && setAgencyMemberCapabilities(agency.id, member.user_id, sections),
+      ]
+      // An owner who steps down can't choose their sections afterwards.
+      if (member.role === 'owner') steps.reverse()
+      for (const step of steps) await step()
     },
     invalidates: [queryKey],
     successToast: (_, { role }) => ({

@@ -15,6 +15,8 @@ export interface PlannedRow extends ImportRow {
   group: string
   /** Product-level fields count in a group's first row only. */
   leads: boolean
+  /** Its online or sale price isn't that of all sizes of the product. */
+  losesPrice: boolean
 }
 
 export type ConflictAction = 'skip' | 'overwrite'
@@ -101,13 +103,16 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
+const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
+const isOnlinePrice = (target: ImportTarget) => ONLINE_PRICES.some((field) => field === target)
+
 /**
  * A product has one online and one sale price for all its sizes. Where their rows differ it gets none, as the price of one
  * size would sell the others at a loss.
  */
 function clearUnevenPrices(
   rows: readonly ImportRow[],
-  field: 'online_price' | 'online_sale_price',
+  field: (typeof ONLINE_PRICES)[number],
   productOf: (row: ImportRow) => string | undefined,
 ): readonly ImportRow[] {
   const prices = new Map<string, number>()
@@ -127,29 +132,41 @@ function clearUnevenPrices(
 export function planImport(read: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
-  const productOf = ({ record }: ImportRow) =>
-    plain(record.product_group) || variants.get(plain(record.sku))?.product_id
+  const listed = new Set(read.map(({ record }) => plain(record.sku)))
+  const existingOf = ({ record }: ImportRow) => {
+    const found = variants.get(plain(record.sku))
+    return found && isMeant(record, found, listed) ? found : null
+  }
+  const productOf = (row: ImportRow) => plain(row.record.product_group) || existingOf(row)?.product_id
   const rows = clearUnevenPrices(
     clearUnevenPrices(read, 'online_price', productOf),
     'online_sale_price',
     productOf,
   )
+  const met = new Set(read.map((row) => existingOf(row)?.variant_id))
+  const partlyListed = new Set(
+    items.flatMap(({ variant_id, product_id }) => (met.has(variant_id) ? [] : product_id)),
+  )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)
-  const listed = new Set(rows.map(({ record }) => plain(record.sku)))
   const groups = new Set<string>()
-  return rows.map((row) => {
+  return rows.map((row, index) => {
     const { record, given } = row
     const group = plain(record.product_group)
     const leads = !group || !groups.has(group)
     groups.add(group)
-    const found = variants.get(plain(record.sku))
-    const existing = found && isMeant(record, found, listed) ? found : null
-    const changedFields = existing
+    const existing = existingOf(row)
+    const changes = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
-    const checked = { ...row, existing, changedFields }
+    // One size's price must not become that of the sizes which the file leaves out.
+    const isPartial = existing !== null && partlyListed.has(existing.product_id)
+    const changedFields = changes.filter((target) => !isPartial || !isOnlinePrice(target))
+    const losesPrice =
+      changedFields.length < changes.length ||
+      ONLINE_PRICES.some((field) => given.has(field) && record[field] !== read[index]?.record[field])
+    const checked = { ...row, existing, changedFields, losesPrice }
     const problem = validateRowForImport({
       ...checked,
       isDuplicate: duplicates.has(row.number),

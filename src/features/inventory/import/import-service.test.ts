@@ -343,6 +343,10 @@ describe('a file about goods that are there', () => {
     const prices = await read('SKU,Sale Price\nT-2,32\nT-1,12')
     await service.runImport({ ...prices, actions: overwrite })
     expect(await online()).toEqual([12, 32])
+    const one = await read('SKU,Sale Price\nT-1,11')
+    expect(one.previewed).toMatchObject([{ losesPrice: true }])
+    await service.runImport({ ...one, actions: overwrite })
+    expect(await online()).toEqual([11, 32])
   })
 
   test('leaves sold what is sold between the preview and the run', async () => {

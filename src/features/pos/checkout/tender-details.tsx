@@ -97,7 +97,7 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
   const { formatPrice, currency } = useCurrency()
   const { c2bConfirmed: payment, c2bWaiting, c2bUnlinked, totals } = checkout
   const number = checkout.paymentSettings?.mpesa_business_number || '—'
-  const total = formatPrice(totals.total)
+  const total = checkout.due === null ? '…' : formatPrice(totals.total)
   const asked =
     currency.code === 'KES' ? total : formatMoney(checkout.shillings, { code: 'KES', symbol: 'KSh' })
 

@@ -48,6 +48,8 @@ const storeRow = async (id: string) =>
 test.each([
   ['www.corner.example', 'https://www.corner.example'],
   ['http://corner.example', 'http://corner.example'],
+  ['corner.example/@us', 'https://corner.example/@us'],
+  ['@corner.shop', '@corner.shop'],
   ['', ''],
 ])('the website "%s" is stored as "%s"', (typed, stored) => {
   expect(storeDetailsSchema.shape.website.parse(typed)).toBe(stored)

@@ -6,11 +6,11 @@ import { requiredText } from '@/shared/forms/schemas'
 export const storeDetailsSchema = z.object({
   store_name: requiredText('Give the store a name.'),
   phone: z.string().trim(),
-  // The storefront links to whole addresses only.
+  // The storefront links to whole addresses only. Some merchants give the name of a social account instead.
   website: z
     .string()
     .trim()
-    .transform((typed) => (!typed || /^https?:\/\//i.test(typed) ? typed : `https://${typed}`)),
+    .transform((typed) => (/^[^\s@:/]+\.[^\s@/]+(\/\S*)?$/.test(typed) ? `https://${typed}` : typed)),
   full_address: z.string().trim(),
   city: z.string().trim(),
   currency: z.string(),

@@ -5,6 +5,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
+import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -201,6 +202,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <p className="text-ink-soft text-sm">Review and select which products to import.</p>
       </div>
       <Summary summary={summary} />
+      {rows.some(({ losesPrice }) => losesPrice) && (
+        <Notice tone="warning">
+          Online and sale prices that are not those of all sizes of a product will be left out.
+        </Notice>
+      )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <Button
           size="sm"
