@@ -148,16 +148,20 @@ begin
 end $$;
 select app.callable('ads_active_promotions');
 
-/** Stock and margin of the wanted products, or of all. What is no longer sold has no stock. */
+/**
+ * Stock of the wanted products, or of all, with price and margin as shoppers pay online, which is where ads lead. What
+ * is no longer sold has no stock.
+ */
 create function app.ads_products(store uuid, wanted uuid[])
 returns table (id uuid, name text, price float8, stock float8, margin_pct float8)
 language sql stable set search_path = public as $$
-  select p.id, p.name, min(v.price)::float8,
+  select p.id, p.name, min(s.price)::float8,
     coalesce(sum(t.stock) filter (where p.is_active and p.deleted_at is null), 0)::float8,
-    round(100 * sum(v.price - coalesce(v.cost_price, 0)) / nullif(sum(v.price), 0), 1)::float8
+    round(100 * sum(s.price - coalesce(v.cost_price, 0)) / nullif(sum(s.price), 0), 1)::float8
   from products p
   left join product_variants v
     on v.store_id = store and v.product_id = p.id and v.deleted_at is null and v.is_active is not false
+  left join app.storefront_prices(store, wanted) s on s.variant_id = v.id
   left join inventory_tracking t on t.variant_id = v.id
   where p.store_id = store and (wanted is null or p.id = any (wanted))
   group by p.id

@@ -128,6 +128,18 @@ test('a cashier looks and exports in all four formats, and is offered nothing th
   expect(text.replace(/\s/g, '')).toContain(sku)
 })
 
+test('a bulk edit shows long figures in full', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Sofa', price: 12500000, stock: 123456 }])
+  await signIn(page, store, '/inventory/bulk-edit')
+  for (const field of ['Price', 'Stock']) {
+    const hidden = page
+      .getByLabel(`${field} of Sofa`)
+      .evaluate((input) => input.scrollWidth - input.clientWidth)
+    expect(await hidden).toBe(0)
+  }
+})
+
 test('a bulk edit outlasts a failing backend, marks what is wrong and saves the rest', async ({ page }) => {
   const store = await openStore()
   await layJars(store, 300)

@@ -60,6 +60,9 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await sell(store, goods('Kettle').variant, 2)
   await signIn(page, store, '/returns')
   await recordReturn(page, 'partial_refund')
+  const question = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
+  await page.getByRole('link', { name: 'Dashboard' }).click()
+  await question
   await page.locator('input[type=file]').setInputFiles('backend/demo/goods/pictures/swan-kettle.webp')
   await expect(page.getByAltText('Evidence 1')).toBeVisible()
   await page.getByRole('button', { name: 'Create return' }).click()

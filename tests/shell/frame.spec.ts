@@ -294,3 +294,26 @@ test('a store left half set up is finished, also when the first try gets no answ
     (await store.client.from('stores').select('timezone').eq('id', store.id).single()).data
   await expect.poll(zone).toEqual({ timezone: 'Africa/Nairobi' })
 })
+
+test('neither staff nor the owner of an older store change the zone that its days are counted in', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const change = (values: { timezone?: null; created_at?: string }) =>
+    service.from('stores').update(values).eq('id', store.id).select('timezone').single().throwOnError()
+  await change({ timezone: null })
+  const manager = await hireCashier(store)
+  await service
+    .from('user_stores')
+    .update({ role: 'manager' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  const isSettled = () => Object.keys(localStorage).some((key) => key.endsWith('_setup_complete'))
+  await signIn(page, manager)
+  await page.waitForFunction(isSettled)
+  expect((await change({ created_at: '2020-01-01' })).data).toEqual({ timezone: null })
+  await signIn(page, store)
+  await page.waitForFunction(isSettled)
+  expect((await change({ created_at: '2020-01-01' })).data).toEqual({ timezone: null })
+})

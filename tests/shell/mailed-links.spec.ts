@@ -143,7 +143,9 @@ test('an approved supplier opens a wholesale store by the mailed link', async ({
   await call('b2b-supplier-onboarding', { action: 'approve', application_id: application.data?.id })
 
   const link = linkIn(await mailTo(email))
+  await page.route('**/rpc/validate_supplier_invite', (route) => route.abort(), { times: 1 })
   await page.goto(link)
+  await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('Welcome, Grace Mills.')).toBeVisible()
   await expect(page.getByLabel('Work email')).toHaveValue(email)
   await expectAccessible(page)

@@ -187,6 +187,8 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await expect(page.getByRole('heading', { name: 'Request received' })).toBeVisible()
   await expect(page.getByText(email)).toBeVisible()
 
+  await page.route('**/rpc/resolve_onboarding_template', (route) => route.fulfill({ json: [] }))
   await signIn(page, await openStore(), '/register/owner')
   await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
+  await expect(page.getByText('No application form is available right now.')).toBeVisible()
 })

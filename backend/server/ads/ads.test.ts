@@ -263,6 +263,38 @@ test('a campaign without products goes by the margin of all sales, whatever gift
   expect(account.campaign).toBe('PAUSED')
 })
 
+test('a store that sells online goes by the margin of its orders', async () => {
+  const { shop, account, call } = await openStore('google')
+  account.ad = 'PAUSED'
+  const [variant] = await addProduct(backend, shop.id, {
+    name: 'Mug',
+    variants: [{ name: 'Big', price: 5, cost: 4 }],
+  })
+  const [clock] = await backend.database.query<{ at: string }>('select app.now()::text as at')
+  if (variant && clock) await addPastSale(backend, shop.id, { at: clock.at, variant, online: {} })
+  await call('save_rule', { rule: { name: 'Margin', template_key: 'pause_low_margin', enabled: true } })
+  await later('1 hour')
+  expect(account.campaign).toBe('ENABLED')
+  await backend.database.query('update product_variants set cost_price = 4.5 where id = $1', [variant?.id])
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+})
+
+test('a product on sale online goes by the margin that its sale price leaves', async () => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_rule', { rule: { name: 'Margin', template_key: 'pause_low_margin', enabled: true } })
+  await later('1 hour')
+  expect(account.campaign).toBe('ENABLED')
+  await backend.database.query(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to)
+     values ($1, 'Clearance', 'percentage', 78, 'all')`,
+    [shop.id],
+  )
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+})
+
 test('a merchant approves or turns down what was held, within the cap', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()

@@ -17,9 +17,13 @@ export async function reviewOf(account: AdAccount): Promise<Review> {
   const [facts] = await backend.database.query<Pick<Review, 'storeMarginPct' | 'daysLeft' | 'isNewAccount'>>(
     `select account_chosen_at > app.now() - interval '30 days' as "isNewAccount",
        (date_trunc('month', app.now()) + interval '1 month')::date - app.now()::date as "daysLeft",
-       (select (100 - 100 * sum(total_cogs)
-           / nullif(sum(total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0)), 0))::float8 from sales
-        where store_id = $1 and created_at > app.now() - interval '30 days') as "storeMarginPct"
+       (select (100 - 100 * sum(cost) / nullif(sum(revenue), 0))::float8 from (
+          select total_cogs as cost, total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0) as revenue
+          from sales where store_id = $1 and created_at > app.now() - interval '30 days'
+          union all
+          select t.cost, t.total + t.gift_card - t.tax
+          from app.counted_sales($1, app.now() - interval '30 days', null, 'online') o, app.takings($1, true, o.id) t) sold
+       ) as "storeMarginPct"
      from ${provider}_ads_settings where store_id = $1`,
     [storeId],
   )

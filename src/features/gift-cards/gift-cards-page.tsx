@@ -135,7 +135,7 @@ export default function GiftCardsPage() {
   const { first, last } = list.rangeOf(matches.length)
 
   const empty = deleted ? (
-    <DeletedEmptyState noun="gift cards" />
+    <DeletedEmptyState noun="gift cards" isFiltered={!!query.data?.length} />
   ) : (
     <EmptyState
       icon={<Gift />}

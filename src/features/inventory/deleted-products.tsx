@@ -50,7 +50,7 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
   }
   const sought = search.trim().toLowerCase()
   const products = data.filter(({ name }) => name.toLowerCase().includes(sought))
-  if (products.length === 0) return <DeletedEmptyState noun="products" />
+  if (products.length === 0) return <DeletedEmptyState noun="products" isFiltered={data.length > 0} />
   return (
     <>
       <ul

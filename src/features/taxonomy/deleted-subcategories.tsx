@@ -38,7 +38,7 @@ export function DeletedSubcategories({ list }: { list: ListState<SubcategoryFilt
       errorTitle="Failed to load deleted subcategories."
       errorDescription=""
       isEmpty={rows.length === 0}
-      empty={<DeletedEmptyState noun="subcategories" />}
+      empty={<DeletedEmptyState noun="subcategories" isFiltered={!!query.data?.length} />}
     >
       {() => (
         <>

@@ -171,8 +171,9 @@ test('who may not or can not sign in is not told that the password is wrong', as
   ).toBe('The server cannot be reached. Check your connection and try again.')
 })
 
-test('a password is changed only by who knows the present one', async () => {
+test('a password is changed only by who knows the present one, in the same session', async () => {
   await service.loginWithPassword(owner())
+  const before = (await session())?.access_token
   const change = (present: string, next: string) => service.changePassword('', present, next)
   expect(await change('Difference1', 'short')).toEqual({
     success: false,
@@ -184,6 +185,8 @@ test('a password is changed only by who knows the present one', async () => {
   )
   expect((await change('Wrong-one1', 'Analytical2')).error).toBe('Failed to change password')
   expect(await change('Difference1', 'Analytical2')).toEqual({ success: true })
+  expect((await session())?.access_token).toBe(before)
+  expect((await client.auth.getUser()).error).toBeNull()
   expect((await service.loginWithPassword(owner())).error).toBe('Invalid email or password')
   expect((await service.loginWithPassword(owner({ password: 'Analytical2' }))).error).toBeNull()
 })

@@ -1,10 +1,11 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
-import { backendClient } from '@/foundation/backend/backend-client'
+import { backendClient, storeContextFetch } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { removeLocal } from '@/foundation/runtime/local-storage'
+import { settings } from '@/foundation/runtime/settings'
 import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
 import { validatePassword } from '@/foundation/users/password-rules'
@@ -297,11 +298,13 @@ export async function changePassword(
   try {
     const { data } = await backendClient.auth.getUser()
     if (!data.user?.email) return refused
-    const proof = await backendClient.auth.signInWithPassword({
-      email: data.user.email,
-      password: currentPassword,
+    // Signing in through the client would replace its session, and with it a confirmed second factor.
+    const proof = await storeContextFetch(`${settings.backendUrl}/auth/v1/token?grant_type=password`, {
+      method: 'POST',
+      headers: { apikey: settings.anonKey, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ email: data.user.email, password: currentPassword }),
     })
-    if (proof.error) return refused
+    if (!proof.ok) return refused
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
     return error ? refused : { success: true }
   } catch {

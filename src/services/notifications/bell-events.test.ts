@@ -10,6 +10,8 @@ test.each([
   ['new_review', '7', '/ecommerce?section=reviews'],
   ['extension_auto_disabled', '7', '/integrations?section=extensions'],
   ['daily_summary', null, '/reports'],
+  // Not the dialog for products without a price: it would say that nothing needs fixing.
+  ['cost_price_missing', null, '/inventory/bulk-edit'],
   ['something_else', '7', null],
 ])('%s about %s opens %s', (key, record, href) => {
   expect(bellEventHref(key, record)).toBe(href)
@@ -20,7 +22,12 @@ test('an event without a title of its own is named after its key', () => {
   expect(bellEventTitle('low_stock')).toBe('Low stock')
 })
 
-const order = { order_number: 'ORD-7', total_amount: 1234.5, payment_status: 'pending' }
+const order = {
+  order_number: 'ORD-7',
+  total_amount: 1234.5,
+  payment_status: 'pending',
+  order_status: 'pending',
+}
 
 test.each([
   ['order_received', order, 'ORD-7 · KSh 1,234.50 awaiting payment.'],
@@ -31,6 +38,7 @@ test.each([
     'ORD-7 · KSh 1,234.50 partially refunded.',
   ],
   ['payment_received', order, 'KSh 1,234.50 received for ORD-7 — ready to fulfil.'],
+  ['payment_received', { ...order, order_status: 'cancelled' }, 'ORD-7 · KSh 1,234.50 cancelled.'],
   ['payment_failed', { ...order, total_amount: null }, 'Payment failed on ORD-7 (KSh 0.00).'],
   ['payment_received', undefined, 'Payment landed for an order.'],
   ['low_stock', order, 'A product is running low on stock.'],

@@ -117,7 +117,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   cost_price_missing: {
     title: 'Products need a cost price',
     message: 'Some products have no cost price, so profit can’t be worked out for them.',
-    to: '/inventory?fix=pricing',
+    to: '/inventory/bulk-edit',
   },
   payment_sandbox: {
     title: 'Payments in TEST mode',
@@ -149,15 +149,17 @@ export interface BellOrder {
   order_number: string
   total_amount: number | null
   payment_status: string | null
+  order_status: string | null
 }
 
 /** What happened, with the order's number and amount where they are known. */
 export function bellEventMessage(key: string, order: BellOrder | undefined, currency: CurrencyDescriptor) {
   if (!order || !isOrderEvent(key)) return BELL_EVENTS[key]?.message ?? ''
-  const { order_number: number, payment_status: status } = order
+  const { order_number: number, payment_status: status, order_status } = order
   const amount = formatMoney(order.total_amount, currency)
   if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`
-  if (key === 'payment_received') return `${amount} received for ${number} — ready to fulfil.`
+  if (order_status === 'cancelled') return `${number} · ${amount} cancelled.`
   if (status?.endsWith('refunded')) return `${number} · ${amount} ${status.replace('_', ' ')}.`
+  if (key === 'payment_received') return `${amount} received for ${number} — ready to fulfil.`
   return `${number} · ${amount} ${status === 'paid' ? 'paid — ready to fulfil.' : 'awaiting payment.'}`
 }

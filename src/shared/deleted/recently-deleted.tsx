@@ -63,7 +63,22 @@ export function RestoreButton({ deletedAt, onRestore, busy = false, label = 'Res
   )
 }
 
-export function DeletedEmptyState({ noun = 'records' }: { noun?: string }) {
+export interface DeletedEmptyStateProps {
+  noun?: string
+  /** There are deleted records, but the search finds none of them. */
+  isFiltered?: boolean
+}
+
+export function DeletedEmptyState({ noun = 'records', isFiltered = false }: DeletedEmptyStateProps) {
+  if (isFiltered) {
+    return (
+      <EmptyState
+        icon={<ArchiveRestore />}
+        title={`No deleted ${noun} found`}
+        description="Try another search."
+      />
+    )
+  }
   return (
     <EmptyState
       icon={<ArchiveRestore />}

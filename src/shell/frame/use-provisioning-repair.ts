@@ -6,20 +6,25 @@ import { useStore } from '@/foundation/store/use-store'
 /** The backend client returns this status for a request that got no response, instead of throwing. */
 const UNANSWERED = 0
 
+const NEW_FOR_MS = 30 * 24 * 60 * 60 * 1000
+
 async function repair(storeId: string, onChange: (store: Store) => void): Promise<void> {
   const marker = `store_${storeId}_setup_complete`
   if (localStorage.getItem(marker) === 'true') return
   await setStoreContext(storeId)
   const { data } = await backendClient
     .from('stores')
-    .select('setup_complete, timezone')
+    .select('setup_complete, timezone, owner_id, created_at')
     .eq('id', storeId)
     .single()
   if (!data?.setup_complete) {
     const { status } = await backendClient.rpc('repair_store_provisioning', { p_store_id: storeId })
     if (status === UNANSWERED) return
   }
-  if (data && !data.timezone) {
+  const { session } = (await backendClient.auth.getSession()).data
+  const isNew = data && Date.now() - Date.parse(data.created_at) < NEW_FOR_MS
+  // Staff may work from abroad, and an older store has figures that were counted in New York's days.
+  if (isNew && !data.timezone && data.owner_id === session?.user.id) {
     // An operator or an invitation opened the store: until it has a zone, its days are New York's.
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
     const changed = await backendClient

@@ -81,7 +81,7 @@ export default function SellerApplicationPage() {
     defaultValues: { categoryId: '', templateId: '', organization: '', answers: {} },
     onSubmit: async (values): Promise<void> => {
       if (!user) return setFormError('You need to be signed in to apply.')
-      if (!template) return setFormError('No application form is available right now.')
+      if (!template) return
       await apply.mutateAsync({
         id: retry.keyFor(JSON.stringify(values)),
         applicant_user_id: user.id,
@@ -114,7 +114,9 @@ export default function SellerApplicationPage() {
   })
   const fields = template?.fields ?? []
   const problem =
-    formError || (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.'))
+    formError ||
+    (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.')) ||
+    (template === null && 'No application form is available right now.')
 
   const clearFormError = () => setFormError('')
   const submit = (event: FormEvent) => {

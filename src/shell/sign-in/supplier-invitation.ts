@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 /** Why an invitation opens no store. */
 export const SUPPLIER_INVITE_ERRORS: Record<string, string> = {
@@ -12,11 +13,11 @@ export const SUPPLIER_INVITE_ERRORS: Record<string, string> = {
 export type SupplierInvitation =
   { valid: false; reason: string } | { valid: true; email: string; businessName: string; vendorType: string }
 
+/** Throws when it gets no answer: the link may well be good. */
 export async function checkSupplierInvitation(token: string): Promise<SupplierInvitation> {
   if (!token) return { valid: false, reason: 'not_found' }
-  const { data, error } = await backendClient.rpc('validate_supplier_invite', { p_token: token })
-  const invitation = data?.[0]
-  if (error || !invitation?.valid) return { valid: false, reason: invitation?.reason || 'invalid' }
+  const [invitation] = unwrap(await backendClient.rpc('validate_supplier_invite', { p_token: token }))
+  if (!invitation?.valid) return { valid: false, reason: invitation?.reason || 'invalid' }
   return {
     valid: true,
     email: invitation.applicant_email ?? '',

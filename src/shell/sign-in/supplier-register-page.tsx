@@ -5,6 +5,7 @@ import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
 import { checkSupplierInvitation, SUPPLIER_INVITE_ERRORS } from './supplier-invitation'
 import { SupplierRegistration } from './supplier-registration'
@@ -14,7 +15,11 @@ export default function SupplierRegisterPage() {
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
   const [refusal, setRefusal] = useState('')
-  const { data: invitation } = useQuery({
+  const {
+    data: invitation,
+    isLoadingError,
+    refetch,
+  } = useQuery({
     queryKey: ['supplier-invitation', token],
     queryFn: () => checkSupplierInvitation(token),
     staleTime: Number.POSITIVE_INFINITY,
@@ -26,12 +31,20 @@ export default function SupplierRegisterPage() {
     return (
       <AuthLayout
         title="Setting things up"
-        subtitle="Checking your invite link…"
+        subtitle={isLoadingError ? undefined : 'Checking your invite link…'}
         documentTitle="Wholesale sign-up · Merovant"
       >
-        <div role="status" aria-label="Loading" className="grid place-items-center py-4 text-brand-600">
-          <Spinner className="size-7" />
-        </div>
+        {isLoadingError ? (
+          <FailedState
+            title="Your invite link could not be checked"
+            onRetry={() => void refetch()}
+            className="py-4"
+          />
+        ) : (
+          <div role="status" aria-label="Loading" className="grid place-items-center py-4 text-brand-600">
+            <Spinner className="size-7" />
+          </div>
+        )}
       </AuthLayout>
     )
   }

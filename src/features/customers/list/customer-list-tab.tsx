@@ -111,7 +111,7 @@ export function CustomerListTab({
         isEmpty={matches.length === 0}
         empty={
           isDeletedView ? (
-            <DeletedEmptyState noun="customers" />
+            <DeletedEmptyState noun="customers" isFiltered={loaded.length > 0} />
           ) : (
             <EmptyState
               icon={<Users />}

@@ -40,6 +40,9 @@ export function ImageCell({ url, name, uploading, onClick, small = false }: Imag
   )
 }
 
+/** No padding at the start: the columns are narrow, and a figure that is cut off reads as another one. */
+const FIGURE = 'pl-0 text-right tabular-nums'
+
 interface NumberCellProps {
   field: 'price' | 'cost_price' | 'threshold'
   label: string
@@ -64,7 +67,7 @@ export function NumberCell({ field, label, variant, onChange }: NumberCellProps)
       inputMode={isThreshold ? 'numeric' : 'decimal'}
       placeholder="0"
       disabled={isThreshold && variant.isCounted}
-      className="text-right tabular-nums"
+      className={FIGURE}
       value={variant[field]}
       onValueChange={onChange}
     />
@@ -95,7 +98,7 @@ export function StockCell({ variant, label, onChange }: StockCellProps) {
         title={problemWith('stock', stock) ?? hint}
         inputMode="numeric"
         disabled={isCounted}
-        className={cn('text-right tabular-nums', isLow && 'bg-warning-surface! text-warning-ink')}
+        className={cn(FIGURE, isLow && 'bg-warning-surface! text-warning-ink')}
         value={stock}
         onValueChange={onChange}
       />

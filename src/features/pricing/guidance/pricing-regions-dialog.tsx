@@ -17,6 +17,7 @@ export function PricingRegionsDialog({
   onConfigure,
 }: PricingRegionsDialogProps) {
   const defaultCode = currencies.find((one) => one.is_default)?.currency_code
+  const fallbackCode = currencies.find((one) => one.is_fallback)?.currency_code
   return (
     <Dialog
       title="Pricing Regions"
@@ -58,7 +59,9 @@ export function PricingRegionsDialog({
       ))}
       {regions.length > 0 && defaultCode && (
         <Notice title={`Default Currency: ${defaultCode}`}>
-          Used for all regions not explicitly mapped above
+          {fallbackCode
+            ? `${fallbackCode} is used for all regions not explicitly mapped above`
+            : 'Used for all regions not explicitly mapped above'}
         </Notice>
       )}
     </Dialog>

@@ -5,6 +5,7 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { BACK_LINK, PageHeader } from '@/ui/page-header'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
 import { ReturnDetailsForm } from './return-details-form'
 import { returnSchema } from './return-form'
@@ -46,6 +47,7 @@ export default function NewInStoreReturnPage() {
         { onSuccess: () => navigate('/returns') },
       ),
   })
+  useLeaveGuard(form.formState.isDirty)
   const choose = (sale: SaleToReturn, items: ReturnableSaleItem[]) => {
     form.setValue(
       'items',

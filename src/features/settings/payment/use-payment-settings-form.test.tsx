@@ -41,3 +41,19 @@ test('after a save the form shows what another window has switched on since', as
     mpesa: { testPhoneNumber: '254700000001' },
   })
 })
+
+test('leaving the page asks only while something differs from what is stored', async () => {
+  actAs(backend, shop.token)
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Page />
+    </QueryClientProvider>,
+  )
+  await vi.waitFor(() => expect(settings.loading).toBe(false))
+  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const { minimumAmount } = settings.form
+  await act(async () => settings.setForm({ ...settings.form, minimumAmount: '7' }))
+  expect(asks()).toBe(true)
+  await act(async () => settings.setForm({ ...settings.form, minimumAmount }))
+  expect(asks()).toBe(false)
+})

@@ -31,7 +31,9 @@ export function usePaymentSettingsForm() {
   const { confirm, dialog } = useConfirmDialog()
   const form = draft?.form ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
-  const isUnsaved = draft !== null && !draft.isSaved
+  // What was changed back by hand is as stored.
+  const isUnsaved =
+    draft !== null && !draft.isSaved && JSON.stringify(form) !== JSON.stringify(toPaymentForm(draft.known))
   useUnsavedChangesGuard(isUnsaved)
   useLeaveGuard(isUnsaved)
 
