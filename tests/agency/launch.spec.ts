@@ -156,14 +156,23 @@ test('an owner steps down and keeps the chosen sections', async ({ page }) => {
   const { id, slug, owner } = await signInAgency(page, '/agency/members')
   const { data } = await connect().auth.signUp({ email: `heir@${slug}.test`, password })
   const heir = { agency_id: id, user_id: data.user?.id ?? '', role: 'owner' }
-  await connect(keys().service).from('agency_members').insert(heir).throwOnError()
+  const members = connect(keys().service).from('agency_members')
+  await members.insert(heir).throwOnError()
   const row = page.getByRole('row', { name: owner.email })
-  await row.getByRole('button', { name: "Change this member's role" }).click()
-  await page.getByRole('radio', { name: /^Member/ }).check()
-  await page.getByRole('checkbox', { name: /^Team/ }).check()
-  await page.getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByText('is now Member.')).toBeVisible()
+  async function stepDown(hasTeam: boolean) {
+    await row.getByRole('button', { name: "Change this member's role" }).click()
+    await page.getByRole('radio', { name: /^Member/ }).check()
+    await page.getByRole('checkbox', { name: /^Team/ }).setChecked(hasTeam)
+    await page.getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByText('is now Member.')).toBeVisible()
+  }
+  await stepDown(true)
   await expect(row).toContainText('Merchants, Support, Team')
+
+  await members.update({ role: 'owner' }).eq('agency_id', id).throwOnError()
+  await page.reload()
+  await stepDown(false)
+  await expect(page.getByText('Your access does not include the Team section.')).toBeVisible()
 })
 
 test('the last owner keeps the role, a custom domain needs its setting, and a support request takes a reply', async ({

@@ -149,11 +149,14 @@ test("a till customer's local number is completed with the store's country, an o
   await insert('online_orders', { order_number: 'W', total_amount: 7, customer_phone: '0712 345 678' })
   const customer_id = await insert('customers', { name: 'Di', email: 'di@mail.test', phone: '0712 345 679' })
   await insert('online_orders', { order_number: 'X', total_amount: 7, customer_id })
+  await insert('sales', { customer_id, total: 5, payment_method: 'cash' })
   await after('1 minute')
   const profiles = klaviyo.bodiesOf('profile-import')
   expect(profiles).toHaveLength(2)
   expect(profiles).toContainEqual(sent({ phone_number: '+254712345678' }))
-  expect(profiles).not.toContainEqual(sent({ phone_number: '+254712345679' }))
+  const events = JSON.stringify(klaviyo.bodiesOf('events'))
+  expect(events).toContain('di@mail.test')
+  expect(JSON.stringify(profiles) + events).not.toContain('+254712345679')
   expect(await activity()).toContainEqual(
     expect.objectContaining({ event_type: 'order.placed', status: 'skipped' }),
   )

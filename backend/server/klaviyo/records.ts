@@ -44,10 +44,13 @@ export const STORE_COUNTRY = '(select app.country_code(country) from stores wher
 export const hasOrderedOnline = (customerId: string) =>
   `exists (select from online_orders o where o.customer_id = ${customerId})`
 
+/** A sale's customer, or the record itself. */
+const CUSTOMER_ID = 'coalesce((select s.customer_id from sales s where s.id = r.id), r.id)'
+
 export function readRecords({ backend, storeId }: Connection, type: EventType, ids: string[]) {
   return backend.database.query<KlaviyoRecord>(
     `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency,
-       case when kind = 'sale' or kind = 'customer' and not ${hasOrderedOnline('r.id')} then ${STORE_COUNTRY} end as country
+       case when kind in ('customer', 'sale') and not ${hasOrderedOnline(CUSTOMER_ID)} then ${STORE_COUNTRY} end as country
      from app.klaviyo_records r where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
     [storeId, EVENT_TYPES[type].kind, `{${ids.join()}}`],
   )

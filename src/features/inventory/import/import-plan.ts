@@ -104,11 +104,10 @@ interface Catalogue {
 }
 
 const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
-const isOnlinePrice = (target: ImportTarget) => ONLINE_PRICES.some((field) => field === target)
 
 /**
- * A product has one online and one sale price for all its sizes. Where their rows differ it gets none, as the price of one
- * size would sell the others at a loss.
+ * A product has one online and one sale price for all its sizes. Where their rows differ, or some have none, it gets none,
+ * as the price of one size would sell the others at a loss.
  */
 function clearUnevenPrices(
   rows: readonly ImportRow[],
@@ -118,8 +117,8 @@ function clearUnevenPrices(
   const prices = new Map<string, number>()
   const uneven = new Set<string>()
   for (const row of rows) {
-    const [product, price] = [productOf(row), row.record[field]]
-    if (!product || price === undefined) continue
+    const [product, price] = [productOf(row), row.record[field] ?? 0]
+    if (!product) continue
     if (price !== (prices.get(product) ?? price)) uneven.add(product)
     prices.set(product, price)
   }
@@ -143,9 +142,13 @@ export function planImport(read: readonly ImportRow[], catalogue: Catalogue): Pl
     'online_sale_price',
     productOf,
   )
-  const met = new Set(read.map((row) => existingOf(row)?.variant_id))
-  const partlyListed = new Set(
-    items.flatMap(({ variant_id, product_id }) => (met.has(variant_id) ? [] : product_id)),
+  // One size's price must not become that of the sizes for which the file gives none.
+  const partlyPriced = new Map<ImportTarget, ReadonlySet<string>>(
+    ONLINE_PRICES.map((field) => {
+      const priced = new Set(read.map((row) => row.given.has(field) && existingOf(row)?.variant_id))
+      const others = items.filter(({ variant_id }) => !priced.has(variant_id))
+      return [field, new Set(others.map(({ product_id }) => product_id))]
+    }),
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
@@ -160,9 +163,9 @@ export function planImport(read: readonly ImportRow[], catalogue: Catalogue): Pl
     const changes = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
-    // One size's price must not become that of the sizes which the file leaves out.
-    const isPartial = existing !== null && partlyListed.has(existing.product_id)
-    const changedFields = changes.filter((target) => !isPartial || !isOnlinePrice(target))
+    const changedFields = changes.filter(
+      (target) => !partlyPriced.get(target)?.has(existing?.product_id ?? ''),
+    )
     const losesPrice =
       changedFields.length < changes.length ||
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== read[index]?.record[field])

@@ -330,12 +330,14 @@ describe('a file about goods that are there', () => {
       )
       return rows.map(({ price }) => price)
     }
-    const sizes = (small: number, large: number) =>
+    const sizes = (small: number, large: number | '') =>
       imported([
         { 'Product Group': 'Tea', Price: 10, 'Online Sale Price': small },
         { 'Product Group': 'Tea', Price: 30, 'Online Sale Price': large },
       ])
-    await service.runImport(await sizes(9, 25))
+    await service.runImport(await sizes(9, ''))
+    expect(await online()).toEqual([10, 30])
+    await service.runImport({ ...(await sizes(9, 25)), actions: overwrite })
     expect(await online()).toEqual([10, 30])
     await service.runImport({ ...(await sizes(9, 9)), actions: overwrite })
     expect(await online()).toEqual([9, 9])
@@ -343,10 +345,15 @@ describe('a file about goods that are there', () => {
     const prices = await read('SKU,Sale Price\nT-2,32\nT-1,12')
     await service.runImport({ ...prices, actions: overwrite })
     expect(await online()).toEqual([12, 32])
-    const one = await read('SKU,Sale Price\nT-1,11')
-    expect(one.previewed).toMatchObject([{ losesPrice: true }])
-    await service.runImport({ ...one, actions: overwrite })
-    expect(await online()).toEqual([11, 32])
+    for (const [price, others] of [
+      [11, ''],
+      [10, '\nT-2,'],
+    ]) {
+      const one = await read(`SKU,Sale Price\nT-1,${price}${others}`)
+      expect(one.previewed[0]).toMatchObject({ losesPrice: true })
+      await service.runImport({ ...one, actions: overwrite })
+      expect(await online()).toEqual([price, 32])
+    }
   })
 
   test('leaves sold what is sold between the preview and the run', async () => {
