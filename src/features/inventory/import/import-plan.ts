@@ -142,10 +142,15 @@ export function planImport(read: readonly ImportRow[], catalogue: Catalogue): Pl
     'online_sale_price',
     productOf,
   )
-  // One size's price must not become that of the sizes for which the file gives none.
+  // One size's price must not become that of the sizes for which the file gives none. Different online prices leave the
+  // product's own as it is; different sale prices end its sale.
   const partlyPriced = new Map<ImportTarget, ReadonlySet<string>>(
     ONLINE_PRICES.map((field) => {
-      const priced = new Set(read.map((row) => row.given.has(field) && existingOf(row)?.variant_id))
+      const isKept = (row: ImportRow, index: number) =>
+        field === 'online_sale_price' || row.record[field] === rows[index]?.record[field]
+      const priced = new Set(
+        read.map((row, index) => row.given.has(field) && isKept(row, index) && existingOf(row)?.variant_id),
+      )
       const others = items.filter(({ variant_id }) => !priced.has(variant_id))
       return [field, new Set(others.map(({ product_id }) => product_id))]
     }),

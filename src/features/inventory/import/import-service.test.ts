@@ -356,6 +356,24 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('keeps the online price of a product whose sizes come with different ones', async () => {
+    const sizes = (small: number, large: number) =>
+      imported([
+        { 'Product Group': 'Tea', 'Online Price': small },
+        { 'Product Group': 'Tea', 'Online Price': large },
+      ])
+    await service.runImport(await sizes(50, 50))
+    for (const [small, large] of [
+      [60, 50],
+      [0, 50],
+    ] as const) {
+      const update = await sizes(small, large)
+      expect(update.previewed.some(({ losesPrice }) => losesPrice)).toBe(true)
+      await service.runImport({ ...update, actions: overwrite })
+      expect((await reading.readStoreCatalogue(shop.id)).items[0]).toMatchObject({ online_price: 50 })
+    }
+  })
+
   test('leaves sold what is sold between the preview and the run', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 5, Brand: 'Acme' }]))
     const update = await imported([{ 'Stock Quantity': 5, Brand: 'Loom' }])

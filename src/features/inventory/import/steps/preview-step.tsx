@@ -204,7 +204,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       <Summary summary={summary} />
       {rows.some(({ losesPrice }) => losesPrice) && (
         <Notice tone="warning">
-          Online and sale prices that are not those of all sizes of a product will be left out.
+          Online and sale prices that are not those of all sizes of a product will be left out. If every size
+          has a sale price, but not the same one, the product's sale ends.
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
