@@ -188,7 +188,10 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await expect(page.getByText(email)).toBeVisible()
 
   await page.route('**/rpc/resolve_onboarding_template', (route) => route.fulfill({ json: [] }))
+  await page.route('**/rest/v1/categories*', (route) =>
+    route.fulfill({ json: [{ id: crypto.randomUUID(), name: 'Food' }] }),
+  )
   await signIn(page, await openStore(), '/register/owner')
   await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
-  await expect(page.getByText('No application form is available right now.')).toBeVisible()
+  await expect(page.getByText('No application form is available for this choice.')).toBeVisible()
 })

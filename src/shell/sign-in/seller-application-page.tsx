@@ -113,10 +113,12 @@ export default function SellerApplicationPage() {
     staleTime: 0,
   })
   const fields = template?.fields ?? []
+  // Some operators have forms for certain categories or types alone.
+  const isChoice = Boolean(categories.data?.length || templates.data?.length)
   const problem =
     formError ||
     (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.')) ||
-    (template === null && 'No application form is available right now.')
+    (template === null && `No application form is available ${isChoice ? 'for this choice' : 'right now'}.`)
 
   const clearFormError = () => setFormError('')
   const submit = (event: FormEvent) => {
