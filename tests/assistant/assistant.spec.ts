@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extractText } from 'unpdf'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
-import { hireCashier } from '../support/shop.ts'
+import { hire } from '../support/shop.ts'
 
 const CHART = {
   id: 'revenue',
@@ -74,12 +74,7 @@ test('a drafted promotion waits above the list: a manager can’t approve it, th
 }) => {
   const store = await openStore()
   const service = connect(keys().service)
-  const manager = await hireCashier(store)
-  await service
-    .from('user_stores')
-    .update({ role: 'manager' })
-    .match({ store_id: store.id, role: 'cashier' })
-    .throwOnError()
+  const manager = await hire(store, 'manager')
   const id = crypto.randomUUID()
   await service
     .from('promotions')

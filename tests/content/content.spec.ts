@@ -11,6 +11,7 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
+import { anyCategory } from '../support/shop.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const picture = (name: string) => ({
@@ -21,16 +22,9 @@ const picture = (name: string) => ({
 
 async function addProduct(store: FreshStore, name: string): Promise<string> {
   const service = connect(keys().service)
-  const category = await service
-    .from('categories')
-    .select('id')
-    .eq('store_id', store.id)
-    .limit(1)
-    .single()
-    .throwOnError()
   const { data } = await service
     .from('products')
-    .insert({ store_id: store.id, category_id: category.data.id, name })
+    .insert({ store_id: store.id, category_id: await anyCategory(store), name })
     .select('id')
     .single()
     .throwOnError()

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
-import { expectStock, shelve } from '../support/shop.ts'
+import { anyCategory, expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const lines = (page: Page) => page.getByRole('table', { name: 'Products' }).locator('tbody tr')
@@ -210,19 +210,12 @@ test('an online variant without a price gets one in the editor, and the others k
   page,
 }) => {
   const store = await openStore()
-  const { data: category } = await store.client
-    .from('categories')
-    .select('id')
-    .eq('store_id', store.id)
-    .limit(1)
-    .single()
-    .throwOnError()
   await store.client
     .rpc('create_product_with_variants', {
       p_store_id: store.id,
       p_product: {
         name: 'Shirt',
-        category_id: category.id,
+        category_id: await anyCategory(store),
         is_online_enabled: true,
         has_variants: true,
       },

@@ -11,7 +11,7 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { scan } from '../support/scanner.ts'
-import { hireCashier, shelve } from '../support/shop.ts'
+import { hire, hireCashier, shelve } from '../support/shop.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
@@ -303,12 +303,7 @@ test('neither staff nor the owner of an older store change the zone that its day
   const change = (values: { timezone?: null; created_at?: string }) =>
     service.from('stores').update(values).eq('id', store.id).select('timezone').single().throwOnError()
   await change({ timezone: null })
-  const manager = await hireCashier(store)
-  await service
-    .from('user_stores')
-    .update({ role: 'manager' })
-    .match({ store_id: store.id, role: 'cashier' })
-    .throwOnError()
+  const manager = await hire(store, 'manager')
   const isSettled = () => Object.keys(localStorage).some((key) => key.endsWith('_setup_complete'))
   await signIn(page, manager)
   await page.waitForFunction(isSettled)

@@ -42,6 +42,18 @@ export async function shelve({ client, id }: FreshStore, goods: Goods[]): Promis
   return (name) => shelved.get(name) ?? NOTHING
 }
 
+/** One of the categories that a store starts with. */
+export async function anyCategory({ client, id }: FreshStore): Promise<string> {
+  const { data } = await client
+    .from('categories')
+    .select('id')
+    .eq('store_id', id)
+    .limit(1)
+    .single()
+    .throwOnError()
+  return data.id
+}
+
 /** Opens a store whose till takes money in these ways. */
 export async function openTill(
   payments: Record<string, string | boolean> = { cash_instore: true },
@@ -75,17 +87,20 @@ export async function expectStock({ client }: FreshStore, { variant }: Shelved, 
   expect(data?.stock).toBe(stock)
 }
 
-/** Takes on a cashier, who may do no more than any cashier. */
-export async function hireCashier({ id, email: owner, password }: FreshStore) {
-  const email = owner.replace('owner', 'cashier')
-  const account = await connect().auth.signUp({ email, password, options: { data: { name: 'Kip Cashier' } } })
+/** Takes somebody on, who may do no more than anybody in that role. */
+export async function hire({ id, email: owner, password }: FreshStore, role: 'cashier' | 'manager') {
+  const email = owner.replace('owner', role)
+  const name = role === 'cashier' ? 'Kip Cashier' : 'Mo Manager'
+  const account = await connect().auth.signUp({ email, password, options: { data: { name } } })
   if (account.error) throw account.error
   await connect(keys().service)
     .from('user_stores')
-    .insert({ user_id: account.data.user?.id ?? '', store_id: id, role: 'cashier', is_primary: true })
+    .insert({ user_id: account.data.user?.id ?? '', store_id: id, role, is_primary: true })
     .throwOnError()
   return { email, password }
 }
+
+export const hireCashier = (store: FreshStore) => hire(store, 'cashier')
 
 /** Waits until the open page has posted the sale; by account, debits are above 0 and credits below. */
 export async function expectBooks({ client }: FreshStore, saleId: string, amounts: Record<string, number>) {
