@@ -60,8 +60,8 @@ begin
 end $$;
 
 /**
- * Hides amounts from clients that may not do the action: they read the columns as null. The REST endpoint reads the
- * view in the table's place.
+ * Hides amounts from clients that may not do the action: they read the columns as null, and JSON without the key
+ * `cost_price`. The REST endpoint reads the view in the table's place.
  */
 create function app.veil(target regclass, action text, variadic hidden text[]) returns void
 language plpgsql set search_path = public as $$
@@ -69,7 +69,9 @@ begin
   execute format('create view seen.%1$I with (security_invoker = true) as select %2$s from %3$s t',
     (select relname from pg_class where oid = target),
     (select string_agg(case when attname = any (hidden)
-        then format('case when t.store_id = any ((select app.stores(%L))::uuid[]) then t.%2$I end as %2$I', app.permissions_to(action), attname)
+        then format('case when t.store_id = any ((select app.stores(%L))::uuid[]) then t.%2$I %3$s end as %2$I', app.permissions_to(action), attname,
+          case when atttypid = 'jsonb'::regtype
+            then format('when jsonb_typeof(t.%1$I) = ''object'' then t.%1$I - ''cost_price'' else t.%1$I', attname) end)
         else format('t.%I', attname) end, ', ' order by attnum)
       from pg_attribute where attrelid = target and attnum > 0 and not attisdropped), target);
   execute format('grant select on seen.%I to authenticated, service_role', (select relname from pg_class where oid = target));
@@ -82,4 +84,7 @@ end $$;
 select app.veil('product_variants', 'see_costs', 'cost_price');
 select app.veil('inventory_view', 'see_costs', 'cost_price');
 select app.veil('sales', 'see_costs', 'total_cogs');
+select app.veil('sale_items', 'see_costs', 'items');
+-- Every member finds the entry of a sale's goods, whose total is their cost.
+select app.veil('journal_entries', 'see_costs', 'total_debit', 'total_credit');
 select app.veil('collection_items', 'see_costs', 'cost_price');

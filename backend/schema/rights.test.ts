@@ -74,6 +74,16 @@ beforeAll(async () => {
   ids.sale = await insert(
     `insert into sales (store_id, total, total_cogs, payment_method) values ($1, 100, 60, 'cash')`,
   )
+  await insert(
+    `insert into sale_items (store_id, sale_id, quantity, price, subtotal, items)
+     values ($1, $2, 1, 100, 100, '{"name": "Mug", "cost_price": 60}')`,
+    ids.sale,
+  )
+  await insert(
+    `insert into journal_entries (store_id, reference_type, reference_id, entry_date, entry_number, total_debit)
+     values ($1, 'SALE_COGS', $2, current_date, 'COGS-1', 60)`,
+    ids.sale,
+  )
 })
 afterAll(() => backend.close())
 
@@ -247,17 +257,19 @@ test('costs are seen by those who manage stock or read reports', async () => {
       client.from('inventory_view').select('cost_price').eq('variant_id', ids.variant).single(),
       client.from('products').select('product_variants(cost_price)').eq('store_id', shop.id).single(),
       client.from('sales').select('total_cogs').eq('id', ids.sale).maybeSingle(),
+      client.from('sale_items').select('items').eq('sale_id', ids.sale).maybeSingle(),
+      client.from('journal_entries').select('total_debit').eq('reference_id', ids.sale).single(),
     ])
     const lists = [await catalogue(role), await catalogue(role, 'columns')]
     const answers = [
       ...rows.map(({ data }) => JSON.stringify(data)),
       ...(await Promise.all(lists.map((list) => list.text()))),
     ]
-    return answers.filter((text) => /(cost_price|total_cogs)":\[?60/.test(text)).length
+    return answers.filter((text) => /(cost_price|total_cogs|total_debit)":\[?60/.test(text)).length
   }
   const counts = await Promise.all(ROLES.map(async (role) => [role, await seen(role)]))
   expect(Object.fromEntries(counts)).toEqual({
-    ...{ owner: 6, admin: 6, manager: 6, marketing: 6 },
+    ...{ owner: 8, admin: 8, manager: 8, marketing: 8 },
     ...{ developer: 0, cashier: 0, staff: 0 },
   })
 })
