@@ -65,16 +65,19 @@ end $$;
  */
 create function app.veil(target regclass, action text, variadic hidden text[]) returns void
 language plpgsql set search_path = public as $$
+declare
+  name text := (select relname from pg_class where oid = target);
+  condition text := format('t.store_id = any ((select app.stores(%L))::uuid[])', app.permissions_to(action));
+  columns text;
 begin
-  execute format('create view seen.%1$I with (security_invoker = true) as select %2$s from %3$s t',
-    (select relname from pg_class where oid = target),
-    (select string_agg(case when attname = any (hidden)
-        then format('case when t.store_id = any ((select app.stores(%L))::uuid[]) then t.%2$I %3$s end as %2$I', app.permissions_to(action), attname,
-          case when atttypid = 'jsonb'::regtype
-            then format('when jsonb_typeof(t.%1$I) = ''object'' then t.%1$I - ''cost_price'' else t.%1$I', attname) end)
-        else format('t.%I', attname) end, ', ' order by attnum)
-      from pg_attribute where attrelid = target and attnum > 0 and not attisdropped), target);
-  execute format('grant select on seen.%I to authenticated, service_role', (select relname from pg_class where oid = target));
+  select string_agg(case
+    when attname <> all (hidden) then format('t.%I', attname)
+    when atttypid = 'jsonb'::regtype then format('case when not %2$s and jsonb_typeof(t.%1$I) = ''object''
+      then t.%1$I - ''cost_price'' else t.%1$I end as %1$I', attname, condition)
+    else format('case when %2$s then t.%1$I end as %1$I', attname, condition) end, ', ' order by attnum)
+  into columns from pg_attribute where attrelid = target and attnum > 0 and not attisdropped;
+  execute format('create view seen.%I with (security_invoker = true) as select %s from %s t', name, columns, target);
+  execute format('grant select on seen.%I to authenticated, service_role', name);
 end $$;
 
 -- == keys and policies ==
