@@ -396,6 +396,28 @@ begin
     'quantity', after - before, 'is_opening', before = 0));
 end $$;
 
+/**
+ * The variants of which only somebody at the shelf can say how many there are; null if there are none. Either they were
+ * sold or received since the count's sender read the stock (`stock_shown`), or they are to be tracked by unit again and
+ * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
+ */
+create function app.unclear_counts(product products, listed jsonb) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'barcodes', u.barcodes,
+    'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
+  from jsonb_array_elements(listed) one
+  join product_variants v on (one ? 'stock_shown' or one ->> 'tracking_mode' = 'barcode')
+    and v.id = (one ->> 'id')::uuid and v.deleted_at is null
+  left join inventory_tracking t on t.variant_id = v.id
+  left join lateral (
+    select array_agg(barcode order by created_at, barcode) as barcodes from barcode_inventory
+    where one ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
+      and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
+  ) u on true
+  where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0)
+    or coalesce(t.stock, 0) not in ((one ->> 'stock_shown')::integer, (one ->> 'stock')::integer)
+$$;
+
 /** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
 create function app.save_variants(product products, listed jsonb) returns jsonb
 language plpgsql set search_path = public as $$
@@ -408,6 +430,7 @@ declare
   chosen uuid;
   retired uuid[];
   lost text;
+  unclear jsonb;
 begin
   if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
@@ -418,6 +441,10 @@ begin
   where v.id = any (retired) and one - 'id' <> '{}' limit 1;
   if lost is not null then
     raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
+  end if;
+  unclear := app.unclear_counts(product, listed);
+  if unclear is not null then
+    raise exception 'The stock has changed since it was read, or differs from the number of units.' using errcode = 'PT409', detail = unclear::text;
   end if;
   -- Variants may swap SKUs in one save, which the unique index would reject midway.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one

@@ -90,7 +90,12 @@ export function ProductCatalog({
   const [marked, setMarked] = useState(0)
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
-  const { handleScan, addScanned } = useScanHandler(products, storeId, onAddToCart, onMessage)
+  const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
+    products,
+    storeId,
+    onAddToCart,
+    onMessage,
+  )
 
   const rested = useDebouncedValue(search, SEARCH_REST_MS)
   const found = useMemo(() => searchProducts(products, rested), [products, rested])
@@ -121,7 +126,9 @@ export function ProductCatalog({
   async function addFound() {
     if (browseOnly) return
     const exact = findExactly(products, search)
-    const row = exact ?? (rested === search ? rows[marked] : searchProducts(products, search)[0])
+    const likely = rested === search ? rows[marked] : searchProducts(products, search)[0]
+    const row = exact.length > 0 ? await choose(exact) : likely
+    if (!row && exact.length > 0) return
     if (row) {
       if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
     } else if (storeId && /^\S*\d\S*$/.test(search.trim())) {
@@ -254,6 +261,7 @@ export function ProductCatalog({
           label="products"
         />
       </div>
+      {choiceDialog}
     </section>
   )
 }

@@ -374,6 +374,13 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('points out barcodes that another product has, in the store or in the file', async () => {
+    const codes = (...barcodes: string[]) => imported(barcodes.map((Barcode) => ({ Barcode })))
+    await service.runImport(await codes('40063813', '50063813'))
+    const { previewed } = await codes('40063813', '40063813', '60063813', '60063813')
+    expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, 'Thing 1', null, 'Thing 3'])
+  })
+
   test('leaves sold what is sold between the preview and the run', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 5, Brand: 'Acme' }]))
     const update = await imported([{ 'Stock Quantity': 5, Brand: 'Loom' }])
