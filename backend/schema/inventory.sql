@@ -156,7 +156,10 @@ select app.members('product_media', '{}', '{manage_inventory}');
 
 /** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
-select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
+select
+  -- Switched off for the product or for this variant alone, so that no shopper finds it.
+  not p.is_active or v.is_active is false as is_inactive,
+  p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
   coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
@@ -179,8 +182,7 @@ select store_id, product_id, variant_id, category_name, selling_price, stock, th
 create view online_inventory_view with (security_invoker = true) as
 select store_id, product_id, variant_id, is_default, coalesce(online_name, name) as name, variant_name, sku, price, online_price, online_sale_price,
   app.online_price(price, online_price, online_sale_price) as selling_price, stock, category_id, category_name, image, primary_media_url
-from inventory_view i where is_active and is_online_enabled
-  and not exists (select from product_variants v where v.id = i.variant_id and not v.is_active);
+from inventory_view where is_online_enabled and not is_inactive;
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
 comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
@@ -191,7 +193,7 @@ grant select on inventory_view, pos_inventory_view, online_inventory_view to aut
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
-select app.always('inventory_view', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
+select app.always('inventory_view', 'is_inactive', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
   'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');

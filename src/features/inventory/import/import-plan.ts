@@ -129,6 +129,21 @@ function clearUnevenPrices(
   )
 }
 
+/** An online price that is the base price of every size is none, so that the product follows its base price. */
+function clearBasePrices(
+  rows: readonly ImportRow[],
+  basePriceOf: (row: ImportRow) => number | undefined,
+  productOf: (row: ImportRow) => string | undefined,
+): readonly ImportRow[] {
+  const isBase = (row: ImportRow) => row.record.online_price === basePriceOf(row)
+  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
+  return rows.map((row) =>
+    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
+      ? { ...row, record: { ...row.record, online_price: 0 } }
+      : row,
+  )
+}
+
 /** Finds out for each row whose barcode its own already is. */
 function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow) => string | undefined) {
   const owners = new Map<string, { product: string; name: string }>()
@@ -146,15 +161,16 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow)
 }
 
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
-export function planImport(read: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
+export function planImport(file: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
-  const listed = new Set(read.map(({ record }) => plain(record.sku)))
+  const listed = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
     const found = variants.get(plain(record.sku))
     return found && isMeant(record, found, listed) ? found : null
   }
   const productOf = (row: ImportRow) => plain(row.record.product_group) || existingOf(row)?.product_id
+  const read = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
   const rows = clearUnevenPrices(
     clearUnevenPrices(read, 'online_price', productOf),
     'online_sale_price',

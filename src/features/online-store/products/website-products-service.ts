@@ -49,6 +49,20 @@ export async function getMatchingRows(storeId: string, filters: WebsiteFilters):
   )
 }
 
+/** The sizes of a product with their own prices; none if all cost the same. */
+export async function getDifferentPrices(storeId: string, productId: string) {
+  await setStoreContext(storeId)
+  const sizes = unwrap(
+    await backendClient
+      .from('inventory_view')
+      .select('variant_id, variant_name, sku, price')
+      .eq('store_id', storeId)
+      .eq('product_id', productId)
+      .order('price'),
+  )
+  return sizes.some(({ price }) => price !== sizes[0]?.price) ? sizes : []
+}
+
 export interface ProductChange {
   productId: string
   fields: Parameters<typeof OnlineProductService.update>[2]
