@@ -2,6 +2,7 @@ import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import type { CartItem } from '@/services/checkout/cart'
+import { inSizeOrder } from '@/services/products/size-order'
 import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { Button } from '@/ui/button'
@@ -98,7 +99,8 @@ export function ProductCatalog({
   )
 
   const rested = useDebouncedValue(search, SEARCH_REST_MS)
-  const found = useMemo(() => searchProducts(products, rested), [products, rested])
+  const ordered = useMemo(() => inSizeOrder(products), [products])
+  const found = useMemo(() => searchProducts(ordered, rested), [ordered, rested])
   const held = useMemo(
     () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
     [cartItems],
@@ -126,7 +128,7 @@ export function ProductCatalog({
   async function addFound() {
     if (browseOnly) return
     const exact = findExactly(products, search)
-    const likely = rested === search ? rows[marked] : searchProducts(products, search)[0]
+    const likely = rested === search ? rows[marked] : searchProducts(ordered, search)[0]
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {
