@@ -446,7 +446,8 @@ begin
   end if;
   unclear := app.unclear_counts(product, listed);
   if unclear is not null then
-    raise exception 'The stock has changed since it was read, or differs from the number of units.' using errcode = 'PT409', detail = unclear::text;
+    raise exception 'Its stock has changed meanwhile, or is not the number of its units. Open the product to set it.'
+      using errcode = 'PT409', detail = unclear::text;
   end if;
   -- Variants may swap SKUs in one save, which the unique index would reject midway.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one

@@ -412,4 +412,15 @@ test('pictures of a product are stored at once, and the next one leads when the 
     .eq('id', created.data?.product_id ?? '')
     .single()
   expect(data?.image).toContain('cup.png')
+  await gallery.getByLabel(/Drop files/).setInputFiles({ ...PICTURE, buffer: Buffer.from('Dear diary') })
+  await expect(gallery.getByText('mug.png is not a picture.')).toBeVisible()
+
+  // An upload ends with the editor that it was begun in.
+  await page.route('**/object/upload/**', () => {})
+  const sending = page.waitForRequest(/object\/upload/)
+  await gallery.getByLabel(/Drop files/).setInputFiles(PICTURE)
+  const upload = await sending
+  const ended = page.waitForEvent('requestfailed', (request) => request === upload)
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await ended
 })
