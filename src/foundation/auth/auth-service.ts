@@ -188,14 +188,8 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   }
 }
 
-/** Signs in to the owner's existing account, or creates one. */
-async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
-  const present = (await backendClient.auth.getSession()).data.session?.user.email
-  if (!preVerified && present !== email.toLowerCase()) {
-    const { data, error } = await backendClient.auth.signUp({ email, password, options: { data: { role } } })
-    if (data.user && !error) return data.user.id
-    if (error?.code !== 'user_already_exists') throw new Error(error?.message || 'Failed to create auth user')
-  }
+/** Signs in to the owner's account; a new one was opened when its address was confirmed. */
+async function enterAccount({ email, password, preVerified }: RegistrationData): Promise<string> {
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
   if (data.user && !error) return data.user.id
   throw new Error(
@@ -257,7 +251,7 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Registers a business, and its owner's account if needed; the new store becomes the default. Never throws. */
+/** Opens a business for the owner of an account; the new store becomes the default. Never throws. */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Users can't add themselves to a store.
@@ -331,6 +325,12 @@ export async function sendPasswordResetEmail(
   } catch {
     return { success: false, error: 'Failed to process request' }
   }
+}
+
+/** The address of the signed-in person if they have proved that it is theirs, else null. */
+export async function readConfirmedEmail(): Promise<string | null> {
+  const user = (await backendClient.auth.getSession()).data.session?.user
+  return (user?.email_confirmed_at && user.email) || null
 }
 
 /** Whether this is a recovery session, the only kind that can set a password without the old one. */
