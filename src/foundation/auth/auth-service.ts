@@ -1,10 +1,11 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
+import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
 import { backendClient, storeContextFetch } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { removeLocal } from '@/foundation/runtime/local-storage'
+import { removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { settings } from '@/foundation/runtime/settings'
 import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
@@ -333,12 +334,24 @@ export async function readConfirmedEmail(): Promise<string | null> {
   return (user?.email_confirmed_at && user.email) || null
 }
 
-/** Whether this is a recovery session, the only kind that can set a password without the old one. */
-export async function isRecoverySession(): Promise<boolean> {
+/** The session that a reset link opened: the only kind that can set a password without the old one. */
+async function openRecovery() {
+  const link = readLinkSession()
+  if (!link?.isRecovery) return null
+  const recovery = await backendClient.openAside(link)
   // The backend checks the token's age; this device's clock may be wrong.
-  const { data } = await backendClient.auth.getClaims(undefined, { allowExpired: true })
+  const { data } = await recovery.getClaims(undefined, { allowExpired: true })
   const methods: unknown[] = data?.claims.amr ?? []
-  return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
+  const isRecovery = methods.some(
+    (one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery',
+  )
+  return isRecovery ? recovery : null
+}
+
+/** The address of the account whose password the opened reset link sets; null without a valid link. */
+export async function readRecoveryEmail(): Promise<string | null> {
+  const recovery = await openRecovery().catch(() => null)
+  return (await recovery?.getSession())?.data.session?.user.email ?? null
 }
 
 /** Sets the password of the account that a reset link opened. Never throws. */
@@ -347,14 +360,25 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
   if (!check.valid) return { success: false, error: check.errors.join(', ') }
   const refused = { success: false, error: 'Failed to reset password' }
   try {
-    if (!(await isRecoverySession())) return refused
-    const { error } = await backendClient.auth.updateUser({ password: newPassword })
-    if (error) return refused
-    // The backend has ended this session with all others. With no user stored, that isn't taken for an expiry.
+    const recovery = await openRecovery()
+    const changed = await recovery?.updateUser({ password: newPassword })
+    if (!changed || changed.error) return refused
+    forgetLinkSession()
+    // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()
     return { success: true }
   } catch {
     return refused
   }
+}
+
+/** Signs this browser in with the session of a mailed link, in place of whoever was. */
+export async function signInByLink(link: LinkSession): Promise<void> {
+  const { data, error } = await backendClient.auth.setSession(link)
+  if (error || !data.user) throw error ?? new Error('Login failed')
+  const user = await readUser(data.user.id)
+  removeLocal('current_store', 'current_store_data', 'all_stores_data')
+  writeLocal('user', JSON.stringify(user))
+  writeLocal('session', 'established')
 }
