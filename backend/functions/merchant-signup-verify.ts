@@ -4,13 +4,22 @@ import { CODE_REFUSALS, checkCode, refuseGuessedOut, stateOfCode } from '../serv
 import { mailConfirmation } from '../server/auth/mailed.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
+import type { Fields } from '../server/json.ts'
 import { siteOf } from '../server/sites.ts'
+import { isUuid } from '../server/uuid.ts'
 
 const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
 /** The second opens an account that somebody uses already, so it allows fewer guesses. */
 const NEW = 'signup'
 const KNOWN = 'confirm'
+
+/**
+ * A new address has a code for each page that asks, so that strangers who ask for the same one neither replace its code nor
+ * use up its tries.
+ */
+const subjectOf = (purpose: string, email: string, { page }: Fields) =>
+  purpose === NEW && isUuid(page) ? `${email} ${page}` : email
 
 /** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
 async function send(call: EdgeCall) {
@@ -23,7 +32,8 @@ async function send(call: EdgeCall) {
   if (account?.confirmed_at) throw exists()
   if (account) await refuseGuessedOut(backend.database, KNOWN, email)
   const purpose = account ? KNOWN : NEW
-  await mailConfirmation(call, { purpose, email, action: 'create your store at' })
+  const subject = subjectOf(purpose, email, body)
+  await mailConfirmation(call, { purpose, email, subject, action: 'create your store at' })
   return { ok: true }
 }
 
@@ -32,7 +42,7 @@ async function verify({ backend, body, request }: EdgeCall) {
   const email = parseEmail(body.email)
   const password = requireStrongPassword(body.password)
   const purpose = (await stateOfCode(backend.database, KNOWN, email)) ? KNOWN : NEW
-  const { outcome } = await checkCode(backend.database, purpose, email, body.code)
+  const { outcome } = await checkCode(backend.database, purpose, subjectOf(purpose, email, body), body.code)
   if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
   const passwordHash = await hashPassword(password)
   await backend.database.transaction(async (inside) => {

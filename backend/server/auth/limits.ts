@@ -34,22 +34,24 @@ export async function forgive(backend: Backend, ...what: string[]): Promise<void
   ])
 }
 
-const MAILS_TO_AN_ADDRESS = 5
-
 /**
- * For codes and links that anybody can have mailed to any address. Returns false when the address has had enough of them
- * and the last one is still good: its owner has what they need, however often strangers ask.
+ * For codes and links that anybody can have mailed to any address. Returns false when there were enough of them and the
+ * last one is still good: its owner has what they need, however often strangers ask. `subject` is whom the code is for.
  */
 export async function mayMailCode(
   backend: Backend,
   purpose: string,
-  email: string,
-  sender: string,
+  { email, subject = email, sender }: { email: string; subject?: string; sender: string },
 ): Promise<boolean> {
   await limit(backend, `mail:${sender}`, 60)
-  const wait = await attempt(backend, `mail:${purpose}:${email}`, MAILS_TO_AN_ADDRESS, 10)
+  // Codes that are kept apart for each who asks are limited together too.
+  if (subject !== email) {
+    await limit(backend, `mail:${purpose}:${email} ${sender}`, 5)
+    await limit(backend, `mail:${purpose}:${email}`, 30)
+  }
+  const wait = await attempt(backend, `mail:${purpose}:${subject}`, 5, 10)
   if (!wait) return true
-  const last = await stateOfCode(backend.database, purpose, email)
+  const last = await stateOfCode(backend.database, purpose, subject)
   if (last === 'locked') throw tooMany(wait)
   return last !== 'good'
 }

@@ -35,10 +35,15 @@ function sendQuietly(backend: Backend, mail: Parameters<typeof renderMail>[0]): 
 /** Mails the code that confirms a new address. `action` completes "Enter this code to …", before the site's name. */
 export async function mailConfirmation(
   { backend, request, sender }: EdgeCall,
-  { purpose, email, action }: { purpose: string; email: string; action: string },
+  {
+    purpose,
+    email,
+    subject = email,
+    action,
+  }: { purpose: string; email: string; subject?: string; action: string },
 ): Promise<void> {
-  if (!(await mayMailCode(backend, purpose, email, sender))) return
-  const { code } = await makeCode(backend.database, purpose, email)
+  if (!(await mayMailCode(backend, purpose, { email, subject, sender }))) return
+  const { code } = await makeCode(backend.database, purpose, subject)
   const { name } = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
     renderMail({
@@ -68,7 +73,7 @@ export async function mailRecovery(
   request: { email: unknown; redirectTo: unknown; sender: string },
 ): Promise<void> {
   const email = parseEmail(request.email)
-  if (!(await mayMailCode(backend, 'recovery', email, request.sender))) return
+  if (!(await mayMailCode(backend, 'recovery', { email, sender: request.sender }))) return
   const found = await recoveryLink(backend, email, request.redirectTo)
   if (!found) return
   sendQuietly(backend, {
@@ -88,7 +93,7 @@ export async function mailSignIn(
   request: { email: unknown; redirectTo: unknown; sender: string; mayJoin: boolean; metadata: object },
 ): Promise<void> {
   const email = parseEmail(request.email)
-  if (!(await mayMailCode(backend, 'sign-in', email, request.sender))) return
+  if (!(await mayMailCode(backend, 'sign-in', { email, sender: request.sender }))) return
   if (!request.mayJoin && !(await isKnown(backend.database, email))) return
   const { code, token } = await makeCode(backend.database, 'sign-in', email, {
     minutes: SIGN_IN_MINUTES,

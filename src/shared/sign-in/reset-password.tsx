@@ -87,7 +87,7 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
         </div>
         {email && (
           <p className="text-ink-soft text-sm">
-            This is the password of <strong className="font-semibold">{email}</strong>.
+            The new password is for <strong className="font-semibold">{email}</strong>.
           </p>
         )}
         <PasswordField
