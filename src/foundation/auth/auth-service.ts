@@ -363,10 +363,10 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
     const recovery = await openRecovery()
     const changed = await recovery?.updateUser({ password: newPassword })
     if (!changed || changed.error) return refused
-    forgetLinkSession()
     // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()
+    forgetLinkSession()
     return { success: true }
   } catch {
     return refused

@@ -28,10 +28,12 @@ let current: LinkSession | null = null
 
 /** Takes the session out of the page's address before anything else reads or keeps that. Reloading the page keeps it. */
 export function takeLinkSession(): void {
+  const { pathname, search } = window.location
   const brought = recoveryTarget(window.location) ? null : linkSessionOf(window.location)
   try {
     if (brought) sessionStorage.setItem(KEY, JSON.stringify(brought))
-    current = brought ?? JSON.parse(sessionStorage.getItem(KEY) ?? 'null')
+    const kept: LinkSession | null = JSON.parse(sessionStorage.getItem(KEY) ?? 'null')
+    current = kept?.path === pathname + search ? kept : null
   } catch {
     current = brought
   }
