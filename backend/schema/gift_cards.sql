@@ -70,7 +70,7 @@ select app.callable('issue_gift_card');
 
 /**
  * Writes the fields given. With a value, the stored balance moves by the difference ('topup'), stays ('keep') or becomes
- * the value ('replace'); in every mode it is the change of value that is posted.
+ * the value ('replace'). The change of balance is posted, since that is what the store owes the holder.
  */
 create function update_gift_card(p_store_id uuid, p_gift_card_id uuid, p_changes jsonb, p_balance_mode text default 'topup')
 returns gift_cards language plpgsql security definer set search_path = public as $$
@@ -78,6 +78,7 @@ declare
   stored gift_cards;
   card gift_cards;
   change numeric;
+  gain numeric;
   direction text;
 begin
   perform app.require(p_store_id, 'view_gift_cards');
@@ -95,8 +96,9 @@ begin
     when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
     when p_balance_mode = 'keep' then stored.balance
     else greatest(0, stored.balance + change) end;
-  -- Only the change of value is posted, so a balance that gains more than that needs a manager.
-  if card.balance - stored.balance > change then
+  gain := trim_scale(card.balance - stored.balance);
+  -- The card's value doesn't show what it gains beyond this, so that needs a manager.
+  if gain > change then
     perform app.require(p_store_id, 'manage_gift_cards');
   end if;
   if card.balance < least(stored.balance, app.held(card.id)) then
@@ -109,10 +111,10 @@ begin
   where id = card.id;
 
   if card.status <> 'draft' then
-    direction := case when change > 0 then 'increase' else 'decrease' end;
+    direction := case when gain > 0 then 'increase' else 'decrease' end;
     perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', null, 'GCA', 'gift card adjustment',
-      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when change > 0 then '+' end, change),
-      change, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
+      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when gain > 0 then '+' end, gain),
+      gain, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
   end if;
   return card;
 end $$;

@@ -92,7 +92,7 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
   expectSame('wholesale credit', { invoices: wholesale.outstanding, 'credit used': wholesale.credit_used })
   expectSame('gift cards', {
     tally: tally.giftCardBalances,
-    'account 2003': tally.unpostedGiftCardEdits - ledger('2003'),
+    'account 2003': -ledger('2003'),
     cards: (await getGiftCardAnalytics(storeId)).totalRemaining,
   })
   expectSame('store credit', {

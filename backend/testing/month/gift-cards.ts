@@ -31,9 +31,16 @@ export async function openGiftCards(month: Month): Promise<Business> {
     const raise = amountBetween(month, 5, 60)
     const value = roundToCents(card.value + raise)
     await withRetries(month, () => updateGiftCard(card.id, { value, balanceUpdateMode }, storeId))
-    const gain = { topup: raise, keep: 0, replace: value - card.balance }[balanceUpdateMode]
-    tally.giftCardBalances += gain
-    tally.unpostedGiftCardEdits += gain - raise
+    tally.giftCardBalances += { topup: raise, keep: 0, replace: value - card.balance }[balanceUpdateMode]
+    return true
+  }
+
+  async function cutValue() {
+    const card = await anyCard()
+    if (!card) return false
+    const value = amountBetween(month, card.value / 4, card.value / 2)
+    await withRetries(month, () => updateGiftCard(card.id, { value }, storeId))
+    tally.giftCardBalances -= Math.min(card.balance, card.value - value)
     return true
   }
 
@@ -59,6 +66,7 @@ export async function openGiftCards(month: Month): Promise<Business> {
       'a gift card is issued': [8, issue],
       'a gift card is topped up': [3, raiseValue('topup')],
       'a gift card is refilled': [1, raiseValue('replace')],
+      'a gift card is cut': [2, cutValue],
       'a gift card keeps its balance under a new value': [1, raiseValue('keep')],
       'a gift card is deleted': [2, remove],
       'a gift card is restored': [1, restore],

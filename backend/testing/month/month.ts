@@ -52,8 +52,6 @@ export const emptyTally = () => ({
   unpostedStock: 0,
   paidByGiftCard: 0,
   giftCardBalances: 0,
-  /** What edits added to balances beyond the change of value, which alone is posted. */
-  unpostedGiftCardEdits: 0,
   storeCredit: 0,
   returnedGoods: 0,
   /** Plain receivables and wholesale invoices, less what was voided or deleted unpaid. */
