@@ -37,7 +37,8 @@ begin
   if not found then raise exception 'Gift card not found'; end if;
   select id into entry from journal_entries
   where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = card.id::text;
-  if entry is not null or card.status = 'draft' then return entry; end if;
+  -- The return has posted what it put onto a card of its own.
+  if entry is not null or card.status = 'draft' or card.source_return_id is not null then return entry; end if;
   return app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
     'Gift card issued - Card #' || card.id, greatest(0, card.value),
     '{6004,Marketing expense for issued gift card}', '{2003,Gift card liability}');
