@@ -425,6 +425,7 @@ begin
         (case when is_refund then '1105' else '2300' end, 'Given back to the buyer', -amount)) l (code, label, moved)
       left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
   if is_refund then
+    perform app.add_order_refund(o, amount);
     perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   else
     insert into store_credits (store_id, customer_id, amount, balance, source_type)

@@ -42,14 +42,17 @@ create function app.left_of_order(o online_orders) returns numeric language sql 
   from returns r where online_order_id = o.id and status = 'processed'
 $$;
 
+/** Who sends an order's money back. The storefront's checkout takes every payment through one provider. */
+create function app.order_provider(o online_orders) returns text language sql immutable as $$
+  select case when (o).marketplace_order_group_id is null then nullif((o).payment_method, '') else 'paystack' end
+$$;
+
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
   insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, reference, sent_at)
   select key, o.store_id, o.id, is_partial, amount, tax,
-    -- The storefront's checkout takes every payment through one provider.
-    case when o.marketplace_order_group_id is null then coalesce(nullif(o.payment_method, ''), 'bank') else 'paystack' end,
-    o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+    coalesce(app.order_provider(o), 'bank'), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
 

@@ -672,20 +672,26 @@ language sql stable set search_path = public as $$
   select sale, online_order from purchases p where not exists (select from returns where exchange_sale_id = p.sale)
 $$;
 
-/** How that was paid. The store can't send back what the platform took for an order that was exchanged since. */
-create function app.refund_method(request returns, out provider text, out reference text)
+/** How that was paid, and through whom the money goes back under which reference. */
+create function app.refund_method(request returns, out method text, out provider text, out reference text)
 language plpgsql stable set search_path = public as $$
 declare
   paid record := app.first_purchase(request);
+  o online_orders := (select bought from online_orders bought where id = paid.order_id);
 begin
   select s.payment_method, coalesce((
     select receipt from app.payments p where p.store_id = s.store_id and p.provider = s.payment_provider
       and s.payment_reference in (p.reference, p.receipt) limit 1), s.payment_reference)
-  into provider, reference from sales s where s.id = paid.sale_id;
-  if paid.order_id is not null then
-    select o.payment_method, o.payment_reference into provider, reference from online_orders o where o.id = paid.order_id;
+  into method, reference from sales s where s.id = paid.sale_id;
+  method := coalesce(method, o.payment_method, 'bank');
+  provider := method;
+  if request.online_order_id is not null or o.marketplace_order_group_id is null then
+    provider := coalesce(app.order_provider(o), method);
+    reference := coalesce(o.payment_reference, reference);
+  else
+    -- The platform took this payment, but the replacement in an exchange is the store's own sale.
+    provider := 'bank';
   end if;
-  provider := coalesce(provider, 'bank');
 end $$;
 
 /**
@@ -805,14 +811,14 @@ begin
     to_gift_card := gift.share;
     if is_posted then
       code := app.refund_gift_card(request, to_gift_card, gift.card);
-      lines := app.take_back(request, app.refund_account(request.online_order_id, paid.provider),
-        'Refund via ' || paid.provider, to_gift_card);
+      lines := app.take_back(request, app.refund_account(request.online_order_id, paid.method),
+        'Refund via ' || paid.method, to_gift_card);
     end if;
     update returns set gift_card_refund = to_gift_card, gift_card_code = code where id = request.id;
     if lower(paid.provider) <> 'cash' then to_send := amount - to_gift_card; end if;
     insert into refunds (store_id, return_id, amount, provider, reference)
     select p_store_id, request.id, to_send, paid.provider, paid.reference where to_send > 0;
-    perform app.close_return(request, amount, paid.provider);
+    perform app.close_return(request, amount, paid.method);
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
     'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send, 'provider', paid.provider,

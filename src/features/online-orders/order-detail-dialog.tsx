@@ -95,6 +95,22 @@ export function OrderDetailDialog({
           {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
         </div>
+        {order.payment_status?.endsWith('refunded') && (
+          <section className="flex flex-col gap-2">
+            <div className="flex items-center justify-between">
+              <h3 className="font-semibold text-ink">Refunds</h3>
+              {order.payment_status === 'partially_refunded' && order.paid_at && (
+                <Button size="sm" onClick={onRefundPart}>
+                  Refund another part
+                </Button>
+              )}
+            </div>
+            <RefundList
+              owner={{ online_order_id: order.id }}
+              isPlatformPayment={order.marketplace_order_group_id !== null}
+            />
+          </section>
+        )}
         <div className="grid gap-4 sm:grid-cols-3">
           {facts.map(([title, text]) => (
             <section key={title} className="min-w-0">
@@ -113,22 +129,6 @@ export function OrderDetailDialog({
           />
         )}
         <OrderItems order={order} />
-        {order.payment_status?.endsWith('refunded') && (
-          <section className="flex flex-col gap-2">
-            <div className="flex items-center justify-between">
-              <h3 className="font-semibold text-ink">Refunds</h3>
-              {order.payment_status === 'partially_refunded' && order.paid_at && (
-                <Button size="sm" onClick={onRefundPart}>
-                  Refund another part
-                </Button>
-              )}
-            </div>
-            <RefundList
-              owner={{ online_order_id: order.id }}
-              isPlatformPayment={order.marketplace_order_group_id !== null}
-            />
-          </section>
-        )}
         <section className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-semibold text-ink">Customer updates</h3>

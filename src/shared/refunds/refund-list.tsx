@@ -76,7 +76,7 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
                 {reference && (
                   <>
                     {' Payment reference: '}
-                    <span className="break-all font-mono">{reference}</span>
+                    <span className="wrap-anywhere font-mono">{reference}</span>
                   </>
                 )}
               </Notice>

@@ -80,6 +80,12 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
 
   return (
     <div className="flex flex-col gap-6 text-ink-soft text-sm">
+      {status === 'processed' && (
+        <RefundList
+          owner={{ return_id: id }}
+          isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
+        />
+      )}
       <div className="grid gap-6 sm:grid-cols-2">
         <Section title="Return information">
           <Facts
@@ -157,7 +163,6 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         </div>
       )}
 
-      {status === 'processed' && <RefundList owner={{ return_id: id }} />}
       {record.processed_at && (
         <Section title="Processing information">
           <div>
