@@ -702,9 +702,11 @@ create function app.gift_card_share(request returns, amount numeric, out share n
 language plpgsql stable set search_path = public as $$
 declare
   bought record := app.first_purchase(request);
-  paid record := app.takings(request.store_id, bought.order_id is not null, coalesce(bought.order_id, bought.sale_id));
+  paid record;
 begin
   share := 0;
+  select * into paid
+  from app.takings(request.store_id, bought.order_id is not null, coalesce(bought.order_id, bought.sale_id));
   if not coalesce(paid.gift_card > 0, false) then return; end if;
   with recursive purchases (id) as (
     select coalesce(bought.order_id, bought.sale_id)

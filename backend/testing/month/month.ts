@@ -113,7 +113,7 @@ export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefine
 
 /** Money goes back to a customer as it came in. */
 export function payBack(month: Month, { channel, method }: Purchase, amount: number): void {
-  if (method !== 'cash') month.tally.refundsToSend += amount
+  if (method.toLowerCase() !== 'cash') month.tally.refundsToSend += amount
   // The marketplace holds what its orders have brought in.
   if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, -amount)
 }

@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { roundToCents } from '@/foundation/money/money'
 import { OnlineOrdersService, type OrderChanges } from '@/services/online-orders/online-orders-service'
 import type { MultiStoreOrderRequest } from '@/storefront/orders/checkout-types'
@@ -149,20 +149,24 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
-  async function refundPart() {
+  const refundPart = (isMistake: boolean) => async () => {
     const order = pickAny(
       month,
-      openOrders().filter(({ total, returned }) => total - returned > 2),
+      openOrders().filter(
+        ({ total, returned, isPartlyRefunded }) => total - returned > 2 && !(isMistake && isPartlyRefunded),
+      ),
     )
     if (!order) return false
     const amount = amountBetween(month, 0.5, (order.total - order.returned) / 2)
     const key = crypto.randomUUID()
     await withRetries(month, () => OnlineOrdersService.refundInPart(storeId, order.id, key, amount))
-    // The marketplace may have sent it already.
-    if (!order.isPartlyRefunded && !month.isMarketplace && random.chance(0.3)) {
+    if (isMistake && !month.isMarketplace) {
       await move(order, { payment_status: 'paid' })
       return true
     }
+    // The marketplace may have sent it already.
+    if (isMistake)
+      await expect(move(order, { payment_status: 'paid' })).rejects.toThrow('cannot be taken back')
     payBack(month, order, amount)
     order.returned += amount
     order.isPartlyRefunded = true
@@ -195,7 +199,8 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
-      'part of an order is refunded': [6, refundPart],
+      'part of an order is refunded': [5, refundPart(false)],
+      'part of an order is refunded by mistake': [1, refundPart(true)],
       'an unpaid order is marked partially refunded': [1, markUnpaid],
       'a partially refunded order is refunded': [3, () => refund(pickAny(month, partlyRefunded()))],
     },

@@ -43,6 +43,7 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
     </Button>
   )
 
+  if (query.data?.length === 0) return null
   return (
     <QueryState query={query} loading={<ListRowsSkeleton rows={1} />} errorTitle="Could not load the refunds">
       {(refunds) => (
