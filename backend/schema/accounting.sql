@@ -448,6 +448,7 @@ begin
   update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
+  perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
   -- It may have been posted as a plain receivable before it got its lines.
   perform app.post_collection(p_store_id, invoice.id);
   return jsonb_build_object('sale_id', sale);

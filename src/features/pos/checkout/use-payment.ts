@@ -3,7 +3,8 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import type { Confirmation, PaymentMethodOption } from '@/services/checkout/tenders'
+import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
+import { stopPaymentWait } from '@/services/checkout/till-payments'
 import { useNotify } from '@/ui/use-notify'
 import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
@@ -21,12 +22,10 @@ type Stage =
 
 const OPEN: Stage = { step: 'open' }
 
-function confirmed(sale: TenderedSale, { provider, reference, channel }: Confirmation): TenderedSale {
-  return {
-    ...sale,
-    details: { ...sale.details, provider, reference, ...(channel && { paystackChannel: channel }) },
-  }
-}
+const confirmed = (sale: TenderedSale, confirmation: Confirmation): TenderedSale => ({
+  ...sale,
+  details: withPayment(sale.details, confirmation),
+})
 
 interface PaymentInput {
   checkoutKey: string
@@ -73,9 +72,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const givenUp = () => memory.recall().givenUp ?? []
   const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
 
-  function cancel() {
+  function cancel({ leaves = false } = {}) {
     attempt.current += 1
     if (awaited) giveUp(awaited)
+    if (storeId && (leaves || stage.step !== 'open')) {
+      void stopPaymentWait(storeId, checkoutKey, { asked: awaited?.asked, leaves })
+    }
     enter(OPEN)
   }
 
@@ -104,6 +106,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const onEnd = useEffectEvent(({ asked, sale }: OpenPayment, end: PaymentEnd) => {
     if (end.state === 'paid') return void completePaymentAndSale(confirmed(sale, end))
     cancel()
+    // The payment details say what is missing.
+    if (end.state === 'short') return
     if (end.state === 'refused') {
       if (asked.method === 'mpesa') notifyError('Payment not completed', end.message)
       else notifyError(end.message)
@@ -111,15 +115,18 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       notifyWarning('No confirmation received. The sale was not completed — check M-Pesa before retrying.')
     } else notifyError('Payment timed out. Please try again.')
   })
+  const earlierOf = useEffectEvent(() =>
+    givenUp().filter(({ sale }) => sale.details.checkoutKey === checkoutKey),
+  )
   useEffect(() => {
     if (!awaited || !storeId) return
-    return watchPayment(storeId, awaited.asked, (end) => onEnd(awaited, end))
+    return watchPayment(storeId, awaited, earlierOf(), (end) => onEnd(awaited, end))
   }, [awaited, storeId])
 
   /** The first abandoned payment that was paid anyway. */
   async function findEarlier(store: string) {
     const payments = givenUp()
-    const outcomes = await Promise.all(payments.map(({ asked }) => askAfter(store, asked, false)))
+    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
     return payments.flatMap(({ asked, sale }, at) => {
       const outcome = outcomes[at]
       return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
