@@ -27,7 +27,8 @@ const paypalPos: EdgeFunction = async (call) => {
         application_context: {
           user_action: 'PAY_NOW',
           shipping_preference: 'NO_SHIPPING',
-          return_url: `${site}/payment-success`,
+          // The customer has only approved the payment: the till takes it.
+          return_url: `${site}/payment-success?approved`,
           cancel_url: `${site}/payment-cancelled`,
         },
       },

@@ -426,6 +426,7 @@ begin
   end if;
   select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
   if lines_total is null then raise exception 'This invoice has no items'; end if;
+  perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
     payment_method, payment_provider, payment_reference, created_by, processed_by_name)
@@ -448,7 +449,6 @@ begin
   update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
-  perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
   -- It may have been posted as a plain receivable before it got its lines.
   perform app.post_collection(p_store_id, invoice.id);
   return jsonb_build_object('sale_id', sale);

@@ -144,10 +144,12 @@ declare
 begin
   perform app.lock_payments(store);
   if once then
-    update app.payments p set held_until = 'infinity'
+    update app.payments p set held_until = case when p.paid_at is null then 'infinity' else p.held_until end
     where p.store_id = store and p.provider = way and p.checkout_key = checkout and p.charged = due_charged
-      and p.phone is not distinct from payer and num_nonnulls(p.paid_at, p.refusal) = 0
-      and p.created_at > app.now() - interval '3 minutes'
+      and p.phone is not distinct from payer and num_nonnulls(p.outcome, p.refusal) = 0
+      and case when p.paid_at is null then p.created_at > app.now() - interval '3 minutes'
+        -- It has just been paid, and the till may not know it yet.
+        else p.paid_at > app.now() - interval '15 seconds' end
     returning * into asked;
     if asked.id is not null then return asked; end if;
   end if;
