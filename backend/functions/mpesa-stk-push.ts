@@ -23,7 +23,15 @@ const stkPush: EdgeFunction = async (call) => {
   const charged = Math.ceil(charge.charged)
   const asked = await recordPaymentRequest(
     store,
-    { provider: 'mpesa_api', reference: null, ...charge, charged, phone, checkoutKey: call.body.checkoutKey },
+    {
+      id: call.body.paymentId,
+      provider: 'mpesa_api',
+      reference: null,
+      ...charge,
+      charged,
+      phone,
+      checkoutKey: call.body.checkoutKey,
+    },
     true,
   )
   const sent = { success: true, message: '', checkoutRequestID: asked.reference, paymentId: asked.id }

@@ -137,10 +137,8 @@ $$;
  * lost: pressed again while the customer may still pay, the same request is returned.
  */
 create function app.ask_payment(payment uuid, store uuid, way text, named text, due numeric, due_charged numeric, charged_in text,
-  checkout uuid, payer text default null, once boolean default false) returns app.payments
+  checkout uuid, payer text default null, once boolean default false, out asked app.payments, out is_new boolean)
 language plpgsql set search_path = public as $$
-declare
-  asked app.payments;
 begin
   perform app.lock_payments(store);
   if once then
@@ -151,13 +149,14 @@ begin
         -- It has just been paid, and the till may not know it yet.
         else p.paid_at > app.now() - interval '15 seconds' end
     returning * into asked;
-    if asked.id is not null then return asked; end if;
+    is_new := false;
+    if asked.id is not null then return; end if;
   end if;
   insert into app.payments (id, store_id, provider, reference, amount, charged, currency, checkout_key, phone, held_until, created_at)
   values (payment, store, way, coalesce(named, payment::text), due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
   returning * into asked;
-  perform app.follow_payment(asked.id, store, '10 minutes');
-  return asked;
+  is_new := true;
+  perform app.follow_payment(payment, store, '10 minutes');
 end $$;
 
 /**

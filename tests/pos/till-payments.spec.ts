@@ -252,8 +252,14 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
   await providers.settle(latestPayment(), 'refused', report)
   await expect(page.getByText('Request cancelled by user')).toBeVisible()
 
+  // M-Pesa sends the prompt, but its answer is lost, and the cashier reloads the page.
+  const asked = providers.payments.size
+  providers.loseNextPushAnswer()
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(summary(page).getByText('Select Payment Method')).toHaveCount(0)
+  await expect.poll(() => providers.payments.size).toBe(asked + 1)
+  page.once('dialog', (dialog) => void dialog.accept())
+  await page.reload()
+  await expect(summary(page).getByText('Waiting for customer confirmation…')).toBeVisible()
   const receipt = page.waitForEvent('download')
   await providers.settle(latestPayment(), 'paid', report)
   await expectSold(page, store, receipt, {

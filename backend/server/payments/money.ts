@@ -54,6 +54,8 @@ export async function chargeOf(
 }
 
 export interface PaymentRequest extends Charge {
+  /** The till's own id for the payment, if it has made one. */
+  id?: unknown
   provider: string
   /** What the provider calls the request; null until it has been asked. */
   reference: string | null
@@ -68,14 +70,13 @@ export interface PaymentRequest extends Charge {
  */
 export async function recordPaymentRequest(
   store: PayingStore,
-  { provider, reference, amount, charged, currency, checkoutKey, phone }: PaymentRequest,
+  { id, provider, reference, amount, charged, currency, checkoutKey, phone }: PaymentRequest,
   once = false,
 ): Promise<{ id: string; reference: string; isNew: boolean }> {
-  const id = crypto.randomUUID()
-  const [asked] = await store.backend.database.query<{ id: string; reference: string }>(
-    'select id, reference from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
+  const [asked] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
+    'select (asked).id, (asked).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
     [
-      id,
+      isUuid(id) ? id : crypto.randomUUID(),
       store.id,
       provider,
       reference,
@@ -88,7 +89,7 @@ export async function recordPaymentRequest(
     ],
   )
   if (!asked) throw new Error('The payment request was not recorded.')
-  return { ...asked, isNew: asked.id === id }
+  return asked
 }
 
 /** The provider has answered a request that was recorded before: with its own reference, or a refusal. */

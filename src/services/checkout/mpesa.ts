@@ -11,13 +11,14 @@ interface PushAnswer {
 }
 
 /**
- * Sends the payment prompt to the customer's phone, once for a checkout. A rejection is returned, not thrown.
+ * Sends the payment prompt to the customer's phone, once for a checkout. A rejection is returned, not thrown. The till may
+ * choose the payment's id, to ask about it before there is an answer.
  */
 export async function sendMpesaPush(
   storeId: string,
   phoneNumber: string,
   amount: number,
-  checkoutKey?: string,
+  { checkoutKey, paymentId }: { checkoutKey?: string; paymentId?: string } = {},
 ): Promise<PushAnswer> {
   await setStoreContext(storeId)
   return invokeEdgeFunction<PushAnswer>('mpesa-stk-push', {
@@ -25,6 +26,7 @@ export async function sendMpesaPush(
     phoneNumber: toMpesaPhone(phoneNumber),
     amount,
     checkoutKey,
+    paymentId,
     accountReference: 'BrellixPOS',
     transactionDesc: 'Payment for sale',
   })

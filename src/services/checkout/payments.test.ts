@@ -256,7 +256,7 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
   ] as const) {
     const before = providers.payments.size
     const key = crypto.randomUUID()
-    const push = () => mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, key)
+    const push = () => mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, { checkoutKey: key })
     const { checkoutRequestID: id = '', paymentId = '' } = await push()
     const check = async () =>
       till.reportedOutcome(
@@ -332,7 +332,7 @@ test('payments to the store’s own number end the wait for them, or can be pick
 
   // M-Pesa reports the payment of a push here as well.
   await wait(51, first)
-  await mpesa.sendMpesaPush(shop.id, '0712345678', 51, second)
+  await mpesa.sendMpesaPush(shop.id, '0712345678', 51, { checkoutKey: second })
   await report(confirmationUrl, 'T5', '51')
   expect(await Promise.all([first, second].map(seenBy))).toEqual([['own T1', 'T5'], ['T5']])
 })

@@ -143,7 +143,7 @@ async function serve() {
         method === 'mpesa'
           ? {
               method,
-              id: (await app.sendMpesaPush(shop.id, to, amount, checkoutKey)).paymentId ?? '',
+              id: (await app.sendMpesaPush(shop.id, to, amount, { checkoutKey })).paymentId ?? '',
               url: null,
             }
           : await app.openPaymentLink({

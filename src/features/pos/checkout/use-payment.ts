@@ -3,6 +3,7 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import type { AskedPayment } from '@/services/checkout/payment-links'
 import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
 import { stopPaymentWait } from '@/services/checkout/till-payments'
 import { useNotify } from '@/ui/use-notify'
@@ -150,13 +151,13 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
 
   /**
    * Advances the payment unless it is complete; `ask` returns the next stage. The offers of `awaiting`, a sale
-   * whose payment takes a while to arrive, are reserved first.
+   * whose payment takes a while to arrive, are reserved first. With `asked` the wait outlives a reload before `ask` is done.
    */
   async function begin(
     awaiting: TenderedSale | null,
     ask: (storeId: string) => Promise<Stage>,
     failure: string,
-    unknown = 'unknown error',
+    { unknown = 'unknown error', asked }: { unknown?: string; asked?: AskedPayment } = {},
   ) {
     if (!storeId || stage.step !== 'open') return
     const own = ++attempt.current
@@ -168,6 +169,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
       if (awaiting) await holds.hold(awaiting)
       if (isOver()) return
+      if (awaiting && asked) memory.keep({ awaited: { asked, sale: awaiting } })
       const next = await ask(storeId)
       if (isOver()) {
         if (next.step === 'awaited') giveUp(next.payment)

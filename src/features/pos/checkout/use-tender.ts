@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import type { CartItem } from '@/services/checkout/cart'
 import { createPendingC2bPayment, sendMpesaPush } from '@/services/checkout/mpesa'
 import { openPaymentLink } from '@/services/checkout/payment-links'
@@ -143,21 +144,23 @@ export function useTender(input: TenderInput) {
     if (isCompleteDisabled) return
     if (paid) return void completePaymentAndSale(paid)
     if (isReceived && till.main) return completeByReceived(till.main)
+    const asked = { method, id: newId(), url: null }
     void begin(
       method === 'mpesa' ? saleBy('mpesa_api') : null,
       async (storeId) => {
         if (method !== 'mpesa') return { step: 'paid', sale: saleBy('cash') }
-        const push = await sendMpesaPush(storeId, phoneNumber, till.missing, checkoutKey)
+        const request = { checkoutKey, paymentId: asked.id }
+        const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
         const { success, message, paymentId: id } = push
         if (success === false || !id) {
           notifyError('STK Push failed', message)
           return { step: 'open' }
         }
         notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
-        return { step: 'awaited', payment: { asked: { method, id, url: null }, sale: saleBy('mpesa_api') } }
+        return { step: 'awaited', payment: { asked: { ...asked, id }, sale: saleBy('mpesa_api') } }
       },
       'Payment failed',
-      'Unknown error',
+      { unknown: 'Unknown error', asked: method === 'mpesa' ? asked : undefined },
     )
   }
 
