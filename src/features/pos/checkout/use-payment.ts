@@ -173,9 +173,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       const next = await ask(storeId)
       if (isOver()) {
         if (next.step === 'awaited') giveUp(next.payment)
-        void stopPaymentWait(storeId, checkoutKey, {
-          asked: next.step === 'awaited' ? next.payment.asked : undefined,
-        })
+        // Unless the cashier has begun another wait since.
+        if (attempt.current === own + 1) {
+          void stopPaymentWait(storeId, checkoutKey, {
+            asked: next.step === 'awaited' ? next.payment.asked : undefined,
+          })
+        }
       } else if (next.step === 'paid') await completePaymentAndSale(next.sale)
       else enter(next)
     } catch (error) {
