@@ -320,6 +320,7 @@ test('payments to the store’s own number end the wait for them, or can be pick
 
   // Two wait for the same: both cashiers see the payment, and one takes it.
   await wait(60, third)
+  expect(await report(validationUrl, 'T4', '60')).toMatchObject({ ResultCode: '0' })
   await report(confirmationUrl, 'T4', '60')
   expect(await Promise.all([second, third].map(seenBy))).toEqual([['T4'], ['own T3', 'T4']])
   const [payment] = (await till.getTillPayments(shop.id, second)).filter(
