@@ -648,6 +648,9 @@ begin
   join product_variants v on v.id = g.variant_id;
 
   perform app.settle_payment(payment, 'sale', sale.id) from unnest(money.payments) payment;
+  -- Or it would take the next customer's payment of the same amount.
+  update pending_c2b_payments set expires_at = now()
+  where store_id = p_store_id and status = 'pending' and expires_at > now() and checkout_key = checkout;
   delete from app.checkouts where store_id = p_store_id and key = checkout;
   delete from app.holds where store_id = p_store_id and checkout_key = checkout;
   -- Also deletes a few abandoned checkouts.

@@ -503,6 +503,19 @@ describe('money from M-Pesa', () => {
     expect(answers.filter((answer) => SOLD.test(answer))).toHaveLength(1)
   })
 
+  test('is not taken by the wait of a sale that was paid otherwise', async () => {
+    const sale = saleOf(await goods(10, 5))
+    await add('pending_c2b_payments', {
+      amount: 10,
+      reference_code: 'PAY-1',
+      expires_at: '2100-01-01',
+      checkout_key: sale.checkout_key ?? null,
+    })
+    expect(await commit(sale)).toMatch(SOLD)
+    const next = await report('QK4')
+    expect(await read('select checkout_key from pending_c2b_payments where id = $1', next)).toBe(null)
+  })
+
   test('that paid an invoice is no longer offered for a sale', async () => {
     const id = await report('QK3')
     const owner = backend.client(shop.token)

@@ -1,4 +1,4 @@
-import { formatStoreTime } from '@/foundation/locale/dates'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { methodOf } from '@/services/checkout/tenders'
@@ -14,7 +14,7 @@ function usePaymentText() {
   return ({ amount, reference, sender, received_at, provider }: TillPayment) => ({
     sum: [formatPrice(amount), sender].filter(Boolean).join(' · '),
     source: [
-      received_at && formatStoreTime(received_at, timeZone),
+      received_at && formatStoreDateTime(received_at, timeZone),
       paymentMethodLabel(methodOf(provider)),
       reference,
     ]
@@ -84,7 +84,7 @@ export function OfferedPayments({ checkout }: { checkout: Checkout }) {
                 onClick={() => checkout.pickPayment(payment)}
               >
                 <span>{sum}</span>
-                <span className="max-w-full truncate text-ink-faint">{source}</span>
+                <span className="whitespace-normal text-left text-ink-faint">{source}</span>
               </Button>
             </li>
           )

@@ -105,7 +105,11 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }
 
   const onEnd = useEffectEvent(({ asked, sale }: OpenPayment, end: PaymentEnd) => {
-    if (end.state === 'paid') return void completePaymentAndSale(confirmed(sale, end))
+    if (end.state === 'paid') {
+      // The customer paid an earlier page, so this one is closed.
+      if (storeId && end.reference !== asked.id) void stopPaymentWait(storeId, checkoutKey, { asked })
+      return void completePaymentAndSale(confirmed(sale, end))
+    }
     cancel()
     // The payment details say what is missing.
     if (end.state === 'short') return
