@@ -114,10 +114,10 @@ export async function openTill(month: Month): Promise<Business> {
     })
     const { giftCardDiscount } = computed.totals
     const total = withOffers ? computed.totals.total : priceOf(month, lines) - giftCardDiscount
-    const confirmedC2b = method === 'cash' ? null : await receiveMpesa(total)
+    const payment = method === 'cash' ? null : await receiveMpesa(total)
     const details = buildPaymentDetails(
-      { method, cashAmount: String(Math.ceil(total)), phoneNumber: '', confirmedC2b },
-      { provider: method, reference: confirmedC2b?.transaction_id ?? null },
+      { method, cashAmount: String(Math.ceil(total)), phoneNumber: '' },
+      { provider: method, reference: payment?.transaction_id ?? null, c2bPaymentId: payment?.id },
       { checkoutKey, ...computed, taxRate: null, offers, freeItems },
     )
     const { saleId } = await withRetries(month, () =>
