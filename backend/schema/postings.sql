@@ -23,7 +23,7 @@ create table unposted_stock_changes (
 alter table unposted_stock_changes
   add constraint unposted_stock_changes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
   add constraint unposted_stock_changes_variant_id_fkey foreign key (store_id, variant_id)
-    references product_variants (store_id, id);
+    references product_variants (store_id, id) on delete cascade;
 create index on unposted_stock_changes (store_id, created_at);
 
 create index journal_entries_by_record on journal_entries (store_id, reference_id)
