@@ -162,9 +162,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_clients_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agency_domains: {
-        Row: { agency_id: string; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
-        Insert: { agency_id: string; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
-        Update: { agency_id?: string; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
+        Row: { agency_id: string; checked_at: string | null; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
+        Insert: { agency_id: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
+        Update: { agency_id?: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
         Relationships: [{ foreignKeyName: 'agency_domains_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_extensions: {
@@ -651,9 +651,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
-        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
-        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier"; stores_a_day: number }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
         Relationships: []
       }
       ecommerce_inquiries: {
@@ -2125,3 +2125,24 @@ export interface Database {
     CompositeTypes: Record<never, never>
   }
 }
+
+/** What each action takes: one of the permissions, and its page's own where it names one. */
+export const ACTIONS = {
+  add_customers: {"permissions":["manage_customers","create_sales"],"page":null},
+  answer_customers: {"permissions":["manage_ecommerce","manage_sales","manage_customers"],"page":"view_ecommerce"},
+  change_bank_details: {"permissions":["manage_settings"],"page":null},
+  change_campaigns: {"permissions":["manage_campaigns"],"page":null},
+  change_content: {"permissions":["manage_cms"],"page":null},
+  change_currencies: {"permissions":["manage_settings","manage_pricing_rules"],"page":null},
+  change_customers: {"permissions":["manage_customers"],"page":null},
+  change_expenses: {"permissions":["manage_expenses"],"page":"view_expenses"},
+  change_pricing_rules: {"permissions":["manage_pricing_rules"],"page":null},
+  change_product_collections: {"permissions":["manage_ecommerce","manage_sales","manage_collections"],"page":"view_ecommerce"},
+  change_products: {"permissions":["manage_inventory"],"page":null},
+  change_receivables: {"permissions":["view_accounting","manage_expenses"],"page":"view_collections"},
+  change_search_rules: {"permissions":["manage_discovery"],"page":null},
+  handle_orders: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
+  run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+} as const

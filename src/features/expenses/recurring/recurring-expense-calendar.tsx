@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -145,6 +146,7 @@ function CalendarView({ upcoming }: { upcoming: UpcomingRecurringExpense[] }) {
 }
 
 function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) {
+  const mayChange = usePermissions().mayDo('change_expenses')
   const approve = useStoreMutation({
     mutationFn: (storeId, { id }: PendingRecurringInstance) => approveRecurringExpenseInstance(storeId, id),
     invalidates: EXPENSES_AND_BOOKS,
@@ -166,9 +168,11 @@ function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) 
               amount={instance.amount}
             >
               <StatusBadge tone="warning">{instance.status}</StatusBadge>
-              <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
-                {isBusy ? 'Approving...' : 'Approve'}
-              </Button>
+              {mayChange && (
+                <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
+                  {isBusy ? 'Approving...' : 'Approve'}
+                </Button>
+              )}
             </Line>
           )
         })}
