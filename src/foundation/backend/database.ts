@@ -1768,6 +1768,7 @@ export interface Database {
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       get_store_order_stats: { Args: { p_store_id: string | null; p_start_date?: string | null; p_end_date?: string | null }; Returns: { total_orders: number; total_revenue: number; pending_orders: number; processing_orders: number; completed_orders: number; cancelled_orders: number; average_order_value: number } }
+      get_waiting_mails: { Args: { p_store_id: string | null }; Returns: { waiting: number; next_at: string | null } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
