@@ -13,7 +13,8 @@ afterAll(() => backend.close())
 test('a text has the length that its purpose needs, and an older one that is longer stays', async () => {
   const customers = () => backend.client(shop.token).from('customers')
   const add = async (letters: number) =>
-    (await customers().insert({ store_id: shop.id, name: 'Ada', address: 'a'.repeat(letters) })).error?.message
+    (await customers().insert({ store_id: shop.id, name: 'Ada', address: 'a'.repeat(letters) })).error
+      ?.message
   expect(await add(5000)).toBeUndefined()
   expect(await add(20_000)).toBe('The address is too long.')
 

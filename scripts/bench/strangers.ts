@@ -9,6 +9,7 @@ import { figure } from '../figures.ts'
 import { startServer } from '../server-process.ts'
 
 const LIMIT_MS = 1000
+const WARMING_MS = 60_000
 /** As long as a request of somebody who is signed in may be. */
 const LONGEST = 3_900_000
 
@@ -147,7 +148,12 @@ export async function benchStrangers(): Promise<string[]> {
   }
 
   try {
-    for (let n = 0; n < 20; n++) await sell()
+    // Deadlines hold once the server is warm.
+    const started = performance.now()
+    while (performance.now() - started < WARMING_MS) {
+      await sell()
+      await sleep(500)
+    }
     const lines: string[] = []
     for (const [name, attack] of Object.entries(attacks)) {
       let over = false
