@@ -7,8 +7,12 @@ const HEAVY_MS = 100
 const HEAVY_AT_ONCE = 3
 /** Requests lie unread, and responses unsent, while the embedded database works. */
 const WORK_BETWEEN_PAUSES_MS = 50
-/** A new connection, its request and the request's body are each read in another turn of the event loop. */
-const PAUSE_TURNS = 10
+/**
+ * Each turn of the event loop accepts one connection, and its request and body are read in later ones: a pause lasts
+ * until so many turns have brought nothing new.
+ */
+const QUIET_TURNS = 10
+const MAX_TURNS = 500
 const REMEMBERED = 1000
 
 /** What one sender uses of the database. */
@@ -39,6 +43,7 @@ export class Turns {
   private last: Share | undefined
   private unpaused = 0
   private pausing = false
+  private asked = 0
 
   constructor(
     private readonly connections: number,
@@ -47,6 +52,7 @@ export class Turns {
   ) {}
 
   async take<T>(work: () => Promise<T>): Promise<T> {
+    this.asked++
     const share = this.shareOf(currentSender().name)
     await new Promise<void>((start) => {
       share.waiting.push(start)
@@ -86,7 +92,11 @@ export class Turns {
   private async pause(): Promise<void> {
     if (this.pausing) return
     this.pausing = true
-    for (let turn = 0; turn < PAUSE_TURNS; turn++) await setImmediate()
+    for (let turn = 0, quiet = 0; turn < MAX_TURNS && quiet < QUIET_TURNS; turn++) {
+      const { asked } = this
+      await setImmediate()
+      quiet = asked === this.asked ? quiet + 1 : 0
+    }
     this.pausing = false
     this.unpaused = 0
     this.last = undefined
