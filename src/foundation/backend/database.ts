@@ -1404,7 +1404,7 @@ export interface Database {
         Relationships: []
       }
       inventory_view: {
-        Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; brand: string | null; category_id: string | null; category_name: string | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_low_on_stock: boolean; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: 'quantity' | 'barcode' | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_image: string | null; variant_name: string | null; weight_grams: number | null }
+        Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; brand: string | null; category_id: string | null; category_name: string | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_inactive: boolean; is_low_on_stock: boolean; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: 'quantity' | 'barcode' | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_image: string | null; variant_name: string | null; weight_grams: number | null }
         Relationships: [{ foreignKeyName: 'inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       marketplace_products_view: {
@@ -2118,3 +2118,24 @@ export interface Database {
     CompositeTypes: Record<never, never>
   }
 }
+
+/** What each action takes: one of the permissions, and its page's own where it names one. */
+export const ACTIONS = {
+  add_customers: {"permissions":["manage_customers","create_sales"],"page":null},
+  answer_customers: {"permissions":["manage_ecommerce","manage_sales","manage_customers"],"page":"view_ecommerce"},
+  change_bank_details: {"permissions":["manage_settings"],"page":null},
+  change_campaigns: {"permissions":["manage_campaigns"],"page":null},
+  change_content: {"permissions":["manage_cms"],"page":null},
+  change_currencies: {"permissions":["manage_settings","manage_pricing_rules"],"page":null},
+  change_customers: {"permissions":["manage_customers"],"page":null},
+  change_expenses: {"permissions":["manage_expenses"],"page":"view_expenses"},
+  change_pricing_rules: {"permissions":["manage_pricing_rules"],"page":null},
+  change_product_collections: {"permissions":["manage_ecommerce","manage_sales","manage_collections"],"page":"view_ecommerce"},
+  change_products: {"permissions":["manage_inventory"],"page":null},
+  change_receivables: {"permissions":["view_accounting","manage_expenses"],"page":"view_collections"},
+  change_search_rules: {"permissions":["manage_discovery"],"page":null},
+  handle_orders: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
+  run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+} as const
