@@ -1788,6 +1788,7 @@ export interface Database {
   id: string; provider: string; requested_as: string; reference: string; amount: number; sender: string | null
   received_at: string | null; is_own: boolean; refusal: string | null
 }[] }
+      get_waiting_mails: { Args: { p_store_id: string | null }; Returns: { waiting: number; next_at: string | null } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
