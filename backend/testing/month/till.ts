@@ -1,7 +1,7 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { CartItem } from '@/services/checkout/cart'
-import { applySelectedOffers, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
+import { applySelectedOffers, buildFreeItems, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
 import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import { createPosSale } from '@/services/checkout/sale-commit'
 import { buildPaymentDetails, type PendingC2bPayment } from '@/services/checkout/tenders'
@@ -96,12 +96,8 @@ export async function openTill(month: Month): Promise<Business> {
     const cart = await cartOf(lines)
     const found = withOffers ? await detectEligibleOffers(storeId, cart, customer) : EMPTY_ELIGIBLE_OFFERS
     const idsOf = (offers: { id: string }[]) => offers.map(({ id }) => id)
-    const { freeItems, ...applied } = applySelectedOffers(
-      found,
-      idsOf(found.promotions),
-      idsOf(found.campaigns),
-      cart,
-    )
+    const applied = applySelectedOffers(found, idsOf(found.promotions), idsOf(found.campaigns))
+    const freeItems = buildFreeItems(cart, applied.appliedPromotions)
     const offers = { ...applied, automationRule: found.automationRules[0] ?? null, giftCard }
     const checkoutKey = crypto.randomUUID()
     const computed = await refreshCheckoutTotals({
