@@ -344,7 +344,8 @@ begin
     net := net - judged.discount;
     discounts := discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', judged.discount);
     if promotion.type = 'bogo' then
-      gifts := gifts || (select coalesce(jsonb_agg(free || jsonb_build_object('promotion_id', promotion.id)), '[]')
+      gifts := gifts || (select coalesce(jsonb_agg(free
+          || jsonb_build_object('promotion_id', promotion.id, 'needs', promotion.bogo_required_products)), '[]')
         from jsonb_array_elements(promotion.bogo_free_products) free);
     end if;
   end loop;
@@ -696,6 +697,14 @@ create function app.gives_away(totals jsonb, given jsonb) returns boolean langua
       where a."productId" = v.product_id::text))
 $$;
 
+/** On what terms an item is free: its usual price, and what the customer has to buy and keep. */
+create function app.gift_terms(totals jsonb, variant uuid) returns jsonb language sql immutable as $$
+  select jsonb_build_object('price', l.price, 'needs', a.needs)
+  from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id text, price numeric)
+  join jsonb_to_recordset(totals -> 'gifts') a ("productId" text, needs jsonb) on a."productId" = l.product_id
+  where l.variant_id = variant limit 1
+$$;
+
 /** The totals quoted for a sale's checkout; null if this total was never quoted. */
 create function app.quoted_totals(store uuid, payload jsonb) returns jsonb language sql stable as $$
   select c.totals from app.checkouts c
@@ -825,7 +834,7 @@ begin
   join product_variants v on v.id = l.variant_id
   union all
   select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
-    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity)
+    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
   from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 
