@@ -171,6 +171,38 @@ end $$;
 create trigger count_returned after insert or delete or update of item_status on return_items
 for each row execute function app.count_returned();
 
+/** Prices an item from its line, and refuses more units than are left. The last unit takes the remaining cents. */
+create function app.price_return_item(request returns, item return_items) returns return_items
+language plpgsql stable set search_path = public as $$
+declare
+  line record;
+  held record := app.claimed(item.source_item_id, item.id);
+  charged record := app.charged_for_gift(item.source_item_id);
+  part numeric;
+begin
+  if item.quantity_returned = 0 then return item; end if;
+  select * into line from app.paid_lines(request.store_id, request.online_order_id is not null,
+    coalesce(request.online_order_id, request.original_sale_id)) l where l.id = item.source_item_id;
+  if not found then raise exception 'One of the items is not part of this purchase.'; end if;
+  if held.units + item.quantity_returned > line.quantity then
+    raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - held.units), line.name;
+  end if;
+  -- A free unit that was charged for, and comes back after all, was paid for by that.
+  line.paid := line.paid + charged.amount;
+  line.tax := line.tax + charged.tax;
+  held.amount := held.amount + charged.amount;
+  held.tax := held.tax + charged.tax;
+  part := (held.units + item.quantity_returned) / line.quantity;
+  item.inventory_id := line.variant_id;
+  item.product_name := line.name;
+  item.image := line.image;
+  item.unit_price := round(line.paid / line.quantity, 2);
+  item.return_amount := greatest(0, round(line.paid * part, 2) - held.amount);
+  item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - held.tax));
+  item.added_tax := case when line.is_tax_added then item.tax_amount else 0 end;
+  return item;
+end $$;
+
 /**
  * The free units of a sale that the customer keeps while what they came with has gone back, and their worth at what the
  * sale's other goods were paid, less what returns have taken off for them. Older sales don't say what came with what.
@@ -218,43 +250,11 @@ begin
     continue when charge <= 0;
     insert into return_items (return_id, source_item_id, product_name, quantity_returned, unit_price, return_amount, tax_amount,
       added_tax)
-    select request.id, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0, round(gift.worth / gift.units, 2), -charge,
-      -share, case when l.is_tax_added then -share else 0 end
+    select request.id, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+      round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
     from round(gift.tax * charge / gift.worth, 2) share, app.paid_lines(request.store_id, false, request.original_sale_id) l
     where l.id = gift.line;
   end loop;
-end $$;
-
-/** Prices an item from its line, and refuses more units than are left. The last unit takes the remaining cents. */
-create function app.price_return_item(request returns, item return_items) returns return_items
-language plpgsql stable set search_path = public as $$
-declare
-  line record;
-  held record := app.claimed(item.source_item_id, item.id);
-  charged record := app.charged_for_gift(item.source_item_id);
-  part numeric;
-begin
-  if item.quantity_returned = 0 then return item; end if;
-  select * into line from app.paid_lines(request.store_id, request.online_order_id is not null,
-    coalesce(request.online_order_id, request.original_sale_id)) l where l.id = item.source_item_id;
-  if not found then raise exception 'One of the items is not part of this purchase.'; end if;
-  if held.units + item.quantity_returned > line.quantity then
-    raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - held.units), line.name;
-  end if;
-  -- A free unit that was charged for, and comes back after all, was paid for by that.
-  line.paid := line.paid + charged.amount;
-  line.tax := line.tax + charged.tax;
-  held.amount := held.amount + charged.amount;
-  held.tax := held.tax + charged.tax;
-  part := (held.units + item.quantity_returned) / line.quantity;
-  item.inventory_id := line.variant_id;
-  item.product_name := line.name;
-  item.image := line.image;
-  item.unit_price := round(line.paid / line.quantity, 2);
-  item.return_amount := greatest(0, round(line.paid * part, 2) - held.amount);
-  item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - held.tax));
-  item.added_tax := case when line.is_tax_added then item.tax_amount else 0 end;
-  return item;
 end $$;
 
 /** The newest 50 sales that match an id, a customer's name or a total, and how many match in all. */
