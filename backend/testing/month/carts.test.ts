@@ -171,11 +171,18 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   const picked = new Set(Array.from({ length: random.between(1, 5) }, () => random.pick(goods)))
   const lines: CartLine[] = [...picked].map((size) => ({ size, quantity: random.between(1, 4) }))
   const subtotal = sum(lines.map(amountOf))
+  const limits = random.pick([
+    {},
+    {},
+    { max_redemptions: 1 },
+    { maximum_usage_percentage: random.between(10, 90) },
+  ])
   const card = random.chance(0.5)
     ? await createGiftCard({
         store_id: shop.id,
         code: crypto.randomUUID(),
         value: random.between(1, 9000) / 100,
+        ...limits,
       })
     : null
 
@@ -210,7 +217,8 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   const rewarded = withOffers && subtotal >= reward.threshold ? take(Math.min(left, reward.amount)) : 0
   const taxed = taxOf(lines, left, tax)
   const goodsPaid = left + (tax.isInside ? 0 : taxed)
-  const byCard = card ? Math.min(goodsPaid, cents(card.value)) : 0
+  const most = card ? share(cents(card.value), card.maximum_usage_percentage || 100, 100) : 0
+  const byCard = Math.min(goodsPaid, most)
   const total = goodsPaid - byCard
 
   expect({
@@ -253,6 +261,8 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   expect(moved(before, await stall.ledger())).toEqual(
     Object.fromEntries(Object.entries(posted).filter(([, amount]) => amount !== 0)),
   )
+  // Some have expired when the goods come back.
+  if (random.chance(0.2)) await query(`update gift_cards set expiry_date = '2020-01-01' where store_id = $1`)
   return { before, saleId, goodsPaid, taxed, subtotal, free: cheapest }
 }
 
@@ -326,7 +336,12 @@ test.each(seeds)(
     for (let cart = 0; cart < CARTS; cart++) {
       const sale = await sell(stall, random, await stall.setTax())
       await bringAllBack(stall, random, sale)
-      const rest = moved(sale.before, await stall.ledger())
+      const books = await stall.ledger()
+      const [cards] = await stall.query<{ left: number }>(
+        'select sum(balance) as left from gift_cards where store_id = $1',
+      )
+      expect(cents(cards?.left), 'left on the gift cards').toBe(0 - (books[2003] ?? 0))
+      const rest = moved(sale.before, books)
       // Revenue, discounts and returns cancel each other out over their accounts.
       const { 4001: sales = 0, 4003: discounts = 0, 4004: returns = 0, ...others } = rest
       expect({ revenue: sales + discounts + returns, ...others }, `cart ${cart}`).toEqual({ revenue: 0 })

@@ -103,7 +103,7 @@ export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: R
         </ul>
         {kept.map(({ name, amount }) => (
           <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
-            {`${name} came free with these. Add it to the return, or its price is taken off.`}
+            {`${name} came free with these. It isn’t in the return, so its price is taken off.`}
             <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>
           </p>
         ))}
