@@ -102,3 +102,21 @@ test.each([
     .throwOnError()
   expect(data.rows.map(({ name }) => name)).toEqual(names)
 })
+
+test('what is inactive counts as offline, be it the product or one variant', async () => {
+  const online = async () => {
+    const counts = await owner().rpc('count_website_products', { p_store_id: shop.id }).throwOnError()
+    return counts.data.online
+  }
+  const before = await online()
+  for (const [table, key] of [
+    ['products', 'id'],
+    ['product_variants', 'product_id'],
+  ]) {
+    const switchTo = (active: boolean) =>
+      backend.database.query(`update ${table} set is_active = $1 where ${key} = $2`, [active, cup])
+    await switchTo(false)
+    expect(await online()).toBe(before - 1)
+    await switchTo(true)
+  }
+})

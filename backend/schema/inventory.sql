@@ -156,7 +156,10 @@ select app.members('product_media', '{}', '{manage_inventory}');
 
 /** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
-select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
+select
+  -- Switched off for the product or for this variant alone, so that no shopper finds it.
+  not p.is_active or v.is_active is false as is_inactive,
+  p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
   coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
@@ -179,8 +182,7 @@ select store_id, product_id, variant_id, category_name, selling_price, stock, th
 create view online_inventory_view with (security_invoker = true) as
 select store_id, product_id, variant_id, is_default, coalesce(online_name, name) as name, variant_name, sku, price, online_price, online_sale_price,
   app.online_price(price, online_price, online_sale_price) as selling_price, stock, category_id, category_name, image, primary_media_url
-from inventory_view i where is_active and is_online_enabled
-  and not exists (select from product_variants v where v.id = i.variant_id and not v.is_active);
+from inventory_view where is_online_enabled and not is_inactive;
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
 comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
@@ -191,7 +193,7 @@ grant select on inventory_view, pos_inventory_view, online_inventory_view to aut
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
-select app.always('inventory_view', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
+select app.always('inventory_view', 'is_inactive', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
   'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
@@ -396,6 +398,28 @@ begin
     'quantity', after - before, 'is_opening', before = 0));
 end $$;
 
+/**
+ * The variants of which only somebody at the shelf can say how many there are; null if there are none. Either they were
+ * sold or received since the count's sender read the stock (`stock_shown`), or they are to be tracked by unit again and
+ * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
+ */
+create function app.unclear_counts(product products, listed jsonb) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'barcodes', u.barcodes,
+    'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
+  from jsonb_array_elements(listed) one
+  join product_variants v on (one ? 'stock_shown' or one ->> 'tracking_mode' = 'barcode')
+    and v.id = (one ->> 'id')::uuid and v.deleted_at is null
+  left join inventory_tracking t on t.variant_id = v.id
+  left join lateral (
+    select array_agg(barcode order by created_at, barcode) as barcodes from barcode_inventory
+    where one ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
+      and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
+  ) u on true
+  where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0)
+    or coalesce(t.stock, 0) not in ((one ->> 'stock_shown')::integer, (one ->> 'stock')::integer)
+$$;
+
 /** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
 create function app.save_variants(product products, listed jsonb) returns jsonb
 language plpgsql set search_path = public as $$
@@ -408,6 +432,7 @@ declare
   chosen uuid;
   retired uuid[];
   lost text;
+  unclear jsonb;
 begin
   if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
@@ -418,6 +443,11 @@ begin
   where v.id = any (retired) and one - 'id' <> '{}' limit 1;
   if lost is not null then
     raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
+  end if;
+  unclear := app.unclear_counts(product, listed);
+  if unclear is not null then
+    raise exception 'Its stock has changed meanwhile, or is not the number of its units. Open the product to set it.'
+      using errcode = 'PT409', detail = unclear::text;
   end if;
   -- Variants may swap SKUs in one save, which the unique index would reject midway.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one

@@ -46,7 +46,7 @@ language sql stable as $$
       or strpos(lower(i.sku), lower(filters ->> 'search')) > 0)
     and coalesce(filters ->> 'category', 'all') in ('all', coalesce(i.category_name, 'Uncategorized'))
     and coalesce(filters ->> 'website', 'all')
-      in ('all', case when i.is_online_enabled then 'enabled' else 'disabled' end)
+      in ('all', case when i.is_online_enabled and not i.is_inactive then 'enabled' else 'disabled' end)
     and coalesce(filters ->> 'stock', 'all') in ('all', case
       when i.stock = 0 then 'out_of_stock'
       when i.stock <= coalesce(nullif(i.threshold, 0), 10) then 'low_stock'
@@ -99,7 +99,7 @@ begin
       'categories', coalesce(jsonb_agg(category order by category), '[]'))
     from (
       select coalesce(category_name, 'Uncategorized') as category, count(*) as total,
-        count(*) filter (where is_online_enabled) as online, count(*) filter (where featured) as featured
+        count(*) filter (where is_online_enabled and not is_inactive) as online, count(*) filter (where featured) as featured
       from inventory_view where store_id = p_store_id group by 1) by_category);
 end $$;
 select app.callable('count_website_products');

@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { removeUnusedFiles } from '@/services/media/stored-images'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/products/product-media'
 
@@ -12,6 +13,8 @@ export interface MediaUploadRequest {
   altText?: string | null
   isPrimary?: boolean
   position?: number
+  /** Ends the upload, which then leaves nothing behind. */
+  signal?: AbortSignal
 }
 
 export interface MediaUploadResult {
@@ -34,7 +37,7 @@ export function useProductMediaUpload() {
   const [state, setState] = useState(IDLE)
 
   const upload = useCallback(async (request: MediaUploadRequest): Promise<MediaUploadResult> => {
-    const { file, storeId, productId = null, variantId = null } = request
+    const { file, storeId, productId = null, variantId = null, signal } = request
     if (!productId && !variantId) throw new Error('Either productId or variantId must be provided')
     const report = (progress: number) => setState((now) => ({ ...now, progress }))
     setState({ ...IDLE, isUploading: true })
@@ -43,7 +46,12 @@ export function useProductMediaUpload() {
         file,
         { storeId, productId, variantId },
         report,
+        signal,
       )
+      if (signal?.aborted) {
+        void removeUnusedFiles([publicUrl])
+        signal.throwIfAborted()
+      }
       const media = await addProductMedia(
         {
           product_id: productId,

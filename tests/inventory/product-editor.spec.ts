@@ -301,7 +301,9 @@ test('a product of three options has sixty variants, and only the changed one is
     known_variant_ids: expect.any(Array),
   })
   const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
-  expect(changed).toEqual([{ id: sold, stock_change: 3 }])
+  expect(changed).toEqual([{ id: sold, stock: 10, stock_shown: 7 }])
+  await page.getByLabel('On the shelf: Linen Shirt - Red / S / Slim').fill('8')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(again).toBeHidden()
   const before = await stocked()
   expect(before?.map(({ stock }) => stock)).toEqual([8, 3])
@@ -315,7 +317,9 @@ test('a product of three options has sixty variants, and only the changed one is
   await expect.poll(stocked).toEqual(before)
 })
 
-test('an edit keeps what was sold meanwhile, and takes the product’s own fields along', async ({ page }) => {
+test('an edit asks for the stock if goods were sold meanwhile, and takes the product’s own fields along', async ({
+  page,
+}) => {
   const store = await openStore()
   const tea = (await shelve(store, [{ name: 'Tea', price: 5, stock: 10 }]))('Tea')
   await signIn(page, store, '/inventory')
@@ -342,6 +346,9 @@ test('an edit keeps what was sold meanwhile, and takes the product’s own field
   await net.clear()
   await net.pressSequentially('1.05')
   await save.dblclick()
+  await expect(page.getByRole('row', { name: 'Tea 7 6' })).toBeVisible()
+  await page.getByLabel('On the shelf: Tea').fill('11')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(editor).toBeHidden()
   await expectStock(store, tea, 11)
   const { data } = await store.client.rpc('custom_fields_for_entity', {
@@ -405,4 +412,15 @@ test('pictures of a product are stored at once, and the next one leads when the 
     .eq('id', created.data?.product_id ?? '')
     .single()
   expect(data?.image).toContain('cup.png')
+  await gallery.getByLabel(/Drop files/).setInputFiles({ ...PICTURE, buffer: Buffer.from('Dear diary') })
+  await expect(gallery.getByText('mug.png is not a picture.')).toBeVisible()
+
+  // An upload ends with the editor that it was begun in.
+  await page.route('**/object/upload/**', () => {})
+  const sending = page.waitForRequest(/object\/upload/)
+  await gallery.getByLabel(/Drop files/).setInputFiles(PICTURE)
+  const upload = await sending
+  const ended = page.waitForEvent('requestfailed', (request) => request === upload)
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await ended
 })

@@ -70,6 +70,49 @@ test('products go online in bulk, are edited, and fill a collection in the order
   await expect(page.getByRole('dialog').getByRole('listitem')).toHaveText([/Cup/, /Apron/, /Bowl/])
 })
 
+test('one online price for sizes of different prices is asked about, and the base price typed back is none', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { data: honey } = await store.client
+    .rpc('create_product_with_variants', {
+      p_store_id: store.id,
+      p_product: { name: 'Honey' },
+      p_variants: [
+        { sku: 'H-250', name: '250 g', price: 790 },
+        { sku: 'H-500', name: '500 g', price: 1400 },
+      ],
+    })
+    .throwOnError()
+  const onlinePrice = async () => {
+    const { data } = await store.client
+      .from('products')
+      .select('online_price')
+      .eq('id', honey.product_id)
+      .single()
+    return data?.online_price
+  }
+  await signIn(page, store, '/ecommerce')
+  const price = page.getByLabel('Online Price')
+  const type = async (amount: string) => {
+    await row(page, '250 g').getByRole('button', { name: 'Edit Website Settings' }).click()
+    await price.fill(amount)
+    await button(page, 'Save Changes').click()
+  }
+  await type('750')
+  await expect(page.getByText('500 g: KSh 750.00 instead of KSh 1,400.00')).toBeVisible()
+  await expectAccessible(page)
+  await button(page, 'Back').click()
+  await expect(price).toHaveValue('750')
+  await button(page, 'Save Changes').click()
+  await button(page, 'Use one price').click()
+  await expect(price).toBeHidden()
+  expect(await onlinePrice()).toBe(750)
+  await type('790')
+  await expect(price).toBeHidden()
+  expect(await onlinePrice()).toBe(0)
+})
+
 test('someone who may not change products is told so', async ({ page }) => {
   await signIn(page, 'marketing', '/ecommerce')
   await page.getByTitle('Disable Online').first().click()

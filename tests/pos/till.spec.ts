@@ -234,6 +234,26 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
   })
 }
 
+test('a barcode that two products have is the one that the cashier chooses', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Candle', price: 50, barcode: '6001000000001' },
+    { name: 'Syrup', price: 680, barcode: '6001000000001' },
+    { name: 'Soap', price: 20, barcode: '6001000000002' },
+  ])
+  await signIn(page, store, '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  const question = page.getByRole('dialog', { name: 'Which product is it?' })
+  await expect(question.getByRole('button', { name: 'Candle' })).toBeVisible()
+  await expectAccessible(page)
+  // The next scan answers nothing.
+  await scan(page, '6001000000002')
+  await expect(question).toBeVisible()
+  await question.getByRole('button', { name: 'Syrup' }).click()
+  await expect(cart(page)).toContainText('KSh 700.00')
+})
+
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({
   page,
 }) => {

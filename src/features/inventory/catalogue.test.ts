@@ -54,8 +54,8 @@ test.each([
 })
 
 test.each<[Partial<CatalogueFilter>, string, string]>([
-  [{}, 'BWL CUP-L CUP-S MUG', 'BWL CUP-S×2 MUG'],
-  [{ search: ' cup-' }, 'CUP-L CUP-S', 'CUP-S×2'],
+  [{}, 'BWL CUP-S CUP-L MUG', 'BWL CUP-S×2 MUG'],
+  [{ search: ' cup-' }, 'CUP-S CUP-L', 'CUP-S×2'],
   [{ search: 'mug' }, 'MUG', 'MUG'],
   [{ stock: 'low' }, 'BWL CUP-S', 'BWL CUP-S'],
   [{ stock: 'out' }, 'BWL', 'BWL'],

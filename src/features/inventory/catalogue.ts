@@ -1,4 +1,5 @@
 import type { InventoryItem } from '@/services/products/product-records'
+import { inSizeOrder } from '@/services/products/size-order'
 
 export const INVENTORY_PAGE_SIZE = 20
 
@@ -52,7 +53,7 @@ function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   return [...entries.values()]
 }
 
-/** The filtered entries, in the catalogue's order. */
+/** The filtered entries, in the catalogue's order, and variants by size. */
 export function getVisibleProducts(
   items: readonly InventoryItem[],
   { search, category, stock }: CatalogueFilter,
@@ -66,7 +67,7 @@ export function getVisibleProducts(
       (item.name.toLowerCase().includes(sought) || item.sku.toLowerCase().includes(sought)),
   )
   return showVariants
-    ? passing.map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
+    ? inSizeOrder(passing).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
     : groupByProduct(passing)
 }
 

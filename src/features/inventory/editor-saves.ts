@@ -1,20 +1,26 @@
 import type {
   ProductChanges,
+  ProductFields,
   VariantChanges,
   VariantFields,
   WrittenProduct,
 } from '@/services/products/product-records'
 import { createSaveTracker } from '@/services/products/product-saves'
-import { reopenCategories, updateProductWithAllVariants } from '@/services/products/product-service'
+import {
+  createProductWithAllVariants,
+  reopenCategories,
+  updateProductWithAllVariants,
+} from '@/services/products/product-service'
 import { differences } from '@/shared/forms/differences'
 import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
+import { type AskCounts, saveCounted } from './recount/recount'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
   const changes = variantChanges(id, now, before, before.stock ?? 0)
   const gone = before.scannedBarcodes?.filter((code) => !now.scannedBarcodes?.includes(code))
   return {
     ...changes,
-    ...(changes.tracking_mode === 'quantity' && { stock: now.stock }),
+    ...(changes.tracking_mode === 'quantity' && { stock: now.stock, stock_shown: undefined }),
     ...(gone?.length && { removed_barcodes: gone }),
   }
 }
@@ -39,33 +45,68 @@ function changesSince(
   }
 }
 
+/** A new product, or changes to the one whose id it gives. */
+type EditorWrite =
+  | (ProductWrite<ProductFields, VariantFields> & { productId?: undefined })
+  | (ProductWrite<ProductChanges, VariantFields | VariantChanges> & { productId: string })
+
+interface Questions {
+  askCounts: AskCounts
+  /** Rejects if other products have the barcodes of these variants and the keeper goes back to change them. */
+  checkCodes: (
+    variants: readonly Partial<VariantFields>[],
+    storeId: string,
+    productId?: string,
+  ) => Promise<void>
+}
+
+interface SavedProduct extends WrittenProduct {
+  /** The save asked for a stock again, which may not be the one in the form. */
+  isRecounted?: boolean
+}
+
 /**
  * The saves of one open editor. Once one that seemed to fail turns out to be written, the next sends only what has been
  * changed since: no stock is counted twice, and no product or variant is made again.
  */
-export function createEditorSaves() {
+export function createEditorSaves({ askCounts, checkCodes }: Questions) {
   const tracker = createSaveTracker<HeldProduct>()
   let saved: { productId: string; held: HeldProduct } | undefined
 
-  /** `write` is the save as it is while nothing has been written, with its variants in the order of `held`. */
-  return async function save(
+  async function update(
     held: HeldProduct,
+    productId: string,
+    { product, variants }: ProductWrite<ProductChanges, VariantFields | VariantChanges>,
     storeId: string,
-    write: (saveKey: string) => Promise<WrittenProduct>,
-  ): Promise<WrittenProduct> {
+  ): Promise<SavedProduct> {
+    let tries = 0
+    const send = (counted: readonly (VariantFields | VariantChanges)[]) => {
+      tries += 1
+      return tracker.send(held, (saveKey) =>
+        updateProductWithAllVariants(productId, product, counted, storeId, saveKey),
+      )
+    }
+    const written = await saveCounted(variants, send, askCounts)
+    return { ...written, isRecounted: tries > 1 }
+  }
+
+  /** `write` is the save as it is while nothing has been written, with its variants in the order of `held`. */
+  return async function save(held: HeldProduct, storeId: string, write: EditorWrite): Promise<SavedProduct> {
     for (const { sent, answers } of await tracker.settle(storeId)) {
       const [answer] = answers
       if (!answer || answer.error) continue
       const variants = sent.variants.map((one, at) => ({ ...one, id: answer.variantIds[at] ?? one.id }))
       saved = { productId: answer.productId, held: { ...sent, variants } }
     }
-    if (!saved) return tracker.send(held, write)
-    const { productId } = saved
-    const { product, variants } = changesSince(saved.held, held)
+    const next: EditorWrite = saved
+      ? { ...changesSince(saved.held, held), productId: saved.productId }
+      : write
+    await checkCodes(next.variants, storeId, next.productId)
     // The earlier save was interrupted before this step.
-    await reopenCategories([held.product], storeId)
+    if (saved) await reopenCategories([held.product], storeId)
+    if (next.productId !== undefined) return update(held, next.productId, next, storeId)
     return tracker.send(held, (saveKey) =>
-      updateProductWithAllVariants(productId, product, variants, storeId, saveKey),
+      createProductWithAllVariants(next.product, next.variants, storeId, saveKey),
     )
   }
 }

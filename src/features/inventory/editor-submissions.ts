@@ -216,10 +216,7 @@ export function variantChanges(
   const { stock: _, ...changes } = differences(after, before)
   const { stock = shown } = after
   if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
-  // After a change of tracking mode the stock is absolute, as units may have been added or removed in the editor.
-  if (changes.tracking_mode) return { ...changes, stock, id }
-  // Relative to what the editor showed, so that units sold since then stay sold.
-  return { ...changes, stock_change: stock - shown, id }
+  return { ...changes, stock, stock_shown: shown, id }
 }
 
 export interface ProductWrite<Product, Variant> {

@@ -35,8 +35,11 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
     <li className="group/card flex min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm">
       <div className="relative">
         <ProductPicture source={pictureOf(item)} name={item.name} className="aspect-square w-full" />
-        <Badge tone={isGood ? 'success' : 'danger'} className="absolute top-2 left-2">
-          {STOCK_STATUS[status].label}
+        <Badge
+          tone={item.is_inactive ? 'neutral' : isGood ? 'success' : 'danger'}
+          className="absolute top-2 left-2"
+        >
+          {item.is_inactive ? 'Inactive' : STOCK_STATUS[status].label}
         </Badge>
         <div className="absolute top-2 right-2 hidden gap-1 md:flex">
           <ProductActionButtons

@@ -165,6 +165,7 @@ function Stock({ entry: { item } }: { entry: CatalogueEntry }) {
 }
 
 function Status({ entry: { item } }: { entry: CatalogueEntry }) {
+  if (item.is_inactive) return <StatusBadge>Inactive</StatusBadge>
   const { label, tone } = STOCK_STATUS[stockStatusOf(item.stock, item.threshold)]
   return <StatusBadge tone={tone}>{label}</StatusBadge>
 }

@@ -13,15 +13,22 @@ import {
   type VariantDraft,
   variantDraftOf,
 } from './editor-submissions.ts'
+import type { CountAnswers, CountQuestion } from './recount/recount.ts'
 import { mugCosting } from './testing/mug.ts'
 
 const backend = await openTestApp()
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
+/** The keeper stands by the count. */
+const askCounts = async (questions: CountQuestion[]): Promise<CountAnswers> =>
+  new Map(
+    questions.map(({ variant_id, typed, stock }) => [variant_id, { stock: typed ?? 0, stock_shown: stock }]),
+  )
+vi.doMock('./recount/use-recount', () => ({ useRecount: () => ({ askCounts }) }))
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { getProductById } = await import('@/services/products/product-service')
 const { createBulkSaves } = await import('./bulk/bulk-saves.ts')
-const { useProductSaves } = await import('./use-product-saves.ts')
+const { useProductSaves } = await import('./use-product-saves.tsx')
 
 let shop: Shop
 let saves: ReturnType<typeof useProductSaves>
@@ -81,8 +88,8 @@ describe('a save whose answer was lost', () => {
 
   test.each([
     ['repeated', { stock: 8, price: 12 }, { stock: 7, price: 12 }, 8],
-    ['edited further', { stock: 10, price: 12, brand: 'Kiln' }, { stock: 9, price: 12, brand: 'Kiln' }, 10],
-    ['typed back', {}, { stock: 2, price: 9 }, 8],
+    ['edited further', { stock: 10, price: 12, brand: 'Kiln' }, { stock: 10, price: 12, brand: 'Kiln' }, 11],
+    ['typed back', {}, { stock: 3, price: 9 }, 8],
   ])('counts once when it is %s', async (_, second, stored, pieces) => {
     const save = await editedMug()
     dropNextResponse('update_product_with_variants')
@@ -157,7 +164,7 @@ describe('a save whose answer was lost', () => {
         dispatch({ type: 'change', productId: product_id, change: (now) => ({ ...now, variants: typed }) })
       }
     }
-    const saveAll = createBulkSaves()
+    const saveAll = createBulkSaves(askCounts)
     const save = () => saveAll(state, shop.id, dispatch, () => {})
 
     typeStocks('8', '8', '8')
@@ -166,7 +173,7 @@ describe('a save whose answer was lost', () => {
     await sellOne()
     typeStocks('8', '10', '3')
     expect(await save()).toEqual({ saved: 3, failed: [] })
-    expect(await items()).toMatchObject([{ stock: 7 }, { stock: 9 }, { stock: 2 }])
+    expect(await items()).toMatchObject([{ stock: 7 }, { stock: 10 }, { stock: 3 }])
     expect([state.stored.size, state.refusals.size]).toEqual([0, 0])
   })
 })

@@ -29,7 +29,7 @@ async function readVariants({
   return { kind: 'variants', product }
 }
 
-/** Refetches the item first: the list may be stale, and stock is saved as a difference from the value shown. */
+/** Refetches the item first: the list may be stale. */
 async function readItem(listed: InventoryItem): Promise<Editor> {
   const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
   return item.has_variants && !listed.has_variants ? readVariants(item) : { kind: 'simple', item }
@@ -123,6 +123,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
               : saves.handleAddVariantProduct(details, drafts)
           }
         />
+        {saves.questions}
       </>
     ),
   }

@@ -22,7 +22,7 @@ const { setBulkRefreshSuppressed } = await import('@/services/products/product-c
 const { findProductByItemId } = await import('@/services/products/product-items')
 const { CustomFieldsPanel } = await import('@/shared/custom-fields/custom-fields-panel')
 const { useCustomFieldsForm } = await import('@/shared/custom-fields/use-custom-fields-form')
-const { useProductSaves } = await import('./use-product-saves.ts')
+const { useProductSaves } = await import('./use-product-saves.tsx')
 
 setBulkRefreshSuppressed(true)
 afterAll(() => backend.close())

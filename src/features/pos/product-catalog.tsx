@@ -2,6 +2,7 @@ import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import type { CartItem } from '@/services/checkout/cart'
+import { inSizeOrder } from '@/services/products/size-order'
 import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { Button } from '@/ui/button'
@@ -90,10 +91,16 @@ export function ProductCatalog({
   const [marked, setMarked] = useState(0)
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
-  const { handleScan, addScanned } = useScanHandler(products, storeId, onAddToCart, onMessage)
+  const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
+    products,
+    storeId,
+    onAddToCart,
+    onMessage,
+  )
 
   const rested = useDebouncedValue(search, SEARCH_REST_MS)
-  const found = useMemo(() => searchProducts(products, rested), [products, rested])
+  const ordered = useMemo(() => inSizeOrder(products), [products])
+  const found = useMemo(() => searchProducts(ordered, rested), [ordered, rested])
   const held = useMemo(
     () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
     [cartItems],
@@ -121,7 +128,9 @@ export function ProductCatalog({
   async function addFound() {
     if (browseOnly) return
     const exact = findExactly(products, search)
-    const row = exact ?? (rested === search ? rows[marked] : searchProducts(products, search)[0])
+    const likely = rested === search ? rows[marked] : searchProducts(ordered, search)[0]
+    const row = exact.length > 0 ? await choose(exact) : likely
+    if (!row && exact.length > 0) return
     if (row) {
       if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
     } else if (storeId && /^\S*\d\S*$/.test(search.trim())) {
@@ -254,6 +263,7 @@ export function ProductCatalog({
           label="products"
         />
       </div>
+      {choiceDialog}
     </section>
   )
 }

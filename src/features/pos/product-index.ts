@@ -2,7 +2,8 @@ import type { TillProduct } from '@/services/products/till-products'
 import { plainText, searchWords } from '@/ui/matches-search'
 
 interface ProductIndex {
-  byCode: ReadonlyMap<string, TillProduct>
+  /** Usually one; where several have the code, the cashier chooses. */
+  byCode: ReadonlyMap<string, readonly TillProduct[]>
   byVariant: ReadonlyMap<string, TillProduct>
 }
 
@@ -24,10 +25,12 @@ function searchText(row: TillProduct): string {
 export function indexOf(products: readonly TillProduct[]): ProductIndex {
   const known = indexes.get(products)
   if (known) return known
-  const byCode = new Map<string, TillProduct>()
+  const byCode = new Map<string, TillProduct[]>()
   const byVariant = new Map<string, TillProduct>()
   for (const row of products) {
-    if (row.barcode && !byCode.has(row.barcode)) byCode.set(row.barcode, row)
+    const sharing = row.barcode && byCode.get(row.barcode)
+    if (sharing) sharing.push(row)
+    else if (row.barcode) byCode.set(row.barcode, [row])
     byVariant.set(row.variant_id, row)
   }
   const index = { byCode, byVariant }
@@ -45,11 +48,11 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   })
 }
 
-/** The row that a typed text names exactly, by its code or SKU. */
-export function findExactly(products: readonly TillProduct[], text: string): TillProduct | undefined {
+/** The rows that a typed text names exactly, by their code or SKU. */
+export function findExactly(products: readonly TillProduct[], text: string): readonly TillProduct[] {
   const sought = text.trim()
   return (
     indexOf(products).byCode.get(sought) ??
-    products.find(({ sku }) => sku.toLowerCase() === sought.toLowerCase())
+    products.filter(({ sku }) => sku.toLowerCase() === sought.toLowerCase()).slice(0, 1)
   )
 }

@@ -113,6 +113,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
               <Badge tone={(row.stock || 0) <= (row.threshold || 0) ? 'danger' : 'success'}>
                 {`${row.stock} in stock`}
               </Badge>
+              {row.is_inactive && <Badge className="ml-1">Inactive</Badge>}
             </td>
             <td className="col-start-3 row-span-2 row-start-1 min-w-28 whitespace-nowrap text-right @md:col-start-4">
               <RowAction row={row} held={held.get(row.variant_id) ?? 0} {...action} />

@@ -1,6 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { containing } from '@/foundation/backend/search-filter'
-import { getProductByBarcode } from '@/services/products/product-lookup'
+import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { indexOf } from './product-index'
 
@@ -41,9 +41,9 @@ export async function findByPartOfCode(
     })
 }
 
-/** The product of a whole code, where it is in stock; a failure counts as none. */
+/** The one product of a whole code, where it is in stock; a failure counts as none. */
 export async function findByWholeCode(storeId: string, code: string): Promise<TillProduct | null> {
   if (code.length < 8 || code.length > 13) return null
-  const row = await getProductByBarcode(code, storeId).catch(() => null)
-  return row && row.stock > 0 ? row : null
+  const [row, ...others] = await getProductsByBarcode(code, storeId).catch(() => [])
+  return row && others.length === 0 && row.stock > 0 ? row : null
 }

@@ -1,14 +1,15 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { getProductByBarcode } from '@/services/products/product-lookup'
+import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
+import { useProductChoice } from '@/shared/products/use-product-choice'
 import { indexOf } from './product-index'
 import type { Message } from './use-message'
 
 /** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
 export type AddToCart = (row: TillProduct, code?: string) => Promise<boolean>
 
-/** Handles a scan: adds the product to the cart and notifies the cashier. */
+/** Handles a scan: adds the product to the cart and notifies the cashier. Render `choiceDialog` once. */
 export function useScanHandler(
   products: readonly TillProduct[],
   storeId: string | null,
@@ -16,6 +17,7 @@ export function useScanHandler(
   onMessage: (message: Message) => void,
 ) {
   const { formatPrice } = useCurrency()
+  const { choose, dialog } = useProductChoice()
   const fail = (title: string, description?: string) => onMessage({ tone: 'danger', title, description })
 
   async function addScanned(row: TillProduct, code: string) {
@@ -27,13 +29,14 @@ export function useScanHandler(
 
   async function handleScan(code: string) {
     try {
-      const row =
-        indexOf(products).byCode.get(code) ?? (storeId ? await getProductByBarcode(code, storeId) : null)
+      const found =
+        indexOf(products).byCode.get(code) ?? (storeId ? await getProductsByBarcode(code, storeId) : [])
+      if (found.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      const row = await choose(found)
       if (row) await addScanned(row, code)
-      else fail('Product not found', `Barcode: ${code}`)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }
   }
-  return { handleScan, addScanned }
+  return { handleScan, addScanned, choose, choiceDialog: dialog }
 }

@@ -12,8 +12,9 @@ let media: typeof import('../products/product-media.ts')
 let units: typeof import('../products/barcode-units.ts')
 
 const MB = 1024 * 1024
-const file = (type: string, size = 4, name = 'picture.PNG') =>
-  new File([new Uint8Array(size)], name, { type })
+const PNG = [0x89, 0x50, 0x4e, 0x47]
+const file = (type: string, size = PNG.length, name = 'picture.PNG') =>
+  new File([new Uint8Array([...PNG, ...new Uint8Array(Math.max(0, size - PNG.length))])], name, { type })
 const add = async (table: string, row: Record<string, unknown>): Promise<string> => {
   const names = ['store_id', ...Object.keys(row)]
   const [stored] = await backend.database.query<{ id: string }>(
@@ -102,6 +103,12 @@ test.each([
   ['The disk is full', 'other', 'The disk is full'],
 ])('an upload that fails with "%s" (%s)', (raw, code, message) => {
   expect(uploads.uploadErrorMessage(raw, code)).toBe(message)
+})
+
+test('a text that is named like a picture is not uploaded as one', async () => {
+  const fake = new File(['Dear diary'], 'fake.jpg', { type: 'image/jpeg' })
+  const target = { scope: 'product-images', ownerId: shop.id } as const
+  await expect(uploads.uploadViaPresignedUrl(fake, target)).rejects.toThrow('fake.jpg is not a picture.')
 })
 
 describe('products', () => {

@@ -78,8 +78,21 @@ function requestFor(file: File, target: UploadTarget): Record<string, unknown> {
 const requestAddress = (file: File, target: UploadTarget) =>
   invokeEdgeFunction<UploadAddress | null>(FUNCTION, requestFor(file, target))
 
-const send = (file: File, address: string) =>
-  fetch(address, { method: 'PUT', headers: { 'Content-Type': file.type }, body: file })
+const send = (file: File, address: string, signal?: AbortSignal) =>
+  fetch(address, { method: 'PUT', headers: { 'Content-Type': file.type }, body: file, signal })
+
+/** How pictures begin, whatever they are called: JPEG, PNG, GIF, WebP, BMP, TIFF and icons. */
+const BEGINNINGS = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM', 'II*', 'MM', '\0\0\x01\0']
+
+async function refuseFalsePicture(file: File): Promise<void> {
+  // SVG is text.
+  if (!file.type.startsWith('image/') || file.type === 'image/svg+xml') return
+  const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
+  const text = String.fromCharCode(...start)
+  // AVIF and HEIC begin with a length.
+  if (text.slice(4, 8) === 'ftyp' || BEGINNINGS.some((beginning) => text.startsWith(beginning))) return
+  throw new Error(`${file.name} is not a picture.`)
+}
 
 /** A user-facing message for a failed upload. */
 export function uploadErrorMessage(raw: string, code?: string): string {
@@ -112,12 +125,15 @@ export async function uploadViaPresignedUrl(
   file: File,
   target: UploadTarget,
   onProgress?: (percent: number) => void,
+  signal?: AbortSignal,
 ): Promise<UploadResult> {
+  await refuseFalsePicture(file)
   const sent = await compressImageForUpload(file)
   onProgress?.(10)
   const address = await prepare(sent, target)
   onProgress?.(30)
-  const response = await send(sent, address.presigned_url)
+  signal?.throwIfAborted()
+  const response = await send(sent, address.presigned_url, signal)
   if (!response.ok) throw new Error(`R2 upload failed: ${response.status} ${response.statusText}`)
   onProgress?.(80)
   return { publicUrl: address.public_url, r2Key: address.r2_key, sent }
@@ -125,6 +141,7 @@ export async function uploadViaPresignedUrl(
 
 /** Stores an image exactly as it was chosen and gives its public address. */
 export async function uploadAsChosen(file: File, target: RecordTarget): Promise<string> {
+  await refuseFalsePicture(file)
   const answer = await requestAddress(file, target)
   if (!answer?.presigned_url) throw new Error('Failed to get presigned URL')
   const response = await send(file, answer.presigned_url)

@@ -2,16 +2,17 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { InventoryItem } from '@/services/products/product-records'
 
-/** The variant that a code stands for: the code that all its units share, or one that a single unit has. */
-export async function getProductByBarcode(barcode: string, storeId: string): Promise<InventoryItem | null> {
+/** More than anybody can choose from. */
+const MOST_WITH_ONE_CODE = 20
+
+/** The variants that a code stands for: it is shared by all their units, or it is that of a single unit. */
+export async function getProductsByBarcode(barcode: string, storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
-  const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId).limit(1)
+  const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId)
   const shared = unwrap(
-    await variants().eq('barcode', barcode).maybeSingle(),
+    await variants().eq('barcode', barcode).order('name').order('sku').limit(MOST_WITH_ONE_CODE),
     `Error fetching product with barcode ${barcode}:`,
   )
-  if (shared) return shared
-
   const { data: unit } = await backendClient
     .from('barcode_inventory')
     .select('variant_id')
@@ -20,10 +21,54 @@ export async function getProductByBarcode(barcode: string, storeId: string): Pro
     .eq('status', 'available')
     .limit(1)
     .maybeSingle()
-  if (!unit) return null
+  if (!unit) return shared
   const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
   if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
-  return data && { ...data, scannedBarcodes: [barcode] }
+  return data ? [...shared, { ...data, scannedBarcodes: [barcode] }] : shared
+}
+
+export interface CodeOwner {
+  barcode: string
+  name: string
+  sku: string
+}
+
+/** The variants of other products, deleted ones apart, that have one of these barcodes, be it on a single unit. */
+export async function findCodeOwners(
+  barcodes: readonly string[],
+  storeId: string,
+  productId?: string,
+): Promise<CodeOwner[]> {
+  if (barcodes.length === 0) return []
+  await setStoreContext(storeId)
+  const owners: CodeOwner[] = []
+  for (let start = 0; start < barcodes.length; start += 200) {
+    const some = barcodes.slice(start, start + 200)
+    const shared = unwrap(
+      await backendClient
+        .from('inventory_view')
+        .select('barcode, name, sku, product_id')
+        .eq('store_id', storeId)
+        .in('barcode', some),
+    )
+    const units = unwrap(
+      await backendClient
+        .from('barcode_inventory')
+        .select('barcode, variant:product_variants(sku, product_id, product:products(name))')
+        .eq('store_id', storeId)
+        .in('barcode', some),
+    )
+    const all = [
+      ...shared,
+      ...units.flatMap(({ barcode, variant }) =>
+        variant ? { barcode, name: variant.product?.name ?? '', ...variant } : [],
+      ),
+    ]
+    for (const { barcode, name, sku, product_id } of all) {
+      if (product_id !== productId) owners.push({ barcode: barcode ?? '', name, sku })
+    }
+  }
+  return owners
 }
 
 /** The current stock of each of these variants. */

@@ -84,8 +84,10 @@ export interface VariantFields {
 }
 
 export interface StockChange {
-  /** An absolute quantity, replacing the stored one. */
+  /** A count, which replaces the stored number. */
   stock?: number
+  /** The stock that was on screen before the count: if it has changed since, the save fails with `UnclearCountError`. */
+  stock_shown?: number
   /** A delta, so that what is sold meanwhile stays sold. */
   stock_change?: number
   threshold?: number
@@ -96,6 +98,19 @@ export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
   /** Codes of available units to take out. */
   removed_barcodes?: string[]
+  /** On a change to tracking by unit: how many units are there, where that isn't the stock. */
+  unit_count?: number
+}
+
+/** A variant whose stock only somebody at the shelf can tell. */
+export interface UnclearCount {
+  variant_id: string
+  /** With that of its product. */
+  name: string
+  /** As it is stored now. */
+  stock: number
+  /** The units that are stored, oldest first, if it is to be tracked by unit again and their number isn't the stock. */
+  barcodes: string[] | null
 }
 
 /** A product's RPC payload. */

@@ -390,12 +390,11 @@ test('a scanned code finds the variant, by its own code only while the unit can 
   const { variantId } = await mug({}, { tracking_mode: 'barcode', scannedBarcodes: [free, sold] })
   await rows(`update barcode_inventory set status = 'sold' where barcode = $1`, sold)
   const other = await mug({}, { barcode: shared })
-  expect((await lookup.getProductByBarcode(shared, shop.id))?.variant_id).toBe(other.variantId)
-  expect(await lookup.getProductByBarcode(free, shop.id)).toMatchObject({
-    variant_id: variantId,
-    scannedBarcodes: [free],
-  })
-  expect(await lookup.getProductByBarcode(sold, shop.id)).toBeNull()
+  expect(await lookup.getProductsByBarcode(shared, shop.id)).toMatchObject([{ variant_id: other.variantId }])
+  expect(await lookup.getProductsByBarcode(free, shop.id)).toMatchObject([
+    { variant_id: variantId, scannedBarcodes: [free] },
+  ])
+  expect(await lookup.getProductsByBarcode(sold, shop.id)).toEqual([])
   await expect(units.addUnitBarcode(sold, variantId, shop.id)).rejects.toThrow(
     `Barcode ${sold} already exists in inventory`,
   )

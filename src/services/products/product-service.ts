@@ -12,6 +12,7 @@ import type {
   ProductFields,
   ProductPayload,
   StockChange,
+  UnclearCount,
   VariantChanges,
   VariantFields,
   VariantPayload,
@@ -30,6 +31,18 @@ export class DuplicateSkuError extends Error {
     cause: unknown,
   ) {
     super(`A variant with SKU "${sku}" already exists. Please use a unique SKU.`, { cause })
+  }
+}
+
+/** Thrown where a count was typed and the stock has changed since it was shown. Nothing was written. */
+export class UnclearCountError extends Error {
+  override readonly name = 'UnclearCountError'
+
+  constructor(
+    readonly counts: UnclearCount[],
+    cause: unknown,
+  ) {
+    super('The stock has changed meanwhile, so nothing was saved.', { cause })
   }
 }
 
@@ -129,9 +142,10 @@ export const variantPayload = ({
   scanned_barcodes: scannedBarcodes,
 })
 
-/** Passes the error through, except that a duplicate SKU error names the SKU. */
+/** Passes the error through, except that a duplicate SKU error names the SKU and an unclear count the variants. */
 export function readableRefusal(error: unknown): unknown {
   const { code, message, details } = normalizeBackendError(error)
+  if (code === 'PT409' && details) return new UnclearCountError(JSON.parse(details), error)
   if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
   return new DuplicateSkuError(details?.match(/=\([^,]+, (.*)\) already exists/)?.[1] ?? '', error)
 }

@@ -22,6 +22,7 @@ const COLUMNS = [
   'image',
   'category_id',
   'category_name',
+  'is_inactive',
 ] as const satisfies (keyof InventoryItem)[]
 
 export type TillProduct = Pick<InventoryItem, (typeof COLUMNS)[number] | 'scannedBarcodes'>

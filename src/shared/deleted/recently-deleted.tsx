@@ -27,7 +27,7 @@ export function DeletedFilterSelect({ value, onChange, deletedCount, disabled }:
       disabled={disabled}
       onValueChange={(next) => onChange(next === 'deleted' ? 'deleted' : 'active')}
       options={[
-        { value: 'active', label: 'Active' },
+        { value: 'active', label: 'Current' },
         { value: 'deleted', label: deletedCount ? `Deleted (${deletedCount})` : 'Deleted' },
       ]}
     />

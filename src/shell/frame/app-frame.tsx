@@ -95,7 +95,7 @@ export default function AppFrame() {
   const [isSidebarExpanded, setIsSidebarExpanded] = useState(true)
   useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
   useProvisioningRepair(storeId)
-  useScanToSale()
+  const scanDialog = useScanToSale()
   useEffect(startAccountingQueue, [])
 
   return (
@@ -105,6 +105,7 @@ export default function AppFrame() {
       ) : (
         <AppLayoutBody isSidebarExpanded={isSidebarExpanded} setIsSidebarExpanded={setIsSidebarExpanded} />
       )}
+      {scanDialog}
     </AssistantPanelProvider>
   )
 }

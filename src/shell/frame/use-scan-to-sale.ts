@@ -1,19 +1,22 @@
+import type { ReactNode } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { getProductByBarcode } from '@/services/products/product-lookup'
+import { getProductsByBarcode } from '@/services/products/product-lookup'
+import { useProductChoice } from '@/shared/products/use-product-choice'
 import { toast } from '@/ui/toast'
 import { hasUnsavedChanges } from '@/ui/use-leave-guard'
 
 const TILL = '/sales/new'
 
-/** A scan on any page of the back office begins a sale with the product. */
-export function useScanToSale(): void {
+/** A scan on any page of the back office begins a sale with the product. Returns a dialog to render. */
+export function useScanToSale(): ReactNode {
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
+  const { choose, dialog } = useProductChoice()
 
   async function onScan(code: string) {
     // Input in an open form would be lost.
@@ -21,8 +24,10 @@ export function useScanToSale(): void {
     const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {
-      const product = await getProductByBarcode(code, storeId)
-      if (!product) return fail('Product not found', `Barcode: ${code}`)
+      const found = await getProductsByBarcode(code, storeId)
+      if (found.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      const product = await choose(found)
+      if (!product) return
       toast({
         title: 'Product found!',
         description: `Navigating to sales... ${product.name}`,
@@ -36,4 +41,5 @@ export function useScanToSale(): void {
   // The till has its own scan listener.
   const isTill = [TILL, `/app${TILL}`, '/sales/checkout'].includes(pathname)
   useBarcodeScanner({ onScan, enabled: !isTill, minLength: 8, maxLength: 13, beepOnScan: true })
+  return dialog
 }

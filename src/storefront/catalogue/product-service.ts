@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { inSizeOrder } from '@/services/products/size-order'
 import type { MarketplaceProductViewRow } from './product-row'
 
 export const PRODUCTS_PER_PAGE = 24
@@ -140,7 +141,7 @@ export const productsQuery = (filters: MarketplaceProductFilters) =>
 export const productQuery = (slug: string) =>
   catalogueQuery(['product', slug], () => service.getProductBySlug(slug))
 export const variantsQuery = (productId: string) =>
-  catalogueQuery(['variants', productId], () => getProductVariants(productId))
+  catalogueQuery(['variants', productId], async () => inSizeOrder(await getProductVariants(productId)))
 export const relatedProductsQuery = (product: MarketplaceProductViewRow) =>
   catalogueQuery(['related', product.product_id], () => relatedTo(product, 4))
 export const reviewsQuery = (productId: string) =>

@@ -100,7 +100,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
   const choices = useMemo(() => choicesOf(categories, subcategories), [categories, subcategories])
-  const { progress, saveAllChanges } = useSaveAllChanges(storeId, dispatch, () =>
+  const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(storeId, dispatch, () =>
     invalidateCatalogue(queryClient, storeId),
   )
   const changed = state.stored.size
@@ -198,6 +198,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         Assigning a disabled category or subcategory re-enables it automatically.
       </p>
       {dialog}
+      {recountDialog}
     </div>
   )
 }

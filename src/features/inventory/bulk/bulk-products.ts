@@ -149,8 +149,7 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
-    // Relative to what the grid showed, so that units sold since then stay sold.
-    ...(differs('stock') && { stock_change: wholeCount(now.stock) - wholeCount(stored.stock) }),
+    ...(differs('stock') && { stock: wholeCount(now.stock), stock_shown: wholeCount(stored.stock) }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
   }
 }

@@ -29,5 +29,8 @@ test('products with hundreds of variants are more than one request may bring, an
     const raised = variants.map((one) => ({ ...one, price: '12' }))
     dispatch({ type: 'change', productId, change: (group) => ({ ...group, variants: raised }) })
   }
-  expect(await createBulkSaves()(state, shop.id, dispatch, () => {})).toEqual({ saved: 13, failed: [] })
+  expect(await createBulkSaves(async () => null)(state, shop.id, dispatch, () => {})).toEqual({
+    saved: 13,
+    failed: [],
+  })
 })

@@ -1,10 +1,17 @@
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { nextProductRows, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
-import { readableRefusal, reopenCategories } from '@/services/products/product-service'
+import { readableRefusal, reopenCategories, UnclearCountError } from '@/services/products/product-service'
 import { reasonOf } from '../failure-reason'
+import {
+  type AskCounts,
+  type CountAnswers,
+  type CountQuestion,
+  questionsAbout,
+  withAnswers,
+} from '../recount/recount'
 import { type BulkProductGroup, changesOf, problemOf } from './bulk-products'
-import { type BulkAction, type BulkState, bulkReducer } from './bulk-state'
+import { type BulkAction, type BulkState, bulkReducer, type Change } from './bulk-state'
 
 interface Edit {
   now: BulkProductGroup
@@ -21,8 +28,18 @@ function editsOf(state: BulkState): Edit[] {
   })
 }
 
+const withStocks =
+  (stocks: ReadonlyMap<string, number | undefined>): Change =>
+  (group) => ({
+    ...group,
+    variants: group.variants.map((variant) => {
+      const stock = stocks.get(variant.variant_id)
+      return stock === undefined ? variant : { ...variant, stock: String(stock) }
+    }),
+  })
+
 /** Saves the grid in batches; each product's write is atomic and idempotent. */
-export function createBulkSaves() {
+export function createBulkSaves(ask: AskCounts) {
   const tracker = createSaveTracker<Edit[]>()
 
   return async function save(
@@ -36,10 +53,12 @@ export function createBulkSaves() {
     const failed: string[] = []
     const saved = new Set<string>()
 
-    function confirm(edits: Edit[]) {
-      const action: BulkAction = { type: 'saved', sent: edits.map(({ now }) => now) }
+    function apply(action: BulkAction) {
       dispatch(action)
       state = bulkReducer(state, action)
+    }
+    function confirm(edits: Edit[]) {
+      apply({ type: 'saved', sent: edits.map(({ now }) => now) })
       written.push(...edits)
       for (const { now } of edits) saved.add(now.product_id)
     }
@@ -47,6 +66,17 @@ export function createBulkSaves() {
       dispatch({ type: 'refused', productId: now.product_id, reason })
       failed.push(now.name.trim() || stored.name)
       saved.delete(now.product_id)
+    }
+
+    /** Takes over the stocks that are stored by now, and those that the keeper has entered instead. */
+    function recount({ now, stored, row }: Edit, questions: CountQuestion[], answers: CountAnswers): Edit {
+      const productId = now.product_id
+      const found = withStocks(new Map(questions.map(({ variant_id, stock }) => [variant_id, stock])))
+      const entered = withStocks(new Map(Array.from(answers, ([id, { stock }]) => [id, stock])))
+      apply({ type: 'store', productId, change: found })
+      apply({ type: 'change', productId, change: entered })
+      const variants = withAnswers(row.variants, answers)
+      return { now: entered(now), stored: found(stored), row: { ...row, variants } }
     }
 
     try {
@@ -65,21 +95,29 @@ export function createBulkSaves() {
       if (problem) refuse(edit, problem)
       return !problem
     })
-    for (let start = 0; start < sound.length; ) {
-      const batch = nextProductRows(sound, start, ({ row }) => row)
-      start += batch.length
-      const rows = batch.map(({ row }) => row)
-      try {
-        const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))
-        confirm(batch.filter((_, at) => !answers[at]?.error))
-        for (const [at, edit] of batch.entries()) {
-          const error = answers[at]?.error
-          if (error) refuse(edit, reasonOf(readableRefusal(error)))
+    for (let open = sound; open.length > 0; ) {
+      const unclear: { edit: Edit; error: UnclearCountError }[] = []
+      for (let start = 0; start < open.length; ) {
+        const batch = nextProductRows(open, start, ({ row }) => row)
+        start += batch.length
+        const rows = batch.map(({ row }) => row)
+        try {
+          const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))
+          confirm(batch.filter((_, at) => !answers[at]?.error))
+          for (const [at, edit] of batch.entries()) {
+            const error = answers[at]?.error && readableRefusal(answers[at].error)
+            if (error instanceof UnclearCountError) unclear.push({ edit, error })
+            else if (error) refuse(edit, reasonOf(error))
+          }
+        } catch (error) {
+          for (const edit of batch) refuse(edit, reasonOf(error))
         }
-      } catch (error) {
-        for (const edit of batch) refuse(edit, reasonOf(error))
+        onProgress({ saved: saved.size, total })
       }
-      onProgress({ saved: saved.size, total })
+      const questions = unclear.flatMap(({ edit, error }) => questionsAbout(error.counts, edit.row.variants))
+      const counted = questions.length > 0 ? await ask(questions) : null
+      if (!counted) for (const { edit, error } of unclear) refuse(edit, error.message)
+      open = counted ? unclear.map(({ edit }) => recount(edit, questions, counted)) : []
     }
     await reopenCategories(
       written.map(({ row }) => row.product),

@@ -30,8 +30,8 @@ test.each<[BulkProductGroup, object, object[]]>([
   ],
   [withVariant({ price: ' 12.5 ', cost_price: '' }), {}, [{ id: 'm', price: 12.5, cost_price: 0 }]],
   [withVariant({ price: '1,250' }), {}, [{ id: 'm', price: 1250 }]],
-  [withVariant({ stock: '9', threshold: '2.7' }), {}, [{ id: 'm', stock_change: 2, threshold: 2 }]],
-  [withVariant({ stock: '-3' }), {}, [{ id: 'm', stock_change: -7 }]],
+  [withVariant({ stock: '9', threshold: '2.7' }), {}, [{ id: 'm', stock: 9, stock_shown: 7, threshold: 2 }]],
+  [withVariant({ stock: '-3' }), {}, [{ id: 'm', stock: 0, stock_shown: 7 }]],
   [withVariant({ variant_name: 'M', sku: ' TEE-M ' }), {}, [{ id: 'm', name: 'M', sku: 'TEE-M' }]],
 ])('a save sends what was changed and nothing else: %#', (now, product, variants) => {
   expect(problemOf({ now, stored: SHIRT })).toBeNull()

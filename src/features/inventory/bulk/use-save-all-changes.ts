@@ -1,14 +1,16 @@
 import { type Dispatch, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { useNotify } from '@/ui/use-notify'
+import { useRecount } from '../recount/use-recount'
 import { createBulkSaves } from './bulk-saves'
 import type { BulkAction, BulkState } from './bulk-state'
 
-/** Saves the changed products in the page's order; failed ones keep their changes and show the error. */
+/** Saves the changed products in the page's order; failed ones keep their changes and show the error. Render `recountDialog` once. */
 export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction>, onSaved: () => void) {
   const { notifyError, notifySuccess } = useNotify()
   const [progress, setProgress] = useState<{ saved: number; total: number } | null>(null)
-  const [save] = useState(createBulkSaves)
+  const { askCounts, recountDialog } = useRecount()
+  const [save] = useState(() => createBulkSaves(askCounts))
 
   const saveAllChanges = async (state: BulkState) => {
     setProgress({ saved: 0, total: state.stored.size })
@@ -22,5 +24,5 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
       notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${named}`)
     }
   }
-  return { progress, saveAllChanges }
+  return { progress, saveAllChanges, recountDialog }
 }

@@ -5,13 +5,14 @@ import { Button } from '@/ui/button'
 import { Dialog, type DialogProps } from '@/ui/dialog'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { countErrors, FormAlert } from './form-alert'
-import { BeforeSaveContext, type PendingWork } from './use-before-save'
+import { BeforeSaveContext, ClosingContext, type PendingWork } from './use-before-save'
 import { useScannerEnter } from './use-scanner-enter'
 
 export interface EditorDialogProps<Input extends FieldValues, Output>
   extends Pick<DialogProps, 'size' | 'title' | 'onClose' | 'children'> {
   form: ZodForm<Input, Output>
   pendingWork: PendingWork
+  closing: AbortController
   /** The save has begun, so the dialog can't be closed. */
   submitting: boolean
   submitLabel: string
@@ -26,6 +27,7 @@ export interface EditorDialogProps<Input extends FieldValues, Output>
 export function EditorDialog<Input extends FieldValues, Output>({
   form,
   pendingWork,
+  closing,
   submitting,
   submitLabel,
   pendingLabel,
@@ -39,17 +41,21 @@ export function EditorDialog<Input extends FieldValues, Output>({
   const isUnsaved = isDirty || form.isSubmitting
   useUnsavedChangesGuard(isUnsaved)
   const onKeyDown = useScannerEnter()
+  const close = () => {
+    closing.abort()
+    onClose()
+  }
   return (
     <Dialog
       {...dialog}
       ignoresEscape
       guarded={isUnsaved}
-      onClose={() => !submitting && onClose()}
+      onClose={() => !submitting && close()}
       onSubmit={form.submit}
       footer={
         <>
           <FormAlert count={countErrors(errors)} onShow={onShowErrors} />
-          <Button disabled={submitting} onClick={onClose}>
+          <Button disabled={submitting} onClick={close}>
             Cancel
           </Button>
           {extraButton}
@@ -62,7 +68,7 @@ export function EditorDialog<Input extends FieldValues, Output>({
       <BeforeSaveContext value={pendingWork}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
         <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
-          {children}
+          <ClosingContext value={closing.signal}>{children}</ClosingContext>
         </div>
       </BeforeSaveContext>
     </Dialog>

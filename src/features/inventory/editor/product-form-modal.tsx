@@ -70,7 +70,7 @@ function ProductForm({
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
-  const { pendingWork, settle } = usePendingWork()
+  const { pendingWork, closing, settle } = usePendingWork()
   const [opened] = useState(() => loadProductForm(product))
   const stored = useRef(opened)
 
@@ -106,7 +106,7 @@ function ProductForm({
     stored.current = { ...stored.current, image }
     form.resetField('image', { defaultValue: image })
   }
-  const images = useImageUploads(storeId, product?.product_id, takeStoredImage)
+  const images = useImageUploads(storeId, product?.product_id, takeStoredImage, closing.signal)
 
   function showAllFields() {
     setTab('details')
@@ -121,7 +121,7 @@ function ProductForm({
 
   return (
     <EditorDialog
-      {...{ form, pendingWork, submitting, onClose }}
+      {...{ form, pendingWork, closing, submitting, onClose }}
       size="lg"
       title={product ? 'Edit Product' : 'Add New Product'}
       submitLabel={product ? 'Update Product' : 'Add Product'}

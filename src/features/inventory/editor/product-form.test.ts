@@ -66,9 +66,9 @@ test.each<[string, Partial<ProductInput>, Record<string, string>]>([
   expect(errorsOf({ ...good, ...changes }, good, 3)).toEqual(errors)
 })
 
-test('goods that have run low, or carry an odd code, can be repriced as they are', () => {
+test('goods that have run low, or carry an odd code, can be repriced and counted as they are', () => {
   const low = { ...good, stock: 2, threshold: 5, barcode: 'AB-1' }
-  expect(errorsOf({ ...low, price: '14' }, low)).toEqual({})
+  expect(errorsOf({ ...low, price: '14', stock: 1 }, low)).toEqual({})
   expect(errorsOf({ ...low, threshold: 4 }, low)).toHaveProperty('threshold')
 })
 

@@ -113,7 +113,7 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
       isCounted && (stock === null ? 'Stock quantity is required' : stock < 0 && 'Stock cannot be negative'),
     // A stored barcode may already be printed on the goods, so its format isn't checked.
     barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
-    threshold: held !== null && thresholdError(values, stored, held),
+    threshold: held !== null && thresholdError(values.threshold, stored.threshold, held),
     image: imageAddressError(values.image, stored.image),
   }
 }

@@ -52,7 +52,7 @@ function VariantsForm({
   const [isFolded, setIsFolded] = useState(false)
   const [expanded, setExpanded] = useState<string | null>(null)
   const [description] = useState(() => ({ document: storedDocument(product) }))
-  const { pendingWork, settle } = usePendingWork()
+  const { pendingWork, closing, settle } = usePendingWork()
   const [opened] = useState(() => openedVariants(product))
   const stored = useRef(opened)
 
@@ -84,11 +84,12 @@ function VariantsForm({
   const variantsSection = useRef<HTMLElement>(null)
 
   const productId = product?.id
-  const images = useImageUploads(storeId, productId, (url) => {
+  const takeStoredImage = (url: string) => {
     const image = { url, isUploaded: true }
     stored.current = { ...stored.current, image }
     form.resetField('image', { defaultValue: image })
-  })
+  }
+  const images = useImageUploads(storeId, productId, takeStoredImage, closing.signal)
 
   const expand = useCallback((key: string) => setExpanded((now) => (now === key ? null : key)), [])
   function addVariant() {
@@ -111,7 +112,7 @@ function VariantsForm({
 
   return (
     <EditorDialog
-      {...{ form, pendingWork, submitting, onClose, title }}
+      {...{ form, pendingWork, closing, submitting, onClose, title }}
       size="xl"
       submitLabel={product ? 'Update Product & Variants' : 'Add Product & Variants'}
       pendingLabel={product ? 'Updating…' : 'Adding…'}

@@ -6,6 +6,9 @@ export type PendingWork = Set<Work>
 /** Async work that a form awaits before submitting, such as an upload. */
 export const BeforeSaveContext = createContext<PendingWork>(new Set())
 
+/** Aborted when somebody closes the editor without saving, which ends the uploads in progress. */
+export const ClosingContext = createContext<AbortSignal | undefined>(undefined)
+
 /** Makes the enclosing form await `work` on every submit. */
 export function useBeforeSave(work: Work): void {
   const waiting = use(BeforeSaveContext)
@@ -34,8 +37,9 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
   )
 }
 
-/** For the form, which passes the set to its `BeforeSaveContext` and awaits `settle` before it validates. */
+/** For the form, which passes the set and `closing` to its `EditorDialog` and awaits `settle` before it validates. */
 export function usePendingWork() {
   const [pendingWork] = useState((): PendingWork => new Set())
-  return { pendingWork, settle: () => Promise.allSettled([...pendingWork].map((work) => work())) }
+  const [closing] = useState(() => new AbortController())
+  return { pendingWork, closing, settle: () => Promise.allSettled([...pendingWork].map((work) => work())) }
 }

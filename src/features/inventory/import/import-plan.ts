@@ -17,6 +17,8 @@ export interface PlannedRow extends ImportRow {
   leads: boolean
   /** Its online or sale price isn't that of all sizes of the product. */
   losesPrice: boolean
+  /** Another product that has the row's barcode, in the store or further up in the file. */
+  codeOwner: string | null
 }
 
 export type ConflictAction = 'skip' | 'overwrite'
@@ -127,16 +129,48 @@ function clearUnevenPrices(
   )
 }
 
+/** An online price that is the base price of every size is none, so that the product follows its base price. */
+function clearBasePrices(
+  rows: readonly ImportRow[],
+  basePriceOf: (row: ImportRow) => number | undefined,
+  productOf: (row: ImportRow) => string | undefined,
+): readonly ImportRow[] {
+  const isBase = (row: ImportRow) => row.record.online_price === basePriceOf(row)
+  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
+  return rows.map((row) =>
+    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
+      ? { ...row, record: { ...row.record, online_price: 0 } }
+      : row,
+  )
+}
+
+/** Finds out for each row whose barcode its own already is. */
+function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow) => string | undefined) {
+  const owners = new Map<string, { product: string; name: string }>()
+  for (const { barcode, product_id, name } of items) {
+    if (barcode && !owners.has(barcode)) owners.set(barcode, { product: product_id, name })
+  }
+  return (row: ImportRow): string | null => {
+    const { barcode, name, sku } = row.record
+    if (!barcode) return null
+    const product = productOf(row) || plain(sku)
+    const owner = owners.get(barcode)
+    if (!owner) owners.set(barcode, { product, name: name ?? sku ?? '' })
+    return owner && owner.product !== product ? owner.name : null
+  }
+}
+
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
-export function planImport(read: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
+export function planImport(file: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const variants = bySku(items)
-  const listed = new Set(read.map(({ record }) => plain(record.sku)))
+  const listed = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
     const found = variants.get(plain(record.sku))
     return found && isMeant(record, found, listed) ? found : null
   }
   const productOf = (row: ImportRow) => plain(row.record.product_group) || existingOf(row)?.product_id
+  const read = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
   const rows = clearUnevenPrices(
     clearUnevenPrices(read, 'online_price', productOf),
     'online_sale_price',
@@ -159,6 +193,7 @@ export function planImport(read: readonly ImportRow[], catalogue: Catalogue): Pl
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)
   const groups = new Set<string>()
+  const ownerOf = codeOwners(items, (row) => existingOf(row)?.product_id ?? productOf(row))
   return rows.map((row, index) => {
     const { record, given } = row
     const group = plain(record.product_group)
@@ -174,7 +209,7 @@ export function planImport(read: readonly ImportRow[], catalogue: Catalogue): Pl
     const losesPrice =
       changedFields.length < changes.length ||
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== read[index]?.record[field])
-    const checked = { ...row, existing, changedFields, losesPrice }
+    const checked = { ...row, existing, changedFields, losesPrice, codeOwner: ownerOf(row) }
     const problem = validateRowForImport({
       ...checked,
       isDuplicate: duplicates.has(row.number),

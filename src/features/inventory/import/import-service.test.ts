@@ -374,6 +374,29 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('takes an online price that is the base price of every size for none', async () => {
+    const sizes = (small: number, large: number) =>
+      imported([
+        { 'Product Group': 'Tea', Price: 10, 'Online Price': small },
+        { 'Product Group': 'Tea', Price: 30, 'Online Price': large },
+      ])
+    for (const [small, large, stored] of [
+      [10, 10, 10],
+      [10, 30, 0],
+    ] as const) {
+      await service.runImport({ ...(await sizes(small, large)), actions: overwrite })
+      expect((await reading.readStoreCatalogue(shop.id)).items[0]).toMatchObject({ online_price: stored })
+    }
+    expect((await sizes(10, 30)).previewed.flatMap(({ changedFields }) => changedFields)).toEqual([])
+  })
+
+  test('points out barcodes that another product has, in the store or in the file', async () => {
+    const codes = (...barcodes: string[]) => imported(barcodes.map((Barcode) => ({ Barcode })))
+    await service.runImport(await codes('40063813', '50063813'))
+    const { previewed } = await codes('40063813', '40063813', '60063813', '60063813')
+    expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, 'Thing 1', null, 'Thing 3'])
+  })
+
   test('leaves sold what is sold between the preview and the run', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 5, Brand: 'Acme' }]))
     const update = await imported([{ 'Stock Quantity': 5, Brand: 'Loom' }])

@@ -9,9 +9,10 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ProductReviewsPanel } from '@/shared/reviews/product-reviews-panel'
 import { Card } from '@/ui/card'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
 import type { WebsiteProductRow } from './website-product-rows'
-import { updateWebsiteProduct, WEBSITE_PRODUCT_KEYS } from './website-products-service'
+import { getDifferentPrices, updateWebsiteProduct, WEBSITE_PRODUCT_KEYS } from './website-products-service'
 
 const TABS = [
   { value: 'basic', label: 'Basic Info' },
@@ -39,12 +40,38 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
     successToast: { title: 'Success', description: 'Product updated successfully', variant: 'success' },
     errorToast: 'Failed to update product',
   })
+  const { confirm, dialog } = useConfirmDialog()
+
+  /** One price holds for all sizes, which may cost different amounts. */
+  async function isMeantForAll(price: number): Promise<boolean> {
+    const sizes = await getDifferentPrices(storeId, product.productId)
+    if (sizes.length === 0) return true
+    return confirm({
+      title: `Sell all sizes online at ${formatPrice(price)}?`,
+      message: (
+        <>
+          An online price is for all variants of a product:
+          <ul className="mt-2 max-h-60 overflow-y-auto tabular-nums">
+            {sizes.map((size) => (
+              <li key={size.variant_id}>
+                {`${size.variant_name || size.sku}: ${formatPrice(price)} instead of ${formatPrice(size.price)}`}
+              </li>
+            ))}
+          </ul>
+        </>
+      ),
+      confirmLabel: 'Use one price',
+      cancelLabel: 'Back',
+    })
+  }
+
   const form = useZodForm({
     schema: websiteDetailsSchema,
     defaultValues: toDetailsFormValues(product),
     onSubmit: async (details) => {
       const { online_name, ...changes } = changedDetails(product, details)
       const fields = online_name ? { online_name, ...changes } : changes
+      if (changes.online_price && !(await isMeantForAll(changes.online_price))) return
       if (Object.keys(fields).length > 0) await save.mutateAsync({ productId: product.productId, fields })
       onClose()
     },
@@ -129,6 +156,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
           <ProductReviewsPanel storeId={storeId} productId={product.productId} />
         </TabPanel>
       </Tabs>
+      {dialog}
     </FormDialog>
   )
 }

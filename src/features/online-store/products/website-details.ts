@@ -37,13 +37,17 @@ export const toDetailsFormValues = (row: WebsiteProductRow) => ({
   tags: row.tags.join(', '),
 })
 
-/** The form shows fallbacks, such as one variant's price. Sent back unchanged, they would become the product's. */
+/**
+ * The form shows fallbacks, such as one variant's price. Sent back unchanged, they would become the product's. The base
+ * price typed back is no online price either, so that later changes of the base price are followed.
+ */
 export function changedDetails(row: WebsiteProductRow, details: WebsiteDetails): Partial<WebsiteDetails> {
   const shown = { ...websiteDetailsSchema.safeParse(toDetailsFormValues(row)).data, featured: row.featured }
   const before = new Map(Object.entries(shown))
-  return Object.fromEntries(
+  const changes: Partial<WebsiteDetails> = Object.fromEntries(
     Object.entries(details).filter(
       ([key, value]) => JSON.stringify(value) !== JSON.stringify(before.get(key)),
     ),
   )
+  return changes.online_price === row.variantPrice ? { ...changes, online_price: 0 } : changes
 }

@@ -28,6 +28,7 @@ export function toWebsiteProductRow(item: ListedItem) {
     image: item.primary_media_url || item.image,
     websiteEnabled: item.is_online_enabled ?? false,
     featured: item.featured ?? false,
+    isInactive: item.is_inactive,
     onlineOrders: item.total_quantity_sold,
     webDescription: item.online_description || description,
     seoTitle: item.seo_title || displayName,

@@ -28,9 +28,11 @@ const SelectBox = ({ row, selectedProducts, onSelect }: ControlProps) => (
   />
 )
 
+const isShown = ({ websiteEnabled, isInactive }: WebsiteProductRow) => websiteEnabled && !isInactive
+
 const OnlineBadge = ({ row }: { row: WebsiteProductRow }) => (
-  <StatusBadge tone={row.websiteEnabled ? 'success' : 'neutral'}>
-    {row.websiteEnabled ? 'Online' : 'Offline'}
+  <StatusBadge tone={isShown(row) ? 'success' : 'neutral'}>
+    {isShown(row) ? 'Online' : row.websiteEnabled ? 'Inactive' : 'Offline'}
   </StatusBadge>
 )
 
@@ -62,7 +64,7 @@ export function WebsiteProductGrid(props: ViewProps) {
         >
           <ProductPicture
             url={row.image}
-            className={cn('w-full rounded-none', !row.websiteEnabled && 'opacity-50')}
+            className={cn('w-full rounded-none', !isShown(row) && 'opacity-50')}
           />
           <div className="absolute inset-x-2 top-2 flex items-start justify-between">
             <SelectBox {...props} row={row} />
@@ -125,11 +127,11 @@ export function WebsiteProductList(props: ViewProps) {
           >
             <SelectBox {...props} row={row} />
             <div className="flex min-w-0 items-center gap-3 max-md:grow max-md:basis-3/4">
-              <ProductPicture url={row.image} className={cn(!row.websiteEnabled && 'opacity-50')} />
+              <ProductPicture url={row.image} className={cn(!isShown(row) && 'opacity-50')} />
               <div className="min-w-0">
                 <p
                   title={row.displayName}
-                  className={cn('font-medium md:truncate', !row.websiteEnabled && 'text-ink-soft')}
+                  className={cn('font-medium md:truncate', !isShown(row) && 'text-ink-soft')}
                 >
                   {row.displayName}
                 </p>

@@ -4,6 +4,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
 import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
+import { inSizeOrder } from '@/services/products/size-order'
 import { type RowState, toWebsiteProductRow } from './website-product-rows'
 
 export type WebsiteFilters = Record<'search' | 'category' | 'website' | 'stock', string>
@@ -28,7 +29,7 @@ export const websiteProductsQuery = (storeId: string, { filters, from, to }: Pag
           p_limit: to - from + 1,
         }),
       )
-      return { rows: rows.map(toWebsiteProductRow), total }
+      return { rows: inSizeOrder(rows).map(toWebsiteProductRow), total }
     },
   })
 
@@ -47,6 +48,19 @@ export async function getMatchingRows(storeId: string, filters: WebsiteFilters):
   return unwrap(
     await backendClient.rpc('list_website_product_states', { p_store_id: storeId, p_filters: filters }),
   )
+}
+
+/** The sizes of a product with their own prices; none if all cost the same. */
+export async function getDifferentPrices(storeId: string, productId: string) {
+  await setStoreContext(storeId)
+  const sizes = unwrap(
+    await backendClient
+      .from('inventory_view')
+      .select('product_id, variant_id, variant_name, sku, price')
+      .eq('store_id', storeId)
+      .eq('product_id', productId),
+  )
+  return sizes.some(({ price }) => price !== sizes[0]?.price) ? inSizeOrder(sizes) : []
 }
 
 export interface ProductChange {

@@ -25,13 +25,13 @@ const LONGEST_CODE = 48
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
-/** A further scan here goes into the cart, unless a payment is already in progress. */
+/** A further scan here goes into the cart, unless a payment is already in progress. Returns a dialog to render. */
 function useLateScan(isFixed: boolean) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
   const { notifyError, notifyWarning } = useNotify()
   const { products } = useProducts()
-  const { handleScan } = useScanHandler(
+  const { handleScan, choiceDialog } = useScanHandler(
     products,
     storeId,
     async (scannedProduct, scannedBarcode) => {
@@ -48,6 +48,7 @@ function useLateScan(isFixed: boolean) {
       else void handleScan(code)
     },
   })
+  return choiceDialog
 }
 
 /** Warns before unload during a payment. */
@@ -67,7 +68,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const { confirm, dialog } = useConfirmDialog()
   const checkout = useCheckout({ checkoutKey, cartItems, onComplete: completeSale })
   const { isFixed, paid, refund } = checkout
-  useLateScan(isFixed)
+  const choiceDialog = useLateScan(isFixed)
   useClosingGuard(isFixed)
   const header = useRef<HTMLElement>(null)
   useEffect(() => {
@@ -148,6 +149,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
         </div>
       </div>
       {dialog}
+      {choiceDialog}
     </div>
   )
 }

@@ -11,6 +11,7 @@ export function useImageUploads(
   productId: string | undefined,
   /** Called when the image was saved to an existing product. */
   onStored: (url: string) => void,
+  closing: AbortSignal,
 ) {
   const queryClient = useQueryClient()
   const { upload } = useProductMediaUpload()
@@ -26,7 +27,14 @@ export function useImageUploads(
     }
     async function uploadPrimaryImage(file: File): Promise<string> {
       if (!productId || !storeId) return uploadForLater(file)
-      const { publicUrl } = await upload({ file, storeId, productId, isPrimary: true, position: 0 })
+      const { publicUrl } = await upload({
+        file,
+        storeId,
+        productId,
+        isPrimary: true,
+        position: 0,
+        signal: closing,
+      })
       markListsOutdated(queryClient, storeId)
       onStored(publicUrl)
       return publicUrl
@@ -35,5 +43,5 @@ export function useImageUploads(
       for (const { image } of saved) unsaved.delete(image)
     }
     return { uploadForLater, uploadPrimaryImage, keep }
-  }, [storeId, productId, onStored, queryClient, upload, unsaved])
+  }, [storeId, productId, onStored, closing, queryClient, upload, unsaved])
 }

@@ -1,4 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { use } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import {
   addProductMedia,
@@ -13,6 +14,7 @@ import {
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
+import { ClosingContext } from '../use-before-save'
 
 export interface GalleryOwner {
   storeId: string
@@ -34,6 +36,7 @@ export function useProductGallery({
 }: GalleryOwner) {
   const queryClient = useQueryClient()
   const uploads = useProductMediaUpload()
+  const closing = use(ClosingContext)
   const owner = variantId ? { variant_id: variantId } : { product_id: productId }
   const hasOwner = Boolean(variantId || productId)
   const queryKey = [storeId, 'product-media', variantId ?? productId]
@@ -73,15 +76,24 @@ export function useProductGallery({
     }
     const hasPicture = items.some(({ media_type }) => media_type === 'image')
     for (const [at, file] of files.entries()) {
+      if (closing?.aborted) return
       const isPrimary = at === 0 && !hasPicture && file.type.startsWith('image/')
       const target = variantId ? { variantId } : { productId }
       try {
         const position = items.length + at
-        const { media } = await uploads.upload({ file, storeId, ...target, position, isPrimary })
+        const { media } = await uploads.upload({
+          file,
+          storeId,
+          ...target,
+          position,
+          isPrimary,
+          signal: closing,
+        })
         change((now) => [...now.filter(({ id }) => id !== media.id), media])
         if (isPrimary) onPrimaryChange?.(media.url)
         toast({ title: 'Uploaded', description: `${file.name} has been added.` })
       } catch (error) {
+        if (closing?.aborted) return
         toastError('Upload failed', getErrorMessage(error, `Failed to upload ${file.name}`))
       }
     }

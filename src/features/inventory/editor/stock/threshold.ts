@@ -1,17 +1,5 @@
-import type { TrackingMode } from '@/services/products/product-records'
-
-interface Counted {
-  tracking_mode: TrackingMode
-  stock: number | null
-  threshold: number | null
-}
-
-/** Validates only edited values: stock may have fallen below its threshold through sales. */
-export function thresholdError(now: Counted, stored: Counted | undefined, held: number): string | undefined {
-  const isUntouched =
-    now.tracking_mode === stored?.tracking_mode &&
-    now.threshold === stored.threshold &&
-    now.stock === stored.stock
-  if (isUntouched || !now.threshold || now.threshold <= held) return undefined
-  return `Threshold cannot exceed stock (${held} items)`
-}
+/** Validates only an edited threshold: stock may fall below it, and has to be counted all the same. */
+export const thresholdError = (threshold: number | null, stored: number | null | undefined, held: number) =>
+  threshold && threshold !== stored && threshold > held
+    ? `Threshold cannot exceed stock (${held} items)`
+    : undefined

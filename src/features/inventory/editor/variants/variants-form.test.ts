@@ -68,7 +68,7 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
 
 test('a variant that has run low does not hold up the save', () => {
   const low = row({ stock: 1, threshold: 5 })
-  expect(errorsOf([{ ...low, price: 11 }], [low])).toEqual([{}])
+  expect(errorsOf([{ ...low, price: 11, stock: 0 }], [low])).toEqual([{}])
 })
 
 test('SKUs are compared without blanks and capitals, empty ones not at all', () => {

@@ -95,7 +95,7 @@ function rowErrors(
 ): RowErrors {
   const { price, cost_price: cost } = row
   const errors: RowErrors = {
-    threshold: thresholdError(row, stored, stock),
+    threshold: thresholdError(row.threshold, stored?.threshold, stock),
     image: imageAddressError(row.image, stored?.image),
   }
   if (!row.sku.trim()) errors.sku = 'SKU is required'

@@ -135,6 +135,10 @@ export function differs(
     case 'tags':
     case 'seo_keywords':
       return asList(record[target] ?? []) !== asList(existing[target])
+    case 'online_price':
+    case 'online_sale_price':
+      // None is stored as 0 or null.
+      return (record[target] || 0) !== (existing[target] || 0)
     case 'is_online_enabled':
       return record.is_online_enabled !== existing.is_online_enabled
     default: {

@@ -125,7 +125,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
         </thead>
         <tbody>
           {rows.map((row) => {
-            const { number, problem, changedFields } = row
+            const { number, problem, changedFields, codeOwner } = row
             const type = conflictTypeOf(row)
             return (
               <tr
@@ -142,7 +142,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                     onCheckedChange={() => toggle(number)}
                   />
                 </TableCell>
-                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-52')}>
+                <TableCell className={cn('align-top tabular-nums', (problem || codeOwner) && 'min-w-52')}>
                   {number}{' '}
                   {problem ? (
                     <Dot type="major_changes" title={problem} />
@@ -151,6 +151,11 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                   )}
                   {problem && (
                     <span className="block whitespace-normal text-danger-ink text-xs">{problem}</span>
+                  )}
+                  {codeOwner && (
+                    <span className="block whitespace-normal text-warning-ink text-xs">
+                      {`Has the barcode of ${codeOwner}`}
+                    </span>
                   )}
                 </TableCell>
                 {IMPORT_TARGET_FIELDS.map(({ key: target }) => (
@@ -173,7 +178,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   )
 }
 
-type Shown = 'all' | 'changed' | 'failing'
+type Shown = 'all' | 'changed' | 'failing' | 'sharing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
   const { file, rows, selection, actions } = importing.state
@@ -183,7 +188,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const { shown } = list.filters
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
-  const listed = { all: rows, changed: conflicts, failing }[shown]
+  const sharing = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
+  const listed = { all: rows, changed: conflicts, failing, sharing }[shown]
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wanted: string) =>
     conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
@@ -206,6 +212,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {sharing.length > 0 && (
+        <Notice tone="warning">
+          {`${formatCount(sharing.length, 'row has', 'rows have')} the barcode of another product. At the till, the cashier will have to choose between them at every scan.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -236,6 +247,13 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
             label={`Show only rows that will fail (${failing.length})`}
             checked={shown === 'failing'}
             onCheckedChange={show('failing')}
+          />
+        )}
+        {sharing.length > 0 && (
+          <Checkbox
+            label={`Show only rows with another product's barcode (${sharing.length})`}
+            checked={shown === 'sharing'}
+            onCheckedChange={show('sharing')}
           />
         )}
         <div className="ml-auto flex items-center gap-2 text-ink-soft text-sm">

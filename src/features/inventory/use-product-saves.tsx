@@ -2,13 +2,11 @@ import { useRef } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
-import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
-import {
-  createProductWithAllVariants,
-  DuplicateSkuError,
-  updateProductWithAllVariants,
-} from '@/services/products/product-service'
+import { findCodeOwners } from '@/services/products/product-lookup'
+import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
+import { DuplicateSkuError, UnclearCountError } from '@/services/products/product-service'
 import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 import { createEditorSaves } from './editor-saves'
 import {
@@ -24,6 +22,7 @@ import {
   type VariantDraft,
 } from './editor-submissions'
 import { reasonOf } from './failure-reason'
+import { useRecount } from './recount/use-recount'
 
 export interface ProductSaves {
   /** The form of the kind "products". */
@@ -41,18 +40,52 @@ interface VariantsSave {
 
 const success = (title: string, description: string) => ({ title, description, variant: 'success' as const })
 
-const failure = (title: string) => (error: Error) =>
-  error instanceof DuplicateSkuError
+const failure = (title: string) => (error: Error) => {
+  if (error instanceof UnclearCountError || error instanceof SaveWithdrawnError) return false
+  return error instanceof DuplicateSkuError
     ? { title: 'Duplicate SKU Error', description: error.message }
     : { title: 'Error', description: `${title} ${reasonOf(error)}` }
+}
 
-/** The saves of the two product editors. They reject on failure, so that the editor stays open with its input. */
+/** The keeper was asked about something and went back to the form. */
+class SaveWithdrawnError extends Error {}
+
+/** The barcodes that a save gives to variants, or to single units of them. */
+const newCodes = (variants: readonly Partial<VariantFields>[]) =>
+  variants.flatMap(({ barcode, scannedBarcodes = [] }) => [...(barcode ? [barcode] : []), ...scannedBarcodes])
+
+/**
+ * The saves of the two product editors. They reject on failure, so that the editor stays open with its input. Render
+ * `questions` once.
+ */
 export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves) {
   const { notifyWarning } = useNotify()
-  const saveOnce = useRef(createEditorSaves())
-  const forgetTries = () => {
-    saveOnce.current = createEditorSaves()
+  const { askCounts, recountDialog } = useRecount()
+  const { confirm, dialog } = useConfirmDialog()
+
+  /** Points out barcodes that another product has: at the till, each scan would bring up the question which one it is. */
+  async function checkCodes(
+    variants: readonly Partial<VariantFields>[],
+    storeId: string,
+    productId?: string,
+  ): Promise<void> {
+    const owners = await findCodeOwners(newCodes(variants), storeId, productId)
+    if (owners.length === 0) return
+    const named = owners.slice(0, 3).map(({ barcode, name, sku }) => `${barcode} of ${name} (${sku})`)
+    const isSure = await confirm({
+      title: 'Another product has this barcode',
+      message: `${named.join(', ')}${owners.length > 3 ? '…' : ''}. At the till, the cashier will have to choose between them at every scan.`,
+      confirmLabel: 'Save anyway',
+      cancelLabel: 'Back',
+    })
+    if (!isSure) throw new SaveWithdrawnError()
   }
+
+  const saveOnce = useRef(createEditorSaves({ askCounts, checkCodes }))
+  const forgetTries = () => {
+    saveOnce.current = createEditorSaves({ askCounts, checkCodes })
+  }
+
   const onSuccess = () => {
     forgetTries()
     refreshAfterSave()
@@ -62,10 +95,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
     mutationFn: async (storeId, form: ProductFormSubmission) => {
       const missing = Object.values(await customFields.validate())
       if (missing.length > 0) throw new Error(missing.join(' '))
-      const { product, variants } = newProduct(form)
-      const { productId } = await saveOnce.current(heldProduct(form), storeId, (key) =>
-        createProductWithAllVariants(product, variants, storeId, key),
-      )
+      const { productId } = await saveOnce.current(heldProduct(form), storeId, newProduct(form))
       return Object.values(await customFields.flush(productId))
     },
     onSuccess,
@@ -79,14 +109,14 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const update = useStoreMutation({
     mutationFn: async (storeId, { item, form }: { item: InventoryItem; form: ProductFormSubmission }) => {
-      const { product, variants } = productChanges(item.variant_id, form)
-      await saveOnce.current(heldProduct(form, item.variant_id), storeId, (key) =>
-        updateProductWithAllVariants(item.product_id, product, variants, storeId, key),
-      )
+      const write = { ...productChanges(item.variant_id, form), productId: item.product_id }
+      const { isRecounted } = await saveOnce.current(heldProduct(form, item.variant_id), storeId, write)
       if (item.image !== form.image) void removeUnusedFiles([item.image])
+      // The changes name the stock as it was typed first.
+      return isRecounted ? [] : form._changes
     },
     onSuccess,
-    successToast: (_, { form: { _changes: changes, name } }) =>
+    successToast: (changes, { form: { name } }) =>
       success(
         changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated',
         changes.join('. ') || `${name} has been updated`,
@@ -96,10 +126,8 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const addVariants = useStoreMutation({
     mutationFn: async (storeId, { details, drafts }: Omit<VariantsSave, 'opened'>) => {
-      const { product, variants } = newProductWithVariants(details, drafts)
-      await saveOnce.current(heldProductWithVariants(details, defaultFirst(drafts)), storeId, (key) =>
-        createProductWithAllVariants(product, variants, storeId, key),
-      )
+      const held = heldProductWithVariants(details, defaultFirst(drafts))
+      await saveOnce.current(held, storeId, newProductWithVariants(details, drafts))
     },
     onSuccess,
     successToast: (_, { details, drafts }) =>
@@ -112,10 +140,8 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const updateVariants = useStoreMutation({
     mutationFn: async (storeId, { opened, details, drafts }: VariantsSave) => {
-      const { product, variants } = productWithVariantsChanges(opened, details, drafts)
-      await saveOnce.current(heldProductWithVariants(details, drafts), storeId, (key) =>
-        updateProductWithAllVariants(opened.id, product, variants, storeId, key),
-      )
+      const write = { ...productWithVariantsChanges(opened, details, drafts), productId: opened.id }
+      await saveOnce.current(heldProductWithVariants(details, drafts), storeId, write)
       const kept = [details, ...drafts].map(({ image }) => image)
       const gone = [opened, ...opened.variants].flatMap(({ image }) =>
         kept.includes(image ?? '') ? [] : image,
@@ -129,6 +155,12 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   })
 
   return {
+    questions: (
+      <>
+        {dialog}
+        {recountDialog}
+      </>
+    ),
     submitting: [add, update, addVariants, updateVariants].some(({ isPending }) => isPending),
     /** For when an editor closes: the next save is of another product. */
     forgetTries,
@@ -137,8 +169,9 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
     },
     /** The variant is the one that the editor was opened for. */
-    handleUpdateProduct: (item: InventoryItem, form: ProductFormSubmission) =>
-      update.mutateAsync({ item, form }),
+    handleUpdateProduct: async (item: InventoryItem, form: ProductFormSubmission) => {
+      await update.mutateAsync({ item, form })
+    },
     handleAddVariantProduct: (details: ProductDetailsDraft, drafts: readonly VariantDraft[]) =>
       addVariants.mutateAsync({ details, drafts }),
     handleUpdateVariantProduct: (

@@ -1,0 +1,111 @@
+import * as z from 'zod'
+import { formatCount } from '@/foundation/text/plural'
+import { ControlField, NumberField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { requiredNumber } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { CheckboxList } from '@/ui/checkbox-list'
+import { Table, TableCell, TableHeading } from '@/ui/table'
+import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
+
+const schema = z.object({
+  rows: z.array(z.object({ stock: requiredNumber('Enter a number'), units: z.array(z.string()) })),
+})
+
+function answerTo({ stock: now, barcodes }: CountQuestion, stock: number, units: string[]): CountAnswer {
+  return barcodes
+    ? { removed_barcodes: barcodes.filter((code) => !units.includes(code)), unit_count: units.length }
+    : { stock, stock_shown: now }
+}
+
+interface RecountDialogProps {
+  questions: CountQuestion[]
+  onSettle: (answers: CountAnswers | null) => void
+}
+
+/** Asks what is on the shelf where the system can't tell. */
+export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      rows: questions.map(({ typed, stock, barcodes }) => ({
+        stock: typed ?? stock,
+        // The till sells the oldest units first.
+        units: barcodes?.slice(Math.max(0, barcodes.length - stock)) ?? [],
+      })),
+    },
+    onSubmit: ({ rows }) =>
+      onSettle(
+        new Map(
+          questions.flatMap((question, at) => {
+            const row = rows[at]
+            return row ? [[question.variant_id, answerTo(question, row.stock, row.units)]] : []
+          }),
+        ),
+      ),
+  })
+  const counted = [...questions.entries()].filter(([, { barcodes }]) => !barcodes)
+  const coded = [...questions.entries()].filter(([, { barcodes }]) => barcodes)
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title="What is on the shelf?"
+      submitLabel="Save"
+      cancelLabel="Back"
+      onClose={() => onSettle(null)}
+    >
+      {counted.length > 0 && (
+        <>
+          <p className="text-pretty text-ink-soft text-sm">
+            The stock has changed since this page showed it. Look again and enter what is there now.
+          </p>
+          <Table>
+            <thead>
+              <tr>
+                <TableHeading>Product</TableHeading>
+                <TableHeading numeric>Shown</TableHeading>
+                <TableHeading numeric>Stock now</TableHeading>
+                <TableHeading>On the shelf</TableHeading>
+              </tr>
+            </thead>
+            <tbody>
+              {counted.map(([at, { variant_id: id, name, shown, stock }]) => (
+                <tr key={id}>
+                  <TableCell>{name}</TableCell>
+                  <TableCell numeric>{shown}</TableCell>
+                  <TableCell numeric>{stock}</TableCell>
+                  <TableCell className="w-32">
+                    <NumberField
+                      form={form}
+                      name={`rows.${at}.stock`}
+                      label={`On the shelf: ${name}`}
+                      hideLabel
+                      min={0}
+                    />
+                  </TableCell>
+                </tr>
+              ))}
+            </tbody>
+          </Table>
+        </>
+      )}
+      {coded.map(([at, { variant_id: id, name, stock, barcodes }]) => (
+        <ControlField
+          key={id}
+          form={form}
+          name={`rows.${at}.units`}
+          label={`Which units of ${name} are there?`}
+          hint={`The stock is ${stock}, but ${formatCount(barcodes?.length ?? 0, 'barcode')} are listed. Those that you don't tick are removed.`}
+        >
+          {(control) => (
+            <CheckboxList
+              {...control}
+              options={(barcodes ?? []).map((code) => ({ value: code, label: code }))}
+            />
+          )}
+        </ControlField>
+      ))}
+    </FormDialog>
+  )
+}

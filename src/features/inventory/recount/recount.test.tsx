@@ -1,0 +1,186 @@
+// @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { click, find, render, type } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
+import { type BulkAction, bulkReducer, openBulkState } from '../bulk/bulk-state.ts'
+import { detailsDraftOf, variantDraftOf } from '../editor-submissions.ts'
+import { mugCosting } from '../testing/mug.ts'
+
+const backend = await openTestApp()
+vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
+const { backendClient } = await import('@/foundation/backend/backend-client')
+const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { createProduct, getProductById, updateInventoryTracking } = await import(
+  '@/services/products/product-service'
+)
+const { useSaveAllChanges } = await import('../bulk/use-save-all-changes.ts')
+const { useProductSaves } = await import('../use-product-saves.tsx')
+
+let shop: Shop
+let saves: ReturnType<typeof useProductSaves>
+let bulk: ReturnType<typeof useSaveAllChanges>
+let grid: ReturnType<typeof openBulkState>
+const dispatch = (action: BulkAction) => {
+  grid = bulkReducer(grid, action)
+}
+
+function Editors() {
+  const customFields = { validate: async () => ({}), flush: async () => ({}) }
+  saves = useProductSaves({ customFields, refreshAfterSave: () => {} })
+  bulk = useSaveAllChanges(shop.id, dispatch, () => {})
+  return [saves.questions, bulk.recountDialog]
+}
+
+setBulkRefreshSuppressed(true)
+afterAll(() => backend.close())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  shop = await openShop(backend, 'Corner')
+  actAs(backend, shop.token)
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Editors />
+    </QueryClientProvider>,
+  )
+  takeToasts()
+})
+
+const MUG = mugCosting(1)
+
+async function mug() {
+  const { data } = await backendClient
+    .from('inventory_view')
+    .select('*')
+    .eq('store_id', shop.id)
+    .single()
+    .throwOnError()
+  return data
+}
+
+/** Each opens a product and returns the save of a count typed there. */
+const EDITORS = {
+  async 'the product editor'() {
+    const opened = await mug()
+    const _loaded = { ...MUG, stock: opened.stock }
+    return (stock: number) =>
+      saves.handleUpdateProduct(opened, { ...MUG, _loaded, stock, _changes: [`Stock updated to ${stock}`] })
+  },
+  async 'the variants editor'() {
+    const opened = await getProductById((await mug()).product_id, shop.id)
+    if (!opened) throw new Error('the product is gone')
+    return (stock: number) =>
+      saves.handleUpdateVariantProduct(
+        opened,
+        detailsDraftOf(opened),
+        opened.variants.map((one) => ({ ...variantDraftOf(one), stock })),
+      )
+  },
+  async 'the bulk editor'() {
+    const opened = await mug()
+    grid = openBulkState([opened])
+    return (stock: number) => {
+      dispatch({
+        type: 'change',
+        productId: opened.product_id,
+        change: (now) => ({
+          ...now,
+          variants: now.variants.map((one) => ({ ...one, stock: String(stock) })),
+        }),
+      })
+      return bulk.saveAllChanges(grid)
+    }
+  },
+}
+
+const shows = (text: string) =>
+  vi.waitFor(async () => {
+    await act(async () => {})
+    expect(document.body.textContent).toContain(text)
+  })
+
+test.each(Object.entries(EDITORS))(
+  '%s stores what was counted, whatever was sold since it opened',
+  async (_, open) => {
+    await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 28 }, shop.id)
+    const sell = async (units: number) =>
+      updateInventoryTracking((await mug()).variant_id, { stock_change: -units }, shop.id)
+    let save = await open()
+    await sell(3)
+    await act(() => save(25))
+    expect(await mug()).toMatchObject({ stock: 25 })
+
+    save = await open()
+    await sell(2)
+    takeToasts()
+    let saving = Promise.resolve()
+    await act(async () => {
+      saving = save(24)
+    })
+    await shows('Mug2523')
+    expect(await mug()).toMatchObject({ stock: 23 })
+    // One more is sold while the keeper looks again.
+    await sell(1)
+    const { htmlFor } = find('label', 'On the shelf: Mug') as HTMLLabelElement
+    document.getElementById(htmlFor)?.focus()
+    await type('21')
+    await click('button', 'Save')
+    await shows('Mug2322')
+    await click('button', 'Save')
+    await act(() => saving)
+    expect(await mug()).toMatchObject({ stock: 21 })
+    expect(takeToasts()).toEqual([
+      expect.not.objectContaining({ description: expect.stringContaining('24') }),
+    ])
+  },
+)
+
+test('units that were sold by number don’t come back when they are tracked singly again', async () => {
+  const coded = { ...MUG, tracking_mode: 'barcode' as const }
+  await act(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['A', 'B', 'C'] }))
+  await act(async () => saves.handleUpdateProduct(await mug(), { ...MUG, _loaded: { ...coded, stock: 3 } }))
+  await updateInventoryTracking((await mug()).variant_id, { stock_change: -1 }, shop.id)
+  const opened = await mug()
+  expect(opened).toMatchObject({ tracking_mode: 'quantity', stock: 2 })
+
+  let saving = Promise.resolve()
+  await act(async () => {
+    saving = saves.handleUpdateProduct(opened, { ...coded, _loaded: { ...MUG, stock: 2 } })
+  })
+  await shows('Which units of Mug are there?')
+  // As many as the stock are ticked. The keeper finds others.
+  await click('label', 'A')
+  await click('label', 'B')
+  await click('button', 'Save')
+  await act(() => saving)
+  expect(await mug()).toMatchObject({ tracking_mode: 'barcode', stock: 2 })
+  const units = await backendClient
+    .from('barcode_inventory')
+    .select('barcode')
+    .eq('store_id', shop.id)
+    .order('barcode')
+  expect(units.data).toEqual([{ barcode: 'A' }, { barcode: 'C' }])
+})
+
+test('a barcode that another product has is pointed out, and kept only if that is meant', async () => {
+  await createProduct({ name: 'Syrup' }, { sku: 'SYR', price: 680, barcode: '4006381333931' }, shop.id)
+  const add = () => saves.handleAddProduct({ ...MUG, barcode: '4006381333931' })
+  const count = async () =>
+    (await backendClient.from('products').select('id').eq('store_id', shop.id)).data?.length
+  for (const [answer, products] of [
+    ['Back', 1],
+    ['Save anyway', 2],
+  ] as const) {
+    let saving: Promise<unknown> = Promise.resolve()
+    await act(async () => {
+      saving = add().catch(() => {})
+    })
+    await shows('4006381333931 of Syrup (SYR)')
+    await click('button', answer)
+    await act(() => saving)
+    expect(await count()).toBe(products)
+  }
+})

@@ -1,0 +1,65 @@
+interface Sized {
+  product_id: string
+  variant_name: string | null
+}
+
+const CLOTHING = ['xxxs', 'xxs', 'xs', 's', 'm', 'l', 'xl', 'xxl', 'xxxl']
+const NAMED = ['extra small', 'small', 'medium', 'large', 'extra large']
+/** Units in the smallest of their kind. */
+const UNITS = new Map(
+  Object.entries({ mg: 0.001, kg: 1000, cl: 10, l: 1000, cm: 10, m: 1000, gb: 1000, tb: 1e6 }),
+)
+
+const { compare } = new Intl.Collator(undefined, { numeric: true })
+
+/** How large a size is among others of its kind; null for what is none, such as a colour. */
+function sizeOf(text: string): number | null {
+  const [, many, size = text] = /^(\d)(xs|xl)$/.exec(text) ?? []
+  if (many)
+    return size === 'xl'
+      ? CLOTHING.indexOf('xl') + Number(many) - 1
+      : CLOTHING.indexOf('xs') + 1 - Number(many)
+  for (const sizes of [CLOTHING, NAMED]) if (sizes.includes(text)) return sizes.indexOf(text)
+  const [, amount, unit = ''] = /^(\d+(?:[.,]\d+)?)\s*([a-z]*)/.exec(text) ?? []
+  return amount ? Number(amount.replace(',', '.')) * (UNITS.get(unit) ?? 1) : null
+}
+
+type Part = [text: string, size: number | null]
+const known = new Map<string, Part[]>()
+
+/** The options of a name such as "Red / XL". */
+function partsOf(name: string | null): Part[] {
+  if (!name) return []
+  const parts =
+    known.get(name) ??
+    name
+      .toLowerCase()
+      .split('/')
+      .map((part): Part => [part.trim(), sizeOf(part.trim())])
+  known.set(name, parts)
+  return parts
+}
+
+function compareNames(one: string | null, other: string | null): number {
+  const others = partsOf(other)
+  for (const [at, [text, size]] of partsOf(one).entries()) {
+    const [otherText = '', otherSize = null] = others[at] ?? []
+    const bySize = (size ?? Number.MAX_VALUE) - (otherSize ?? Number.MAX_VALUE)
+    if (bySize || text !== otherText) return bySize || compare(text, otherText)
+  }
+  return 0
+}
+
+/** Puts the variants of each product, which follow each other, in order of size: 250 g before 1 kg, S before XL. */
+export function inSizeOrder<Row extends Sized>(rows: readonly Row[]): Row[] {
+  const ordered: Row[] = []
+  for (let start = 0; start < rows.length; ) {
+    let end = start + 1
+    while (rows[end] && rows[end]?.product_id === rows[start]?.product_id) end++
+    const variants = rows.slice(start, end)
+    if (variants.length > 1) variants.sort((one, other) => compareNames(one.variant_name, other.variant_name))
+    ordered.push(...variants)
+    start = end
+  }
+  return ordered
+}

@@ -1,0 +1,127 @@
+import { expect, type FreshStore, signIn, test } from '../support/fixtures.ts'
+import { openTill, sellForCash } from '../support/shop.ts'
+
+const PRODUCTS = 300
+const SHELF = 30
+const BOOKED = 40
+/** What the system is wrong by, where it is; more than the tills sell of one product. */
+const CARTON = 15
+const DELIVERED = 60
+
+interface Goods {
+  variant: string
+  name: string
+  /** On the shelf before the first sale. */
+  found: number
+}
+
+async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
+  const goods: Goods[] = []
+  for (let from = 0; from < PRODUCTS; from += 100) {
+    const names = Array.from({ length: 100 }, (_, at) => `Jar ${String(from + at + 1).padStart(3, '0')}`)
+    const { data } = await client
+      .rpc('write_product_rows', {
+        p_store_id: id,
+        p_rows: names.map((name) => ({
+          product: { name },
+          variants: [{ sku: name, price: 100, cost_price: 40, stock: BOOKED }],
+        })),
+      })
+      .throwOnError()
+    for (const [at, name] of names.entries()) {
+      const variant = data[at]?.error ? '' : (data[at]?.variant_ids[0] ?? '')
+      // A carton is missing here, and one too many there.
+      goods.push({ variant, name, found: BOOKED + (at % 7 === 0 ? CARTON : at % 7 === 3 ? -CARTON : 0) })
+    }
+  }
+  return goods
+}
+
+test('a stock take while the shop sells ends with what is on the shelves', async ({ page }) => {
+  test.slow()
+  const store = await openTill()
+  const { client, id } = store
+  const goods = await fillShelves(store)
+  const delivered = new Set<string>()
+
+  /** What somebody who looks at the shelves sees. */
+  async function look(): Promise<Map<string, number>> {
+    const { data } = await client
+      .from('sale_items')
+      .select('inventory_id, quantity')
+      .eq('store_id', id)
+      .throwOnError()
+    const shelf = new Map(goods.map(({ variant, name, found }) => [variant, { name, left: found }]))
+    for (const { inventory_id, quantity } of data) {
+      const row = shelf.get(inventory_id ?? '')
+      if (row) row.left -= quantity
+    }
+    return new Map(
+      Array.from(shelf, ([variant, { name, left }]) => [
+        name,
+        left + (delivered.has(variant) ? DELIVERED : 0),
+      ]),
+    )
+  }
+
+  let customers = 0
+  /** Four tills at work while something else goes on. */
+  const whileTheShopSells = (work: Promise<unknown>) =>
+    Promise.all([
+      work,
+      ...[0, 1, 2, 3].map(async () => {
+        for (let sales = 0; sales < 5; sales++) {
+          const sold = goods[(customers++ * 37) % PRODUCTS]
+          if (sold) await sellForCash(store, { product: '', ...sold }, 100, { total: 100 })
+        }
+      }),
+    ])
+
+  /** Down the column, with what the keeper saw on these shelves. */
+  async function typeCounts(from: number, shelves: ReadonlyMap<string, number>) {
+    for (const { name } of goods.slice(from, from + SHELF)) {
+      await expect(page.getByLabel(`Stock of ${name}`)).toBeFocused()
+      await page.keyboard.insertText(String(shelves.get(name)))
+      await page.keyboard.press('Enter')
+    }
+  }
+
+  async function receiveDelivery() {
+    for (const { variant } of goods.filter((_, at) => at % 11 === 0)) {
+      const change = { p_variant_id: variant, p_changes: { stock_change: DELIVERED } }
+      await client.rpc('change_variant_stock', { p_store_id: id, ...change }).throwOnError()
+      delivered.add(variant)
+    }
+  }
+
+  await signIn(page, store, '/inventory/bulk-edit')
+  await page.getByLabel('Stock of Jar 001').selectText()
+  for (let from = 0; from < PRODUCTS; from += SHELF) {
+    await whileTheShopSells(typeCounts(from, await look()))
+    if (from === PRODUCTS / 2) await receiveDelivery()
+  }
+
+  const question = page.getByRole('dialog', { name: 'What is on the shelf?' })
+  const allSaved = page.getByRole('button', { name: 'Save all', exact: true })
+  async function lookAgain() {
+    const shelves = await look()
+    for (const row of await question.locator('tbody tr').all()) {
+      const name = await row.getByRole('cell').first().innerText()
+      await row.getByRole('textbox').fill(String(shelves.get(name)))
+    }
+  }
+  await page.getByRole('button', { name: /^Save all/ }).click()
+  await expect(question).toBeVisible()
+  await whileTheShopSells(lookAgain())
+  while (await question.isVisible()) {
+    const answered = await question.elementHandle()
+    await question.getByRole('button', { name: 'Save' }).click()
+    await answered?.waitForElementState('hidden')
+    await expect(question.or(allSaved)).toBeVisible()
+    if (await question.isVisible()) await lookAgain()
+  }
+  await expect(page.getByText('Changes saved')).toBeVisible()
+
+  const { data } = await client.from('inventory_view').select('name, stock').eq('store_id', id).throwOnError()
+  expect(new Map(data.map(({ name, stock }) => [name, stock]))).toEqual(await look())
+})
