@@ -242,18 +242,22 @@ $$;
 create function app.charge_kept_gifts(request returns) returns void language plpgsql set search_path = public as $$
 declare
   gift record;
+  given record;
   charge numeric;
+  share numeric;
 begin
   if request.return_type = 'exchange' then return; end if;
   for gift in select * from app.kept_gifts(request.original_sale_id) where is_forfeited loop
-    charge := least(gift.worth, (select sum(return_amount) from return_items where return_id = request.id));
+    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given from return_items i where i.return_id = request.id;
+    charge := least(gift.worth, given.amount);
     continue when charge <= 0;
+    -- No cent of tax is left where nothing is given back.
+    share := case when charge = given.amount then given.tax else least(given.tax, round(gift.tax * charge / gift.worth, 2)) end;
     insert into return_items (return_id, source_item_id, product_name, quantity_returned, unit_price, return_amount, tax_amount,
       added_tax)
     select request.id, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
-    from round(gift.tax * charge / gift.worth, 2) share, app.paid_lines(request.store_id, false, request.original_sale_id) l
-    where l.id = gift.line;
+    from app.paid_lines(request.store_id, false, request.original_sale_id) l where l.id = gift.line;
   end loop;
 end $$;
 
