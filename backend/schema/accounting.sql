@@ -209,12 +209,12 @@ alter table collections add constraint collections_customer_id_fkey foreign key 
 alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
 alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
 create index on collections (store_id, due_date);
-select app.members('collections', '{view_collections}', '{view_collections}', rights := 'update');
+select app.members('collections', '{view_collections}', app.permissions_to('change_receivables'), rights := 'update');
 select app.settable('collections', 'invoice_pdf_url');
 
 alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on collection_types (store_id);
-select app.members('collection_types', '{view_collections}', '{view_collections}', rights := 'insert, update');
+select app.members('collection_types', '{view_collections}', app.permissions_to('change_receivables'), rights := 'insert, update');
 
 alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('invoice_settings');
@@ -381,6 +381,9 @@ begin
     perform pg_advisory_xact_lock(hashtextextended(entry::text, 0));
     if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
   end if;
+  if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
+    return null;
+  end if;
   return app.post_entry(p_store_id, p_header, p_lines);
 end $$;
 select app.callable('create_journal_entry');
@@ -421,7 +424,7 @@ declare
   tax numeric;
   sale uuid;
 begin
-  perform app.require(p_store_id, 'view_collections');
+  perform app.require_to(p_store_id, 'change_receivables');
   select * into invoice from collections where id = p_collection_id and store_id = p_store_id and deleted_at is null for update;
   if invoice.id is null then raise exception 'Invoice not found'; end if;
   if invoice.sale_id is not null or invoice.status in ('paid', 'cancelled', 'written_off') then

@@ -221,18 +221,21 @@ create index on promotions (start_date) where status = 'scheduled';
 create index on campaigns (store_id, start_date desc);
 create index on campaigns (start_date) where status = 'scheduled';
 
-select app.members('customers', '{}', '{view_customers,create_sales}', rights := 'insert, update');
+select app.members('customers', '{}', app.permissions_to('add_customers'), rights := 'insert');
+select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
+create policy "a till saves its new customer again" on customers for update to authenticated
+  using (created_at > now() - interval '10 minutes' and store_id = any ((select app.stores('{create_sales}', true))::uuid[]));
 create policy "affiliates read" on customers for select to authenticated using (exists (
   select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
-select app.members('customer_tiers', '{}', '{view_customers}');
+select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
 select app.members('gift_cards', '{view_gift_cards,create_sales}');
 select app.members('gift_card_automation_rules', '{}');
-select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
+select app.members('promotions', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
 select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_given', 'attributed_revenue',
   'revenue');
-select app.members('campaigns', '{}', '{view_campaigns}');
+select app.members('campaigns', '{}', app.permissions_to('change_campaigns'));
 select app.fixed('campaigns', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
   'revenue');
 
@@ -405,7 +408,7 @@ language plpgsql set search_path = public as $$
 declare
   assigned integer;
 begin
-  perform app.require(p_store_id, 'view_customers');
+  perform app.require_to(p_store_id, 'change_customers');
   update customers set tier = p_tier
   where id = any (p_customer_ids) and store_id = p_store_id and environment = 'production';
   get diagnostics assigned = row_count;

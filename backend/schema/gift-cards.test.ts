@@ -2,25 +2,23 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Json, Database as Tables } from '../../src/foundation/backend/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
+import { openShop, type Shop } from '../testing/shops.ts'
 
 type Fields = Record<string, Json>
 
 let backend: TestBackend
 let shop: Shop
 let owner: SupabaseClient<Tables>
-let cashier: SupabaseClient<Tables>
 
 beforeAll(async () => {
   backend = await openTestBackend()
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   owner = backend.client(shop.token)
-  cashier = backend.client(await addEmployee(backend, shop, 'cashier'))
 })
 afterAll(() => backend.close())
 
-const issue = (fields: Fields, client = cashier) =>
+const issue = (fields: Fields, client = owner) =>
   client.rpc('issue_gift_card', { p_store_id: shop.id, p_card: { code: crypto.randomUUID(), ...fields } })
 
 const edit = (id: string, changes: Fields, mode = 'topup', client = owner) =>
@@ -70,7 +68,7 @@ test('a card is issued at its value, audited, and posted once, today, in the nam
     issued_date: '2020-01-01',
   }).throwOnError()
   expect(card).toMatchObject({ balance: 25, status: 'active', issued_date: card.created_at?.slice(0, 10) })
-  await cashier
+  await owner
     .rpc('post_gift_card_issuance_journal', { p_store_id: shop.id, p_gift_card_id: card.id })
     .throwOnError()
   expect(await posted(card.id)).toEqual([25])
@@ -78,7 +76,7 @@ test('a card is issued at its value, audited, and posted once, today, in the nam
   const { data: entry } = await owner.from('journal_entries').select('*').eq('reference_id', card.id).single()
   expect(entry).toMatchObject({
     entry_date: card.issued_date,
-    created_by: expect.stringMatching(/^cashier-/),
+    created_by: expect.stringMatching(/^corner-/),
   })
 })
 
@@ -112,18 +110,6 @@ test.each<[mode: string, changes: Fields, balance: number, entries: number[]]>([
   expect((await edit(id, changes, mode)).data?.balance).toBe(balance)
   expect(await posted(id)).toEqual(entries)
   expect(await audited(id)).toMatchObject([{}, { action: 'gift_cards.update' }])
-})
-
-test('a cashier tops a card up, but gains it no balance that the books would miss', async () => {
-  const id = await partlySpent()
-  for (const [mode, value] of [
-    ['replace', 100],
-    ['keep', 1],
-    ['topup', 1],
-  ] as const) {
-    expect((await edit(id, { value }, mode, cashier)).error?.code).toBe('42501')
-  }
-  expect((await edit(id, { value: 110 }, 'topup', cashier)).data?.balance).toBe(40)
 })
 
 test('a draft posts nothing, and no edit makes it spendable', async () => {

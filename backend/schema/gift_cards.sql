@@ -32,7 +32,7 @@ declare
   card gift_cards;
   entry uuid;
 begin
-  perform app.require(p_store_id, 'view_gift_cards', 'view_accounting');
+  perform app.require(p_store_id, 'manage_gift_cards', 'view_accounting');
   select * into card from gift_cards where id = p_gift_card_id and store_id = p_store_id and deleted_at is null for update;
   if not found then raise exception 'Gift card not found'; end if;
   select id into entry from journal_entries
@@ -50,7 +50,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   card gift_cards;
 begin
-  perform app.require(p_store_id, 'view_gift_cards');
+  perform app.require_to(p_store_id, 'issue_gift_cards');
   card := jsonb_populate_record(null::gift_cards, app.gift_card_fields('{"value": null}' || p_card));
   card.id := coalesce((p_card ->> 'id')::uuid, gen_random_uuid());
   if exists (select from gift_cards where id = card.id and store_id = p_store_id) then
@@ -80,7 +80,7 @@ declare
   change numeric;
   direction text;
 begin
-  perform app.require(p_store_id, 'view_gift_cards');
+  perform app.require_to(p_store_id, 'issue_gift_cards');
   select * into stored from gift_cards
   where id = p_gift_card_id and store_id = p_store_id and environment = 'production' and deleted_at is null for update;
   if not found then raise exception 'Gift card not found'; end if;
@@ -95,10 +95,6 @@ begin
     when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
     when p_balance_mode = 'keep' then stored.balance
     else greatest(0, stored.balance + change) end;
-  -- Only the change of value is posted, so a balance that gains more than that needs a manager.
-  if card.balance - stored.balance > change then
-    perform app.require(p_store_id, 'manage_gift_cards');
-  end if;
   if card.balance < least(stored.balance, app.held(card.id)) then
     raise exception 'A sale is being paid with this gift card. Try again when it is done.';
   end if;

@@ -243,6 +243,19 @@ begin
 end $$;
 create trigger keep_count before insert or update of stock on inventory_tracking for each row execute function app.keep_count();
 
+/** Units are added and removed by hand, and only their status changes in a sale. */
+create function app.note_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.note_stock(v, t.stock - case tg_op when 'INSERT' then n else -n end, t.stock)
+  from (select variant_id, count(*)::integer as n from touched group by 1) units
+  join product_variants v on v.id = units.variant_id and v.tracking_mode = 'barcode'
+  join inventory_tracking t on t.variant_id = v.id;
+  return null;
+end $$;
+create trigger note_added after insert on barcode_inventory referencing new table as touched for each statement execute function app.note_units();
+create trigger note_removed after delete on barcode_inventory referencing old table as touched for each statement execute function app.note_units();
+
 create function app.recount() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -375,6 +388,14 @@ begin
   end if;
 end $$;
 
+/** Who corrected a count by hand. The first count of a new variant is part of its creation. */
+create function app.note_stock(variant product_variants, before integer, after integer) returns void
+language sql set search_path = public as $$
+  select app.note_activity(variant.store_id, 'update', 'inventory_tracking', variant.id::text,
+    format('%s (%s)', p.name, variant.sku), jsonb_build_object('stock', jsonb_build_object('from', before, 'to', after)))
+  from products p where p.id = variant.product_id and before <> after and variant.created_at < now()
+$$;
+
 /**
  * Sets a variant's stock and threshold where they are given; `stock_change` counts from what is there now, so that
  * units sold meanwhile stay sold. Returns what was added to a stock that is counted by hand, for the accounts.
@@ -391,6 +412,7 @@ begin
     stock = greatest(0, coalesce(before + (given ->> 'stock_change')::integer, (given ->> 'stock')::integer, before)),
     threshold = case when given ? 'threshold' then coalesce((given ->> 'threshold')::integer, 0) else threshold end
   where variant_id = variant.id returning stock into after;
+  perform app.note_stock(variant, before, after);
   if after <= before or variant.tracking_mode = 'barcode' then return '[]'; end if;
   update inventory_tracking set last_restocked = current_date where variant_id = variant.id;
   return jsonb_build_array(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku, 'variant_name', variant.name,

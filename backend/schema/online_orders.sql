@@ -3,20 +3,20 @@
 -- == keys and policies ==
 
 -- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
-select app.members('online_orders', null, '{view_ecommerce}', rights := 'insert, delete', only_rows := $$
+select app.members('online_orders', null, app.permissions_to('handle_orders'), rights := 'insert, delete', only_rows := $$
   payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
   and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null$$);
-select app.members('online_order_items', null, '{view_ecommerce}', only_rows := $$
+select app.members('online_order_items', null, app.permissions_to('handle_orders'), only_rows := $$
   quantity > 0 and exists (
     select from online_orders o
     where o.id = order_id and o.paid_at is null and not o.stock_taken
       and o.payment_status in ('pending', 'failed') and o.marketplace_order_group_id is null)$$);
 
 select app.members('order_status_notes', '{view_ecommerce}');
-select app.members('order_status_note_presets', '{view_ecommerce}', '{view_ecommerce}');
+select app.members('order_status_note_presets', '{view_ecommerce}', app.permissions_to('handle_orders'));
 select app.fixed('order_status_note_presets', 'is_system_template');
 
-select app.members('product_reviews', '{view_ecommerce}', '{view_ecommerce}', rights := 'update, delete');
+select app.members('product_reviews', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'update, delete');
 select app.settable('product_reviews', 'status', 'rejection_reason');
 
 create index journal_entries_of_order_reversals on journal_entries (store_id, reference_id)
@@ -257,7 +257,7 @@ declare
   details jsonb := p_changes - '{order_status,payment_status}'::text[];
   current jsonb;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'handle_orders');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
     billing_address}'::text[] <> '{}' then
     perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
@@ -370,7 +370,7 @@ declare
   mailbox text;
   thread uuid;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'answer_customers');
   select * into o from online_orders
   where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -397,7 +397,7 @@ declare
   note order_status_notes;
   thread uuid;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'handle_orders');
   perform from online_orders where id = p_order_id and store_id = p_store_id and environment = 'production';
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
   if coalesce(trim(p_note ->> 'body'), '') = '' then raise exception 'A note needs a text.'; end if;

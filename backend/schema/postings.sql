@@ -247,7 +247,7 @@ declare
   title text;
   money text;
 begin
-  perform app.require(p_store_id, 'view_campaigns', 'view_accounting');
+  perform app.require(p_store_id, 'manage_campaigns', 'view_accounting');
   select * into campaign from campaigns
   where id = p_campaign_id and store_id = p_store_id and environment = 'production' for no key update;
   if not found then raise exception 'Campaign not found'; end if;

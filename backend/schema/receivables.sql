@@ -5,7 +5,7 @@
 
 create index on collections (store_id, reference_number);
 select app.members('invoice_payment_settings', '{view_collections,manage_settings}',
-  '{view_collections,manage_settings}');
+  app.permissions_to('change_bank_details'));
 
 -- == procedures ==
 
@@ -127,7 +127,7 @@ declare
   is_included boolean;
   total numeric;
 begin
-  perform app.require(p_store_id, 'view_collections');
+  perform app.require_to(p_store_id, 'change_receivables');
   if given.customer_id is null then raise exception 'Customer is required'; end if;
   if given.due_date is null then raise exception 'Due date is required'; end if;
 
@@ -181,7 +181,7 @@ declare
   receivable collections;
   earlier numeric;
 begin
-  perform app.require(p_store_id, 'view_collections');
+  perform app.require_to(p_store_id, 'change_receivables');
   receivable := app.lock_collection(p_store_id, p_collection_id);
   payment.amount := round(payment.amount, 2);
   earlier := coalesce(
@@ -227,7 +227,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   receivable collections;
 begin
-  perform app.require(p_store_id, 'view_collections');
+  perform app.require_to(p_store_id, 'change_receivables');
   receivable := app.lock_collection(p_store_id, p_collection_id);
   if receivable.balance <= 0 then raise exception 'No amount to write off'; end if;
   update collections set status = 'written_off' where id = receivable.id;
@@ -279,7 +279,7 @@ comment on function collection_summary is '{{
 create function order_invoice_payment_methods(p_store_id uuid, p_ids uuid[]) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'view_collections', 'manage_settings');
+  perform app.require_to(p_store_id, 'change_bank_details');
   update invoice_payment_settings set display_order = array_position(p_ids, id)
   where store_id = p_store_id and id = any (p_ids);
 end $$;

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessageSquare, Plus } from 'lucide-react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
@@ -44,6 +45,8 @@ export function OrderDetailDialog({
   onMessageCustomer,
 }: OrderDetailDialogProps) {
   const timeZone = useStoreTimezone()
+  const { mayDo } = usePermissions()
+  const mayHandle = mayDo('handle_orders')
   const notes = useQuery(orderNotesQuery(order.store_id, order.id))
   const { details, leave, dialog } = useDetailsGuard()
   const hasCustomFields = useCustomFieldsVisible(order.store_id, 'online_orders')
@@ -75,14 +78,16 @@ export function OrderDetailDialog({
         footer={
           <>
             <Button onClick={() => leave(onClose)}>Close</Button>
-            <Button
-              variant="primary"
-              icon={<MessageSquare />}
-              busy={isOpeningThread}
-              onClick={() => leave(onMessageCustomer)}
-            >
-              Message customer
-            </Button>
+            {mayDo('answer_customers') && (
+              <Button
+                variant="primary"
+                icon={<MessageSquare />}
+                busy={isOpeningThread}
+                onClick={() => leave(onMessageCustomer)}
+              >
+                Message customer
+              </Button>
+            )}
           </>
         }
       >
@@ -106,6 +111,7 @@ export function OrderDetailDialog({
             entityType="online_orders"
             entityId={order.id}
             title="Additional details"
+            readOnly={!mayHandle}
             ref={details}
           />
         )}
@@ -113,9 +119,11 @@ export function OrderDetailDialog({
         <section className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-semibold text-ink">Customer updates</h3>
-            <Button size="sm" icon={<Plus />} onClick={onAddNote}>
-              Add note
-            </Button>
+            {mayHandle && (
+              <Button size="sm" icon={<Plus />} onClick={onAddNote}>
+                Add note
+              </Button>
+            )}
           </div>
           <QueryState
             query={notes}
@@ -123,7 +131,8 @@ export function OrderDetailDialog({
             errorTitle="Could not load the notes"
             empty={
               <p className="text-ink-faint">
-                Nothing sent yet. Add a note to tell the customer what is happening with their order.
+                Nothing sent yet.
+                {mayHandle && ' Add a note to tell the customer what is happening with their order.'}
               </p>
             }
           >

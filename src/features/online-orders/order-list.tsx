@@ -96,7 +96,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           aria-label={`Order status for ${order.order_number}`}
           options={statusOptions(ORDER_STATUSES)}
           value={order.order_status ?? 'pending'}
-          disabled={actions.busyId === order.id}
+          disabled={!actions.mayHandle || actions.busyId === order.id}
           onValueChange={(status) => actions.moveOrder(order, status)}
         />
       ),
@@ -111,7 +111,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           aria-label={`Payment status for ${order.order_number}`}
           options={statusOptions(PAYMENT_STATUSES)}
           value={order.payment_status ?? 'pending'}
-          disabled={actions.busyId === order.id}
+          disabled={!actions.mayHandle || actions.busyId === order.id}
           onValueChange={(status) => actions.movePayment(order, status)}
         />
       ),

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { fillNoteTokens } from '@/services/online-orders/note-tokens'
@@ -36,6 +37,8 @@ export function useOrderActions() {
   const storeId = useStoreId()
   const { storeName } = useCurrentStore()
   const queryClient = useQueryClient()
+  const { mayDo } = usePermissions()
+  const mayHandle = mayDo('handle_orders')
   const navigate = useNavigate()
   const { confirm, dialog } = useConfirmDialog()
   const [parameters, setParameters] = useSearchParams()
@@ -197,5 +200,5 @@ export function useOrderActions() {
     closeDetail()
     setViewedId(id)
   }
-  return { view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
+  return { mayHandle, view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
 }

@@ -2118,3 +2118,24 @@ export interface Database {
     CompositeTypes: Record<never, never>
   }
 }
+
+/** What each action takes: one of the permissions, and its page's own where it names one. */
+export const ACTIONS = {
+  add_customers: {"permissions":["manage_customers","create_sales"],"page":null},
+  answer_customers: {"permissions":["manage_ecommerce","manage_sales","manage_customers"],"page":"view_ecommerce"},
+  change_bank_details: {"permissions":["manage_settings"],"page":null},
+  change_campaigns: {"permissions":["manage_campaigns"],"page":null},
+  change_content: {"permissions":["manage_cms"],"page":null},
+  change_currencies: {"permissions":["manage_settings","manage_pricing_rules"],"page":null},
+  change_customers: {"permissions":["manage_customers"],"page":null},
+  change_expenses: {"permissions":["manage_expenses"],"page":"view_expenses"},
+  change_pricing_rules: {"permissions":["manage_pricing_rules"],"page":null},
+  change_product_collections: {"permissions":["manage_ecommerce","manage_sales","manage_collections"],"page":"view_ecommerce"},
+  change_products: {"permissions":["manage_inventory"],"page":null},
+  change_receivables: {"permissions":["view_accounting","manage_expenses"],"page":"view_collections"},
+  change_search_rules: {"permissions":["manage_discovery"],"page":null},
+  handle_orders: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
+  run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+} as const

@@ -58,7 +58,7 @@ export async function createSaleJournalEntry(
   giftCardAmount: Amount,
   discount: Amount,
   referenceType: 'SALE' | 'ONLINE_ORDER' = 'SALE',
-): Promise<string> {
+): Promise<string | null> {
   try {
     const parts = splitSale(total, tax, revenueBase, giftCardAmount, discount)
     const record = `${referenceType} ${referenceId}`
@@ -118,7 +118,8 @@ export function onlineOrderRevenue(
 }
 
 export interface CostedItem {
-  cost_price: number
+  /** Null for people who may not see costs: the backend enters the cost itself. */
+  cost_price: number | null
   quantity: number
 }
 
@@ -131,8 +132,8 @@ export async function postCostOfGoods(
   label: string,
 ): Promise<string | null> {
   try {
-    const cost = exactly(items.reduce((sum, item) => sum + item.cost_price * item.quantity, 0))
-    if (cost <= 0) {
+    const cost = exactly(items.reduce((sum, item) => sum + (item.cost_price ?? 0) * item.quantity, 0))
+    if (cost <= 0 && items.every((item) => item.cost_price !== null)) {
       console.log('No COGS entry created - total COGS is zero')
       return null
     }
@@ -158,7 +159,7 @@ export async function postCostOfGoods(
         { code: '1201', side: 'credit', amount: cost, description: 'Inventory reduction' },
       ]),
     )
-    console.log(`COGS journal entry created: ${cost.toFixed(2)}`)
+    if (entryId) console.log(`COGS journal entry created: ${cost.toFixed(2)}`)
     return entryId
   } catch (error) {
     console.error('Error creating COGS accounting entry:', error)

@@ -3,6 +3,7 @@ import { MessagesSquare, RefreshCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { capitalizeWords } from '@/foundation/text/words'
@@ -45,6 +46,7 @@ const threadFilters = (status: string, priority: string): ThreadFilters => ({
 })
 
 export function CustomerMessaging() {
+  const mayAnswer = usePermissions().mayDo('answer_customers')
   const storeId = useStoreId()
   const selfId = useAuth().user?.id
   const queryClient = useQueryClient()
@@ -217,23 +219,28 @@ export function CustomerMessaging() {
                   <>
                     <ConversationHeader
                       thread={thread}
+                      mayChange={mayAnswer}
                       isOnline={presence.customerOnline}
                       onChanged={() => refreshThread(thread.id)}
                       onArchived={() => !filters.archived && close()}
                       onBack={close}
                     />
-                    <MessageList
-                      messages={thread.messages}
-                      presence={presence}
-                      onChanged={() => refreshThread(thread.id)}
-                    />
-                    <MessageComposer
-                      threadId={thread.id}
-                      prefill={open.prefill}
-                      onDraft={(text) => drafts.current.set(thread.id, text)}
-                      onTyping={presence.setTyping}
-                      onSent={() => refreshThread(thread.id)}
-                    />
+                    <fieldset disabled={!mayAnswer} className="contents">
+                      <MessageList
+                        messages={thread.messages}
+                        presence={presence}
+                        onChanged={() => refreshThread(thread.id)}
+                      />
+                    </fieldset>
+                    {mayAnswer && (
+                      <MessageComposer
+                        threadId={thread.id}
+                        prefill={open.prefill}
+                        onDraft={(text) => drafts.current.set(thread.id, text)}
+                        onTyping={presence.setTyping}
+                        onSent={() => refreshThread(thread.id)}
+                      />
+                    )}
                   </>
                 ) : (
                   <EmptyState

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { todayIsoDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -144,6 +145,7 @@ function CalendarView({ upcoming }: { upcoming: UpcomingRecurringExpense[] }) {
 }
 
 function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) {
+  const mayChange = usePermissions().mayDo('change_expenses')
   const approve = useStoreMutation({
     mutationFn: (storeId, { id }: PendingRecurringInstance) => approveRecurringExpenseInstance(storeId, id),
     invalidates: EXPENSES_AND_BOOKS,
@@ -165,9 +167,11 @@ function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) 
               amount={instance.amount}
             >
               <StatusBadge tone="warning">{instance.status}</StatusBadge>
-              <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
-                {isBusy ? 'Approving...' : 'Approve'}
-              </Button>
+              {mayChange && (
+                <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
+                  {isBusy ? 'Approving...' : 'Approve'}
+                </Button>
+              )}
             </Line>
           )
         })}

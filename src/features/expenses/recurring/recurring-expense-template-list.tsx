@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pause, Pencil, Play, Repeat, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -29,6 +30,7 @@ export function RecurringExpenseTemplateList() {
   const { formatPrice } = useCurrency()
   const { confirmDelete, dialog } = useConfirmDialog()
   const [edited, setEdited] = useState<RecurringExpenseTemplate | null>(null)
+  const mayChange = usePermissions().mayDo('change_expenses')
 
   const toggle = useStoreMutation({
     mutationFn: updateRecurringExpenseTemplate,
@@ -56,28 +58,30 @@ export function RecurringExpenseTemplateList() {
         title={name}
         description={template.description}
         actions={
-          <>
-            <IconButton
-              size="sm"
-              label="Edit template"
-              icon={<Pencil />}
-              onClick={() => setEdited(template)}
-            />
-            <IconButton
-              size="sm"
-              label={is_active ? 'Pause template' : 'Activate template'}
-              icon={is_active ? <Pause /> : <Play />}
-              busy={toggle.pendingInput?.id === id}
-              onClick={() => toggle.mutate({ id, is_active: !is_active })}
-            />
-            <IconButton
-              size="sm"
-              label="Delete template"
-              icon={<Trash2 />}
-              busy={remove.pendingInput?.id === id}
-              onClick={askToDelete}
-            />
-          </>
+          mayChange && (
+            <>
+              <IconButton
+                size="sm"
+                label="Edit template"
+                icon={<Pencil />}
+                onClick={() => setEdited(template)}
+              />
+              <IconButton
+                size="sm"
+                label={is_active ? 'Pause template' : 'Activate template'}
+                icon={is_active ? <Pause /> : <Play />}
+                busy={toggle.pendingInput?.id === id}
+                onClick={() => toggle.mutate({ id, is_active: !is_active })}
+              />
+              <IconButton
+                size="sm"
+                label="Delete template"
+                icon={<Trash2 />}
+                busy={remove.pendingInput?.id === id}
+                onClick={askToDelete}
+              />
+            </>
+          )
         }
       >
         <CardLine label="Amount">{formatPrice(template.amount)}</CardLine>
