@@ -162,9 +162,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_clients_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agency_domains: {
-        Row: { agency_id: string; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
-        Insert: { agency_id: string; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
-        Update: { agency_id?: string; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
+        Row: { agency_id: string; checked_at: string | null; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
+        Insert: { agency_id: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
+        Update: { agency_id?: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
         Relationships: [{ foreignKeyName: 'agency_domains_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_extensions: {
@@ -651,9 +651,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
-        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
-        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier"; stores_a_day: number }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
         Relationships: []
       }
       ecommerce_inquiries: {

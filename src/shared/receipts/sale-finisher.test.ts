@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createAccount } from '../../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openDesktopShell } from '../../devices/testing/desktop-shell.ts'
@@ -75,6 +76,7 @@ beforeAll(async () => {
     role: 'owner',
     store_name: 'Corner',
   }
+  await createAccount(backend, owner)
   sale.storeId = (await auth.registerAccount(owner)).defaultStore?.id ?? ''
   const [row] = await backend.database.query<{ id: string }>(
     `insert into sales (store_id, total, payment_method) values ($1, 1250, 'cash') returning id`,
