@@ -239,14 +239,9 @@ test('a free unit is charged for when it stays while what it came with goes back
     await decide.processReturn(id, returnId, 'refund')
     return (await returns.getReturn(id, returnId))?.refund_amount
   }
-  const back = (sold: NonNullable<typeof paid>, quantity_returned: number) => ({
-    sold,
-    quantity_returned,
-    condition: 'sellable',
-    media: [],
-  })
-  expect(keptGifts([paid, free], [back(paid, 1)])).toEqual([{ name: 'Kettle', amount: 55 }])
-  expect(keptGifts([paid, free], [back(paid, 1), back(free, 1)])).toEqual([])
+  const back = (sold: NonNullable<typeof paid>) => ({ sold, quantity_returned: 1 })
+  expect(keptGifts([paid, free], [back(paid)])).toEqual([{ name: 'Kettle', amount: 55 }])
+  expect(keptGifts([paid, free], [back(paid), back(free)])).toEqual([])
 
   // One back of two paid leaves two kettles for the price of two.
   expect([await refund(paid, 1), await refund(paid, 1)]).toEqual([0, 55])

@@ -41,7 +41,10 @@ export type ReturnForm = ZodForm<z.input<typeof returnSchema>, z.output<typeof r
 export type ReturnFormLine = z.input<typeof lineSchema>
 
 /** The free items that are no longer free, because what they came with goes back without them. */
-export function keptGifts(returnable: ReturnableSaleItem[], lines: ReturnFormLine[]) {
+export function keptGifts(
+  returnable: ReturnableSaleItem[],
+  lines: Pick<ReturnFormLine, 'sold' | 'quantity_returned'>[],
+) {
   const leftOf = ({ id, returnable_quantity }: ReturnableSaleItem) =>
     returnable_quantity - (lines.find(({ sold }) => sold.id === id)?.quantity_returned ?? 0)
   const keeps = (productId: string, quantity: number) =>
