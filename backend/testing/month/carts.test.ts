@@ -325,7 +325,7 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
   for (const one of exchanged) await bringAllBack(stall, random, one)
 }
 
-const seeds = process.env.SEEDS?.split(',') ?? ['barter', 'wheat', 'dusk']
+const seeds = process.env.SEEDS?.split(',') ?? ['1', '9', '20']
 
 test.each(seeds)(
   'any cart adds up to the cent, and comes back to nothing: seed %s',
