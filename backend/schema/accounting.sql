@@ -433,6 +433,7 @@ begin
   select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
   if lines_total is null then raise exception 'This invoice has no items'; end if;
   tax := app.invoice_tax(invoice);
+  perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
     payment_method, payment_provider, payment_reference, created_by, processed_by_name)

@@ -218,6 +218,7 @@ begin
   update collections set amount_paid = paid, status = app.payment_status(amount, paid)
   from (select sum(p.amount) as paid from collection_payments p where p.collection_id = receivable.id) payments
   where id = receivable.id;
+  perform app.use_for_invoice(p_store_id, payment.transaction_reference);
   perform app.post_collection(p_store_id, receivable.id);
 end $$;
 select app.callable('record_collection_payment');

@@ -73,32 +73,6 @@ create table printed_receipts_log (
   created_at timestamptz not null default now()
 );
 
-create table pending_c2b_payments (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  -- In the store's currency; the customer is asked for the same in shillings.
-  amount numeric not null,
-  shillings numeric,
-  phone_number text,
-  reference_code text not null,
-  transaction_id text,
-  status text not null default 'pending' check (status in ('pending', 'confirmed')),
-  expires_at timestamptz not null,
-  confirmed_at timestamptz,
-  sale_id uuid,
-  created_at timestamptz not null default now()
-);
-
-create table payment_transaction_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  status text,
-  error_message text,
-  response_payload jsonb,
-  created_at timestamptz not null default now()
-);
-
 -- The totals quoted for open checkouts. A payment that arrives later settles the sale at the quoted total.
 create table app.checkouts (
   store_id uuid not null,
@@ -111,31 +85,10 @@ create table app.checkouts (
   primary key (store_id, key, total, digest)
 );
 
--- Payments by link or phone that the till requested from a provider.
-create table app.payments (
-  store_id uuid not null,
-  provider text not null,
-  reference text not null,
-  amount numeric not null,
-  currency text not null,
-  charged numeric not null,
-  receipt text,
-  paid_at timestamptz,
-  created_at timestamptz not null default now(),
-  request_key uuid,
-  primary key (store_id, provider, reference)
-);
-comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
-comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
-comment on column app.payments.request_key is 'The till''s idempotency key, so that a retry asks the customer once.';
-
 -- == keys and policies ==
 
 alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on app.checkouts (updated_at);
-create index on app.payments (store_id, receipt);
-create index on app.payments (store_id, request_key);
 create unique index sales_checkout_key on sales (store_id, checkout_key);
 -- References of manually settled invoices are free text, and may repeat.
 create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
@@ -148,9 +101,6 @@ alter table sale_items add constraint sale_items_sale_id_fkey foreign key (store
 alter table sale_items add constraint sale_items_inventory_id_fkey foreign key (store_id, inventory_id) references product_variants (store_id, id);
 alter table printed_receipts_log add constraint printed_receipts_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table printed_receipts_log add constraint printed_receipts_log_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
-alter table pending_c2b_payments add constraint pending_c2b_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table pending_c2b_payments add constraint pending_c2b_payments_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
-alter table payment_transaction_logs add constraint payment_transaction_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on sales (store_id, created_at desc);
 create index on sales (customer_id);
@@ -158,18 +108,12 @@ create index on sales (store_id, accounting_status) where accounting_status <> '
 create index on sale_items (sale_id);
 create index on sale_items (inventory_id);
 create index on printed_receipts_log (sale_id);
-create index on pending_c2b_payments (store_id, confirmed_at desc);
-create index on pending_c2b_payments (store_id, transaction_id);
-create index on payment_transaction_logs (store_id, created_at desc);
 
 select app.members('sales', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}',
   app.posting_permissions('SALE'), rights := 'update');
 select app.settable('sales', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
 select app.members('sale_items', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}');
 select app.members('printed_receipts_log', '{}', '{}', rights := 'insert', only_rows := 'coalesce(printed_by = (select app.user_id()), true)');
-select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
-  only_rows := $$status = 'pending' and confirmed_at is null and transaction_id is null and sale_id is null$$);
-select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 
 -- == procedures ==
 
@@ -503,109 +447,7 @@ end $$;
 select app.callable('compute_promotion_discount');
 comment on function compute_promotion_discount is '{{ eligible: boolean; discount: number; reason: string; type: string }}';
 
--- == payments to the store's M-Pesa number ==
-
-/** Kenyan shillings for one of the store's currency, which is the same while none is stored; null without an exchange rate. */
-create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
-  select case when own.code = 'KES' then 1 else (
-    select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
-    where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
-      and kes.exchange_rate > 0 and base.exchange_rate > 0) end
-  from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), nullif(currency, ''), 'KES')) as code
-    from stores where id = store) own
-$$;
-
-/** M-Pesa takes shillings only, whatever the store's currency. */
-create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
-declare
-  rate numeric := app.shillings_for_one(new.store_id);
-begin
-  if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
-  new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
-  return new;
-end $$;
-create trigger ask_shillings before insert on pending_c2b_payments for each row when (new.status = 'pending') execute function app.ask_shillings();
-
-/** The pending payment that an incoming one of this amount matches: the payer's own, else the newest. Customers can only
-    pay whole shillings. */
-create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
-  select id from pending_c2b_payments
-  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now()
-    and paid in (coalesce(shillings, amount), ceil(coalesce(shillings, amount)))
-  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at desc
-  limit 1
-$$;
-
-/** M-Pesa also reports the payment of a push as one to the store's number, so both are handled one at a time. */
-create function app.lock_mpesa(store uuid) returns void language sql as $$
-  select pg_advisory_xact_lock(hashtextextended('mpesa:' || store, 0))
-$$;
-
-/** Records a reported payment, once. If no checkout is waiting for it, the cashier can select it at the till. */
-create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
-language plpgsql set search_path = public as $$
-declare
-  push text;
-begin
-  perform app.lock_mpesa(store);
-  if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
-  select reference into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
-  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction,
-    amount = round(amount * paid / coalesce(shillings, amount), 2),
-    phone_number = coalesce(phone_number, phone)
-  where push is null and id = app.awaited_c2b_payment(store, paid, phone);
-  if not found then
-    insert into pending_c2b_payments (store_id, amount, shillings, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id)
-    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
-      (select id from sales where store_id = store and payment_provider = 'mpesa_api' and payment_reference in (push, transaction)));
-  end if;
-end $$;
-
 -- == the commit ==
-
-/**
- * Verifies a sale's payment. Cash needs no proof; any other payment must have been `reported` by its provider. `method` is
- * how the sale was paid, and `till_payment` the matching payment to the store's M-Pesa number, if there is one.
- */
-create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text, out till_payment uuid)
-language plpgsql set search_path = public as $$
-declare
-  way text := coalesce(payload ->> 'payment_provider', 'manual');
-  named text := payload ->> 'payment_reference';
-  change numeric := payload ->> 'change';
-  payment app.payments;
-  paid numeric;
-  spent_on uuid;
-begin
-  method := coalesce(payload ->> 'payment_method', 'cash');
-  reported := way not in ('cash', 'manual') or method <> 'cash' or payload ->> 'c2b_payment_id' is not null;
-  if not reported then
-    if change < 0 then raise exception 'The amount received is smaller than the total.'; end if;
-    if change >= 'Infinity' then raise exception 'The change is no amount.'; end if;
-    return;
-  end if;
-  method := case way when 'mpesa_api' then 'mpesa' else way end;
-  if way in ('mpesa_api', 'mpesa_c2b') then perform app.lock_mpesa(store); end if;
-  if way = 'mpesa_c2b' then
-    select id, amount into till_payment, paid from pending_c2b_payments
-    where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and environment = 'production' and status = 'confirmed' and sale_id is null
-      and (named is null or named in (transaction_id, id::text));
-  else
-    select * into payment from app.payments
-    where store_id = store and provider = way and named in (reference, receipt) and paid_at is not null
-    for update;
-    select id, sale_id into till_payment, spent_on from pending_c2b_payments
-    where way = 'mpesa_api' and store_id = store and transaction_id = payment.receipt;
-    -- The payment has two references, and pays for only one sale under either.
-    if spent_on is null and not exists (
-      select from sales where store_id = store and payment_provider = way and payment_reference in (payment.reference, payment.receipt)
-    ) then
-      paid := payment.amount;
-    end if;
-  end if;
-  if paid is null then raise exception 'This payment is not confirmed, or another sale has used it.'; end if;
-  if paid < due then raise exception 'The payment of % is smaller than the total of %.', paid, due; end if;
-end $$;
 
 /** Removes the sold and free items from stock: the scanned units, else the oldest. */
 create function app.take_sold(store uuid, items jsonb) returns void
@@ -809,7 +651,8 @@ begin
     (select coalesce(sum(v.cost_price * l.quantity), 0)
      from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
     money.method, coalesce(p_payload ->> 'payment_provider', 'manual'),
-    p_payload ->> 'payment_reference', p_payload ->> 'paystack_channel',
+    p_payload ->> 'payment_reference',
+    coalesce(p_payload ->> 'paystack_channel', (select channel from app.payments where id = money.payments[1])),
     case when money.method = 'cash' then coalesce((p_payload ->> 'change')::numeric, 0) else 0 end,
     t.promotion_discount + t.campaign_discount + t.automation_discount,
     jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
@@ -838,7 +681,10 @@ begin
   from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 
-  update pending_c2b_payments set sale_id = sale.id where id = money.till_payment;
+  perform app.settle_payment(payment, 'sale', sale.id) from unnest(money.payments) payment;
+  -- Or it would take the next customer's payment of the same amount.
+  update pending_c2b_payments set expires_at = now()
+  where store_id = p_store_id and status = 'pending' and expires_at > now() and checkout_key = checkout;
   delete from app.checkouts where store_id = p_store_id and key = checkout;
   delete from app.holds where store_id = p_store_id and checkout_key = checkout;
   -- Also deletes a few abandoned checkouts.

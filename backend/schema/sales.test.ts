@@ -562,6 +562,48 @@ describe('money from M-Pesa', () => {
     expect(answers.filter((answer) => SOLD.test(answer))).toHaveLength(1)
   })
 
+  test('is not taken by the wait of a sale that was paid otherwise', async () => {
+    const sale = saleOf(await goods(10, 5))
+    await add('pending_c2b_payments', {
+      amount: 10,
+      reference_code: 'PAY-1',
+      expires_at: '2100-01-01',
+      checkout_key: sale.checkout_key ?? null,
+    })
+    expect(await commit(sale)).toMatch(SOLD)
+    const next = await report('QK4')
+    expect(await read('select checkout_key from pending_c2b_payments where id = $1', next)).toBe(null)
+  })
+
+  test('that paid an invoice is no longer offered for a sale', async () => {
+    const id = await report('QK3')
+    const owner = backend.client(shop.token)
+    const customer = await add('customers', { name: 'Ada' })
+    const { data: invoice } = await owner
+      .rpc('save_collection', {
+        p_store_id: shop.id,
+        p_collection_id: crypto.randomUUID(),
+        p_values: { customer_id: customer, amount: 10, due_date: '2100-01-01' },
+        p_items: [],
+      })
+      .throwOnError()
+    const payment = {
+      id: crypto.randomUUID(),
+      amount: 10,
+      payment_method: 'mpesa',
+      transaction_reference: ' QK3',
+    }
+    await owner
+      .rpc('record_collection_payment', {
+        p_store_id: shop.id,
+        p_collection_id: String(invoice),
+        p_payment: { ...payment, payment_date: '2026-01-01' },
+      })
+      .throwOnError()
+    expect(await read('select outcome from pending_c2b_payments where id = $1', id)).toBe('invoice')
+    expect(await commit(saleOf(await goods(10, 5), byTill(id, 'QK3')))).toMatch(/another sale has used it/)
+  })
+
   test('is asked for and counted at the exchange rate where prices are in dollars', async () => {
     const store = await openShop(backend, 'Lodge')
     const query = (text: string, ...values: unknown[]) =>

@@ -368,6 +368,7 @@ begin
   update b2b_invoices set amount_paid = amount_paid + paid, payment_claimed_at = null,
     status = case when amount_paid + paid = amount then 'paid' else 'partially_paid' end
   where id = invoice.id;
+  perform app.use_for_invoice(invoice.store_id, p_payment_reference);
   perform app.post_transfer(invoice.store_id, 'B2B_PAYMENT', payment, 'B2B-PAY', 'wholesale payment',
     'Payment of invoice ' || invoice.invoice_number, paid,
     array[app.cash_or_bank(p_payment_method), 'Wholesale payment via ' || p_payment_method], '{1101,Buyer payment received}');

@@ -57,9 +57,16 @@ describe.each([
         (select bool_and(stock_taken) from online_orders where payment_status = 'paid') as stock_is_out,
         (select bool_and(budget_posted = budget) from campaigns where budget_type = 'prepaid') as budget_is_posted,
         (select bool_and(source_item_id is not null) from return_items) as returns_name_their_line,
+        (select bool_and(outcome = 'sale') from pending_c2b_payments where sale_id is not null) as payments_are_used,
         (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up`),
     ).toEqual([
-      { stock_is_out: true, budget_is_posted: true, returns_name_their_line: true, days_add_up: true },
+      {
+        stock_is_out: true,
+        budget_is_posted: true,
+        returns_name_their_line: true,
+        payments_are_used: true,
+        days_add_up: true,
+      },
     ])
   })
 

@@ -4,7 +4,7 @@ import type { CartItem } from '@/services/checkout/cart'
 import { applySelectedOffers, buildFreeItems, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
 import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import { createPosSale } from '@/services/checkout/sale-commit'
-import { buildPaymentDetails, type PendingC2bPayment } from '@/services/checkout/tenders'
+import { buildPaymentDetails } from '@/services/checkout/tenders'
 import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 
@@ -50,10 +50,11 @@ export async function openCheckout(
   })
   const { totals } = computed
 
-  function pay(method: string, confirmedC2b: PendingC2bPayment | null = null) {
+  /** With the payment to the store's number, where that is the method. */
+  function pay(method: string, payment: { id: string; transaction_id: string | null } | null = null) {
     const details = buildPaymentDetails(
-      { method, cashAmount: String(Math.ceil(totals.total)), phoneNumber: '', confirmedC2b },
-      { provider: method, reference: confirmedC2b?.transaction_id ?? null },
+      { method, cashAmount: String(Math.ceil(totals.total)), phoneNumber: '' },
+      { provider: method, reference: payment?.transaction_id ?? null, c2bPaymentId: payment?.id },
       { checkoutKey, ...computed, taxRate: null, offers, freeItems },
     )
     return createPosSale(storeId, cart, method, details, customer, ACTOR)

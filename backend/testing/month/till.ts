@@ -19,6 +19,7 @@ import {
 } from './month.ts'
 
 const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' } as const
+
 export async function openTill(month: Month): Promise<Business> {
   const { backend, random, storeId, articles, tally } = month
   const soap = articles.find(({ price }) => price < 5)
@@ -81,8 +82,8 @@ export async function openTill(month: Month): Promise<Business> {
     const { totals, freeItems, pay } = await openCheckout(storeId, asCart, { customer, withOffers, giftCard })
     const { giftCardDiscount } = totals
     const total = withOffers ? totals.total : priceOf(month, lines) - giftCardDiscount
-    const confirmedC2b = method === 'cash' ? null : await receiveMpesa(total)
-    const { saleId } = await withRetries(month, () => pay(method, confirmedC2b))
+    const payment = method === 'cash' ? null : await receiveMpesa(total)
+    const { saleId } = await withRetries(month, () => pay(method, payment))
 
     const free = freeItems.flatMap(({ variant_id, quantity }) =>
       articles.filter(({ variantId }) => variantId === variant_id).map((article) => ({ article, quantity })),

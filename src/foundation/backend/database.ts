@@ -1014,9 +1014,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'payment_transaction_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pending_c2b_payments: {
-        Row: { amount: number; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; id: string; phone_number: string | null; reference_code: string; sale_id: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
-        Insert: { amount: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; id?: string; phone_number?: string | null; reference_code: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
-        Update: { amount?: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; id?: string; phone_number?: string | null; reference_code?: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
         Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rule_conditions: {
@@ -1681,6 +1681,10 @@ export interface Database {
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
+  id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+}[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
   change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
@@ -1774,6 +1778,10 @@ export interface Database {
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       get_store_order_stats: { Args: { p_store_id: string | null; p_start_date?: string | null; p_end_date?: string | null }; Returns: { total_orders: number; total_revenue: number; pending_orders: number; processing_orders: number; completed_orders: number; cancelled_orders: number; average_order_value: number } }
+      get_till_payments: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: {
+  id: string; provider: string; requested_as: string; reference: string; amount: number; sender: string | null
+  received_at: string | null; is_own: boolean; refusal: string | null
+}[] }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
@@ -1913,6 +1921,7 @@ export interface Database {
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
       platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
   connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
@@ -2013,6 +2022,7 @@ export interface Database {
       resolve_commission: { Args: { p_merchant_store_id: string | null; p_category_id: string | null; p_amount: number | null }; Returns: { commission_rule_id: string | null; commission_amount: number; net_amount: number }[] }
       resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
+      resolve_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_outcome?: string | null; p_sale_id?: string | null }; Returns: undefined }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
@@ -2054,6 +2064,7 @@ export interface Database {
 }[] }
       sourcing_review_supplier: { Args: { p_supplier_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: Database['public']['Tables']['sourcing_suppliers']['Row'] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
+      stop_payment_wait: { Args: { p_store_id: string | null; p_checkout_key: string | null; p_leaves?: boolean | null }; Returns: undefined }
       store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]

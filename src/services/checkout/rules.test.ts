@@ -21,6 +21,7 @@ import {
   type TenderInput,
   toMpesaPhone,
   usualPaymentMethod,
+  withPayment,
 } from './tenders.ts'
 import { EMPTY_CHECKOUT_TOTALS, shownTaxRate, toCheckoutTotals } from './totals.ts'
 
@@ -191,16 +192,10 @@ describe('tenders', () => {
     expect(usualPaymentMethod(methods, stored)?.id).toBe(usual)
   })
 
-  const payment = part<Row<'pending_c2b_payments'>>({
-    id: 'c2b',
-    transaction_id: 'QK1',
-    phone_number: '254700000001',
-  })
   const tender = (fields: Partial<TenderInput>): TenderInput => ({
     method: '',
     cashAmount: '',
     phoneNumber: '',
-    confirmedC2b: null,
     ...fields,
   })
   test.each([
@@ -211,7 +206,6 @@ describe('tenders', () => {
     [{ method: 'mpesa', phoneNumber: ' ' }, false],
     [{ method: 'mpesa', phoneNumber: '0712345678' }, true],
     [{ method: 'mpesa_c2b' }, false],
-    [{ method: 'mpesa_c2b', confirmedC2b: payment }, true],
     [{ method: 'paystack' }, false],
   ])('%j completes a sale of 20: %s', (fields, ready) => {
     expect(isTenderReady(tender(fields), 20)).toBe(ready)
@@ -247,8 +241,8 @@ describe('tenders', () => {
     )
     expect(cash).toMatchObject({ amountPaid: 50, change: 30, reference: null, total: 20, taxRate: 16 })
     const till = buildPaymentDetails(
-      tender({ method: 'mpesa_c2b', confirmedC2b: payment }),
-      { provider: 'mpesa_c2b', reference: 'QK1' },
+      tender({ method: 'mpesa_c2b' }),
+      { provider: 'mpesa_c2b', reference: 'QK1', sender: '254700000001', c2bPaymentId: 'c2b' },
       figures,
     )
     expect(till).toMatchObject({
@@ -258,6 +252,12 @@ describe('tenders', () => {
       phoneNumber: '254700000001',
     })
     expect(till).not.toHaveProperty('change')
+    // The customer paid the link that was shown before.
+    expect(withPayment(till, { provider: 'stripe', reference: 'cs_1' })).toMatchObject({
+      method: 'stripe',
+      reference: 'cs_1',
+      total: 20,
+    })
   })
 })
 
