@@ -768,8 +768,8 @@ begin
 end $$;
 
 /**
- * What a refund sends back by each payment of the purchase, the one that its sale names first: no payment can give back more
- * than it brought.
+ * What a refund sends back by each payment of the purchase, since none can give back more than it brought: all of it by one
+ * that is large enough, else first by the one that the sale names.
  */
 create function app.refund_parts(request returns, amount numeric) returns table (provider text, reference text, part numeric)
 language sql stable set search_path = public as $$
@@ -779,12 +779,15 @@ language sql stable set search_path = public as $$
     from app.received_payments r
     where r.store_id = request.store_id and r.sale_id = (select sale_id from app.first_purchase(request))
   ),
-  payments as (
-    select row_number() over (order by came.reference is not distinct from paid.reference desc, came.amount desc, came.id) as place,
-      coalesce(came.provider, paid.provider) as provider, coalesce(came.reference, paid.reference) as reference,
+  left_over as (
+    select coalesce(came.provider, paid.provider) as provider, coalesce(came.reference, paid.reference) as reference,
+      came.reference is not distinct from paid.reference as is_named, came.id,
       greatest(0, came.amount - coalesce((select sum(sent.amount) from refunds sent
         where sent.store_id = request.store_id and (sent.provider, sent.reference) = (came.provider, came.reference)), 0)) as available
     from paid left join came on true
+  ),
+  payments as (
+    select *, row_number() over (order by available >= $2 desc, is_named desc, available desc, id) as place from left_over
   ),
   parts as (
     select *, greatest(0, least(available, $2 - (sum(available) over (order by place) - available))) as part from payments

@@ -42,7 +42,7 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await seller.close()
 })
 
-test('an operator finds the refunds that sellers have granted, and notes that they are sent', async ({
+test('an operator finds the refunds that shoppers are owed, and notes that they are sent', async ({
   page,
 }) => {
   const store = await openStore('Sold Back')
@@ -77,7 +77,7 @@ test('an operator finds the refunds that sellers have granted, and notes that th
     .throwOnError()
   await signInOperator(page, '/super/payouts', ['money_movement'])
   const row = page.getByRole('row', { name: order_number })
-  await expect(row).toContainText('800 KES')
+  await expect(row).toContainText('800.00 KES')
   await expectAccessible(page)
   await row.getByRole('button', { name: 'Mark as sent' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as sent' }).click()

@@ -412,7 +412,7 @@ test('the refund of a sale that took several payments names each with its part',
   await sql(
     `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at, checkout_key)
      select $1, provider, reference, amount, 'USD', amount, receipt, now(), $2
-     from (values ('stripe', 'cs_2', 70, 'pi_2'), ('mpesa_api', 'ws_2', 40, 'QK2')) p (provider, reference, amount, receipt)`,
+     from (values ('stripe', 'cs_2', 40, 'pi_2'), ('mpesa_api', 'ws_2', 70, 'QK2')) p (provider, reference, amount, receipt)`,
     id,
     checkout_key,
   )
@@ -429,10 +429,11 @@ test('the refund of a sale that took several payments names each with its part',
     const sent = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
     return sent.map(({ reference, amount }) => [reference, amount]).toSorted()
   }
-  expect(await refund()).toEqual([['pi_2', 55]])
+  // The payment that the sale names is the smaller one.
+  expect(await refund()).toEqual([['QK2', 55]])
   expect(await refund()).toEqual([
-    ['QK2', 40],
-    ['pi_2', 15],
+    ['QK2', 15],
+    ['pi_2', 40],
   ])
 })
 

@@ -52,7 +52,7 @@ export async function markPayoutPaid(id: string, reference: string): Promise<voi
   unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
 }
 
-/** Refunds that sellers have granted, and that the platform's payment account still has to send. */
+/** Refunds that shoppers are owed, and that the platform's payment account still has to send. */
 export const listRefundsToSend = async () => unwrap(await backendClient.rpc('marketplace_refunds_to_send'))
 
 export type RefundToSend = Awaited<ReturnType<typeof listRefundsToSend>>[number]

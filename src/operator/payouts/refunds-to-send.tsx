@@ -13,7 +13,7 @@ import { markMarketplaceRefundSent, type RefundToSend, refundsToSendQuery } from
 // The storefront's checkout charges in shillings only.
 const amountOf = ({ amount }: RefundToSend) => withCurrency(amount, 'KES')
 
-/** The refunds that sellers have granted, and that only the operator can send. Nothing while there are none. */
+/** What shoppers are owed, and only the operator can send. Nothing while there are none. */
 export function RefundsToSend() {
   const zone = useStoreTimezone()
   const query = useQuery(refundsToSendQuery)
@@ -62,7 +62,7 @@ export function RefundsToSend() {
       {(refunds) => (
         <ListSection
           title={`Refunds to send (${refunds[0]?.waiting ?? 0})`}
-          description="Sellers have granted these. The platform's Paystack account took the payments, so only you can send them back."
+          description="Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back."
         >
           <ResponsiveDataList
             label="Refunds to send"
