@@ -166,6 +166,24 @@ describe('an operator', () => {
     for (let n = 0; n < 5; n++) await risky(other(lastCode()))
     expect(await risky(lastCode())).toMatch(/wrong/)
   })
+
+  test('has nine wrong tries a day, also when they are sent at once; a right code costs none', async () => {
+    const { client } = await operator()
+    const newCode = () => call(client, 'super-admin-otp', { action: 'send_merchant_ban' })
+    const risky = async (code: string) =>
+      (await client.rpc('risky' as never, { p_otp_code: code } as never)).error?.message ?? 'done'
+    const atOnce = (codes: string[]) => Promise.all(codes.map(risky))
+    for (let n = 0; n < 2; n++) {
+      await newCode()
+      expect(await risky(lastCode())).toBe('done')
+    }
+    await newCode()
+    await atOnce(Array(4).fill(other(lastCode())))
+    await newCode()
+    const wrong = Array(20).fill(other(lastCode()))
+    expect(await atOnce([...wrong, lastCode(), ...wrong])).not.toContain('done')
+    expect(await newCode()).toMatchObject({ error: { code: 'too_many_guesses' } })
+  })
 })
 
 test('a member of an agency signs in to it by code, and is answered with the words the page knows', async () => {

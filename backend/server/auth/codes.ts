@@ -110,13 +110,3 @@ export async function forgetGuesses(on: Queries, userId: string, email: string):
     [userId, email],
   )
 }
-
-/** Records a failed attempt that was rolled back with its procedure. */
-export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
-  const purpose = `step-up:${scope}`
-  await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
-    purpose,
-    userId,
-  ])
-  await on.query('select auth.count_guess($1, $2)', [purpose, userId])
-}
