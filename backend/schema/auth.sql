@@ -11,6 +11,8 @@ create table auth.accounts (
   confirmed_at timestamptz,
   -- The store whose invitation opened the account, for as long as the person is a member there.
   opened_by uuid,
+  -- The person was running a store before opening one took a confirmed address, so its staff are their own.
+  keeps_staff boolean not null default false,
   last_sign_in_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
@@ -102,11 +104,11 @@ create trigger require_confirmed after update of is_super_admin, is_developer on
 
 /**
  * Whoever signed up with somebody else's address may have let others into the stores that they opened with it. Once the
- * address is proven, its owner decides anew whom to let in.
+ * address is proven, its owner decides anew whom to let in. A store that was plainly in use keeps its staff.
  */
 create function auth.end_given_access(person uuid) returns void language plpgsql set search_path = public as $$
 declare
-  own uuid[] := array(select id from stores where owner_id = person);
+  own uuid[] := array(select s.id from stores s join auth.accounts a on a.id = s.owner_id where a.id = person and not a.keeps_staff);
 begin
   -- Someone listed as staff without a membership gets one that is inactive.
   insert into user_stores (user_id, store_id, role, is_active)

@@ -131,3 +131,15 @@ begin
     where not exists (select from public.ledger_days d where d.store_id = s.id);
   end if;
 end $$;
+
+-- Opening a store once took no confirmed address. Owners who had goods in theirs ran it, and keep their staff on confirming.
+do $$
+begin
+  if to_regclass('older_auth.accounts') is not null and not exists (
+    select from pg_attribute where attrelid = to_regclass('older_auth.accounts') and attname = 'keeps_staff')
+  then
+    update auth.accounts a set keeps_staff = true
+    where a.confirmed_at is null and exists (
+      select from public.stores s join public.products p on p.store_id = s.id where s.owner_id = a.id);
+  end if;
+end $$;
