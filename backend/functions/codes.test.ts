@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { createApp } from '../server/app.ts'
 import { createAccount } from '../server/auth/accounts.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 
@@ -81,6 +82,26 @@ describe('a new merchant', () => {
       for (let n = 0; n < 5; n++) await signup({ action: 'verify', ...stranger, code: other(lastCode()) })
     }
     expect(await signup({ action: 'verify', ...wanted, code })).toMatchObject({ verified: true })
+  })
+
+  test('gets the code although a few networks ask for the address all the time, which run out of guesses', async () => {
+    const email = 'besieged@mail.io'
+    async function ask(action: string, network: number, page = crypto.randomUUID(), code = '') {
+      const answer = await createApp(backend).request(
+        '/functions/v1/merchant-signup-verify',
+        { method: 'POST', body: JSON.stringify({ action, email, page, code, password: PASSWORD }) },
+        { incoming: { socket: { remoteAddress: `192.0.2.${network}` } } },
+      )
+      return answer.json()
+    }
+    for (let n = 0; n < 42; n++) await ask('send', n % 6)
+    expect(await ask('send', 1)).toMatchObject({ code: 'over_request_rate_limit' })
+    const page = crypto.randomUUID()
+    expect(await ask('send', 7, page)).toEqual({ ok: true })
+    const code = lastCode()
+    for (let n = 0; n < 20; n++) await ask('verify', 1)
+    expect(await ask('verify', 1, page, code)).toMatchObject({ code: 'over_request_rate_limit' })
+    expect(await ask('verify', 7, page, code)).toMatchObject({ verified: true })
   })
 
   test('is told when the code is too old or was tried too often, and what is wrong with the form', async () => {

@@ -1,8 +1,9 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { asText } from '../json.ts'
+import { asText, type Fields } from '../json.ts'
 import { sha256 } from '../sha256.ts'
+import { isUuid } from '../uuid.ts'
 
 export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
 
@@ -40,6 +41,12 @@ export async function makeCode(
   )
   return { code, token }
 }
+
+/**
+ * The subject of a code that only proves an address: each page that asks has its own, so that strangers who ask for the same
+ * address neither replace the code nor use up its tries.
+ */
+export const addressOnPage = (email: string, { page }: Fields) => (isUuid(page) ? `${email} ${page}` : email)
 
 export const CODE_REFUSALS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
   bad_code: 'That code is incorrect.',
