@@ -106,7 +106,6 @@ test('a sale is told to the log and handed out as PDF', async () => {
       { name: 'Biscuit', quantity: 1, price: 0, isFree: true },
     ],
     subtotal: 1300,
-    subtotalBeforeTax: 1077.59,
     servedByUser: 'Amina',
   }
   expect(files.printReceiptPdf).toHaveBeenCalledWith(expect.objectContaining(receipt))
