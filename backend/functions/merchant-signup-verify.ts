@@ -28,7 +28,8 @@ async function send(call: EdgeCall) {
   if (account) await refuseGuessedOut(backend.database, KNOWN, email)
   const purpose = account ? KNOWN : NEW
   const subject = subjectOf(purpose, email, body)
-  await mailConfirmation(call, { purpose, email, subject, action: 'create your store at' })
+  const action = account ? 'confirm your address at' : 'create your store at'
+  await mailConfirmation(call, { purpose, email, subject, action })
   return { ok: true }
 }
 
