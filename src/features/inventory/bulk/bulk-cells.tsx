@@ -4,6 +4,7 @@ import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Spinner } from '@/ui/spinner'
 import { type BulkVariantRow, problemWith } from './bulk-products'
+import { STOCK_OF } from './use-current-stocks'
 
 export interface ImageCellProps {
   url: string | null
@@ -98,6 +99,7 @@ export function StockCell({ variant, label, onChange }: StockCellProps) {
         title={problemWith('stock', stock) ?? hint}
         inputMode="numeric"
         disabled={isCounted}
+        {...{ [STOCK_OF]: variant.variant_id }}
         className={cn(FIGURE, isLow && 'bg-warning-surface! text-warning-ink')}
         value={stock}
         onValueChange={onChange}

@@ -83,3 +83,15 @@ test('a product counts as changed while it differs from what is stored', () => {
   expect(refused.refusals.get('p')).toBe('Taken')
   expect(change(refused, { name: 'Top' }).refusals.size).toBe(0)
 })
+
+test('the grid follows what is sold, but for a stock that was typed over', () => {
+  const typed = withVariant({ stock: '9' })
+  const edited: BulkState = { groups: [typed], stored: new Map([['p', SHIRT]]), refusals: new Map() }
+  const stocks = new Map([
+    ['s', 4],
+    ['m', 4],
+  ])
+  const { groups, stored } = bulkReducer(edited, { type: 'restocked', stocks })
+  expect(groups[0]?.variants.map(({ stock }) => stock)).toEqual(['4', '9'])
+  expect(stored.get('p')?.variants.map(({ stock }) => stock)).toEqual(['4', '7'])
+})

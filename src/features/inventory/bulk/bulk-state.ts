@@ -16,6 +16,8 @@ export type BulkAction =
   | { type: 'change'; productId: string; change: Change }
   /** A change that is already saved, such as an image; the product's other changes stay pending. */
   | { type: 'store'; productId: string; change: Change }
+  /** The stocks of variants as they are now. */
+  | { type: 'restocked'; stocks: ReadonlyMap<string, number> }
   | { type: 'saved'; sent: readonly BulkProductGroup[] }
   | { type: 'refused'; productId: string; reason: string }
 
@@ -41,7 +43,36 @@ function withStored(state: BulkState, products: readonly BulkProductGroup[]): Bu
   return { groups: state.groups, stored: changed, refusals }
 }
 
+export const withStocks =
+  (stocks: ReadonlyMap<string, number | undefined>): Change =>
+  (group) => ({
+    ...group,
+    variants: group.variants.map((variant) => {
+      const stock = stocks.get(variant.variant_id)
+      return stock === undefined ? variant : { ...variant, stock: String(stock) }
+    }),
+  })
+
+/** A stock that was typed over keeps the number that it was typed over, so that its save can tell if goods were sold since. */
+function restock(state: BulkState, stocks: ReadonlyMap<string, number>): BulkState {
+  let next = state
+  for (const group of state.groups) {
+    const stored = state.stored.get(group.product_id) ?? group
+    const moved = new Map(
+      stored.variants.flatMap(({ variant_id: id, stock }) => {
+        const now = stocks.get(id)
+        const isTyped = group.variants.find(({ variant_id }) => variant_id === id)?.stock !== stock
+        return now === undefined || String(now) === stock || isTyped ? [] : [[id, now]]
+      }),
+    )
+    const store = { type: 'store', productId: group.product_id, change: withStocks(moved) } as const
+    if (moved.size > 0) next = bulkReducer(next, store)
+  }
+  return next
+}
+
 export function bulkReducer(state: BulkState, action: BulkAction): BulkState {
+  if (action.type === 'restocked') return restock(state, action.stocks)
   // What was typed during the request is not saved yet.
   if (action.type === 'saved') return withStored(state, action.sent)
   const { productId } = action

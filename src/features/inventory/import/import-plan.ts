@@ -229,7 +229,9 @@ export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowF
     return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
   }
   const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
-  return { ...row, changedFields: row.changedFields.filter(isAgreed) }
+  // A counted stock takes the place of the previewed one, not of what was sold since.
+  const existing = { ...row.existing, stock: previewed.existing.stock }
+  return { ...row, existing, changedFields: row.changedFields.filter(isAgreed) }
 }
 
 /** Rows whose SKU exists with different values, which the merchant decides about. */

@@ -321,6 +321,26 @@ describe('a file about goods that are there', () => {
     })
   })
 
+  test('takes no count of which something was sold since the preview', async () => {
+    await service.runImport(
+      await imported([
+        { SKU: 'A', 'Stock Quantity': 28 },
+        { SKU: 'B', 'Stock Quantity': 28 },
+      ]),
+    )
+    const counted = await read('SKU,Stock Quantity\nA,24\nB,24')
+    await backend.database.query(
+      `update inventory_tracking set stock = 25 where store_id = $1 and variant_id in (select id from product_variants where sku = 'A')`,
+      [shop.id],
+    )
+    const outcome = await service.runImport({ ...counted, actions: overwrite })
+    expect(outcome).toMatchObject({
+      imported: 1,
+      failures: [{ sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) }],
+    })
+    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24])
+  })
+
   test('sells no size online at the sale price of another', async () => {
     const online = async () => {
       const rows = await backend.database.query(

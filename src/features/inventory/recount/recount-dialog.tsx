@@ -58,7 +58,8 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       {counted.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            The stock has changed since this page showed it. Look again and enter what is there now.
+            The stock has changed since this page showed it. Look again and enter what is there now, without
+            goods that are set aside for online orders.
           </p>
           <Table>
             <thead>
