@@ -120,10 +120,14 @@ export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }
           >
             {({ group, variant }, index, measure) => {
               const stored = state.stored.get(group.product_id)
+              const row = variant ?? group.variants[0]
+              const before = stored?.variants.find(({ variant_id }) => variant_id === row?.variant_id) ?? row
+              const isTyped = row?.counts !== before?.counts
               const shared = {
                 ...{ group, choices, uploadingKey, dispatch, onPickImage, index },
                 rowRef: measure.ref,
                 isChanged: stored !== undefined,
+                stockNow: row && !isTyped ? state.stocks.get(row.variant_id) : undefined,
               }
               return variant ? (
                 <BulkVariantLine key={variant.variant_id} variant={variant} {...shared} />

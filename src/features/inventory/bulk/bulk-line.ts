@@ -21,6 +21,8 @@ export interface BulkChoices {
 export interface LineProps {
   group: BulkProductGroup
   isChanged: boolean
+  /** The newest stock of the row's variant, unless one was typed. */
+  stockNow: number | undefined
   choices: BulkChoices
   uploadingKey: string | undefined
   dispatch: Dispatch<BulkAction>

@@ -11,10 +11,7 @@ export const STOCK_OF = 'data-stock-of'
 const isSelected = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
   selectionStart === 0 && selectionEnd === value.length
 
-/**
- * Keeps the stocks in view current while the shop sells: somebody who finds as many on the shelf as the grid shows types
- * nothing.
- */
+/** Reads the stocks in view again and again: somebody who finds as many as the grid shows types nothing. */
 export function useCurrentStocks(
   scroller: HTMLElement | null,
   storeId: string,

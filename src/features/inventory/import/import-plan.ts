@@ -49,6 +49,13 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
+/** The row has another stock for a variant whose barcodes are its stock. */
+export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
+  existing?.tracking_mode === 'barcode' &&
+  given.has('stock') &&
+  record.stock !== existing.stock &&
+  !changedFields.includes('barcode')
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' | 'changedFields'> {

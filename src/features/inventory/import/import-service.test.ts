@@ -6,7 +6,7 @@ import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
-import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
+import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
@@ -513,6 +513,11 @@ describe('a file about goods that are there', () => {
       { ...small, Barcode: 'L2' },
       { ...medium, Price: 15, Barcode: 'L4, L5' },
       { ...box, Fragile: 'no' },
+    ])
+    expect((await read('SKU,Stock Quantity\nS,1\nM,2\nX,5')).previewed.map(hasUnusedCount)).toEqual([
+      true,
+      false,
+      false,
     ])
     expect(await service.runImport({ ...again, actions: overwrite })).toMatchObject({
       imported: 2,

@@ -88,7 +88,7 @@ const EDITORS = {
         productId: opened.product_id,
         change: (now) => ({
           ...now,
-          variants: now.variants.map((one) => ({ ...one, stock: String(stock) })),
+          variants: now.variants.map((one) => ({ ...one, stock: String(stock), counts: one.counts + 1 })),
         }),
       })
       return bulk.saveAllChanges(grid)
