@@ -66,6 +66,14 @@ from pg_proc p left join pg_class t on t.reltype = p.prorettype
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and p.prorettype <> 'trigger'::regtype
 order by p.proname`
 
+const ACTIONS = 'select name, permissions, page from app.actions order by name'
+
+interface Action {
+  name: string
+  permissions: string[]
+  page: string | null
+}
+
 const NUMBERS = new Set(['smallint', 'integer', 'bigint', 'numeric', 'real', 'double precision'])
 
 function typeOf(sql: string): string {
@@ -127,6 +135,7 @@ await cp(snapshotFolder(), folder, { recursive: true })
 const database = await openEmbedded(folder, ['shared_buffers=4MB', 'fsync=off'])
 const relations = await database.query<Relation>(RELATIONS)
 const procedures = await database.query<Procedure>(PROCEDURES)
+const actions = await database.query<Action>(ACTIONS)
 await database.close()
 await rm(folder, { recursive: true, force: true })
 
@@ -155,6 +164,11 @@ ${procedures.map(procedure).join('\n')}
     CompositeTypes: Record<never, never>
   }
 }
+
+/** What each action takes: one of the permissions, and its page's own where it names one. */
+export const ACTIONS = {
+${actions.map(({ name, ...needed }) => `  ${name}: ${JSON.stringify(needed)},`).join('\n')}
+} as const
 `
 
 const file = resolve(import.meta.dirname, '../src/foundation/backend/database.ts')

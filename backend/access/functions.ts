@@ -25,7 +25,7 @@ export const FUNCTIONS: Entries = {
     email-notifications:return_exchanged email-notifications:return_processed
     ${actions('manage-support-tickets', 'create get list list_deleted refresh reply')}
     mpesa-stk-push ${actions('paypal-pos', 'capture create status')} paystack-pos:initialize paystack-pos:verify
-    push-notifications:subscribe push-notifications:test r2-presigned-url send-gift-card-email settings-cache`,
+    push-notifications:subscribe push-notifications:test r2-presigned-url settings-cache`,
   owner: `
     business-health-refresh campaign-sync create-stripe-test-checkout email-notifications:invoice
     ${actions('channel-oauth', 'callback disconnect set_synced_location start test_connection')}
@@ -47,7 +47,7 @@ export const FUNCTIONS: Entries = {
     product-feed-ingest:preview product-feed-ingest:run
     ${actions('quickbooks', 'callback disconnect save_map start status suggest_map sync_now test')}
     ${actions('recommendation-engine', 'also-bought bundle next personalized similar trending')}
-    sales-channel-sync:preview sales-channel-sync:sync search-cache-invalidate
+    sales-channel-sync:preview sales-channel-sync:sync search-cache-invalidate send-gift-card-email
     ${actions('sourcing-escrow', 'accept_quote approve cancel dispute pay submit_rfq')} test-payment-config
     ${actions('user-invitations', 'create resend revoke')} ${actions('webhooks-admin', 'create retry test')}`,
   agencyAccount: actions('agency-otp', 'send_agency_login send_team verify'),

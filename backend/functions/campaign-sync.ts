@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { ACTIONS } from '../../src/foundation/backend/database.ts'
 import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
 import { sendCampaign } from '../server/marketing/send-campaign.ts'
 
@@ -9,7 +10,7 @@ const bodySchema = z.object({
 
 const syncCampaign: EdgeFunction = async (call) => {
   // Authorize first, so that an unauthorized caller learns nothing from validation errors.
-  const storeId = await storeOfCaller(call, call.body.store_id, 'view_campaigns')
+  const storeId = await storeOfCaller(call, call.body.store_id, ...ACTIONS.change_campaigns.permissions)
   const { campaign_id, audience_id } = parseBody(call, bodySchema)
   return sendCampaign(call.backend, storeId, campaign_id, audience_id)
 }

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { ACTIONS } from '../../src/foundation/backend/database.ts'
 import { GIFT_CARD_EMAIL_TYPES } from '../../src/services/marketing/gift-card-message.ts'
 import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
 import { sendGiftCard } from '../server/marketing/send-gift-card.ts'
@@ -24,7 +25,7 @@ const bodySchema = z.object({
 })
 
 const sendGiftCardEmail: EdgeFunction = async (call) => {
-  const storeId = await storeOfCaller(call, call.body.storeId, 'view_gift_cards')
+  const storeId = await storeOfCaller(call, call.body.storeId, ...ACTIONS.issue_gift_cards.permissions)
   await sendGiftCard(call.backend, storeId, parseBody(call, bodySchema))
   return { success: true }
 }

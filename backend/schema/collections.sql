@@ -34,7 +34,7 @@ alter table product_collection_items
   add foreign key (store_id, product_id) references products (store_id, id) on delete cascade;
 create index on product_collection_items (store_id, product_id);
 
-select app.members('product_collections', '{view_ecommerce,manage_ecommerce}', '{view_ecommerce,manage_ecommerce}',
+select app.members('product_collections', '{view_ecommerce,manage_ecommerce}', app.permissions_to('change_product_collections'),
   rights := 'insert, update');
 select app.fixed('product_collections', 'deleted_at');
 select app.members('product_collection_items', '{view_ecommerce,manage_ecommerce}');
@@ -96,7 +96,7 @@ declare
   were uuid[];
   members uuid[];
 begin
-  perform app.require(p_store_id, 'view_ecommerce', 'manage_ecommerce');
+  perform app.require_to(p_store_id, 'change_product_collections');
   update product_collections set rules = case when rules ->> 'type' = 'auto'
     then jsonb_strip_nulls(jsonb_build_object('type', 'manual_override', 'auto_kind', rules -> 'auto_kind'))
     else rules end

@@ -125,7 +125,7 @@ create index on cms_lookbooks (store_id, created_at desc);
 create index on cms_post_lookbooks (store_id, lookbook_id);
 create index on newsletter_subscribers (store_id, created_at desc);
 
-select app.members(target, '{manage_cms,view_cms}', '{manage_cms,view_cms}', rights := 'insert, update')
+select app.members(target, '{manage_cms,view_cms}', app.permissions_to('change_content'), rights := 'insert, update')
 from unnest('{cms_categories,cms_posts,cms_lookbooks,cms_settings}'::regclass[]) target;
 select app.visitors(target, $$status = 'published' and deleted_at is null and store_id = (select app.shop())$$)
 from unnest('{cms_posts,cms_lookbooks}'::regclass[]) target;
@@ -138,7 +138,7 @@ select app.touched('cms_posts');
 select app.members('cms_post_products', '{manage_cms,view_cms}');
 select app.members('cms_post_lookbooks', '{manage_cms,view_cms}');
 
-select app.members('newsletter_subscribers', '{manage_cms,view_cms}', '{manage_cms,view_cms}', rights := 'update');
+select app.members('newsletter_subscribers', '{manage_cms,view_cms}', app.permissions_to('change_content'), rights := 'update');
 select app.settable('newsletter_subscribers', 'status', 'unsubscribed_at', 'updated_at');
 create policy "staff only unsubscribe" on newsletter_subscribers as restrictive for update to authenticated
   using (true) with check (status = 'unsubscribed');
@@ -225,7 +225,7 @@ select app.callable('seed_cms_categories_for_store');
 create function set_post_links(p_store_id uuid, p_post_id uuid, p_products jsonb, p_lookbook_ids uuid[])
 returns void language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'manage_cms', 'view_cms');
+  perform app.require_to(p_store_id, 'change_content');
   perform from cms_posts where id = p_post_id and store_id = p_store_id and deleted_at is null for update;
   if not found then raise exception 'This post no longer exists.' using errcode = 'P0002'; end if;
 

@@ -26,7 +26,7 @@ create function ensure_store_currency(
   p_is_default boolean default false, p_is_active boolean default true
 ) returns void language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'manage_settings', 'manage_pricing_rules');
+  perform app.require_to(p_store_id, 'change_currencies');
   insert into store_currencies (store_id, currency_code, currency_name, currency_symbol, exchange_rate, is_auto_conversion,
     auto_conversion_rate, is_default, is_active, updated_at)
   values (p_store_id, upper(trim(p_currency_code)), p_currency_name, nullif(p_currency_symbol, ''), coalesce(p_exchange_rate, 1),
@@ -67,7 +67,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   currency uuid;
 begin
-  perform app.require(p_store_id, 'manage_settings', 'manage_pricing_rules');
+  perform app.require_to(p_store_id, 'change_currencies');
   currency := app.store_currency(p_store_id, p_currency_code);
   delete from currency_regions where currency_id = currency;
   insert into currency_regions (currency_id, store_id, place, name, display_name, short_name, geometry)
@@ -86,7 +86,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   currency uuid;
 begin
-  perform app.require(p_store_id, 'manage_settings', 'manage_pricing_rules');
+  perform app.require_to(p_store_id, 'change_currencies');
   if p_currency_code is not null then currency := app.store_currency(p_store_id, p_currency_code); end if;
   update store_currencies set is_fallback = id is not distinct from currency
   where store_id = p_store_id and is_fallback is distinct from (id is not distinct from currency);

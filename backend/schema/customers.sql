@@ -68,8 +68,10 @@ create table gift_cards (
   max_redemptions integer,
   usage_restrictions jsonb,
   created_at timestamptz not null default now(),
-  redemption_count integer default 0
+  redemption_count integer default 0,
+  source_return_id uuid
 );
+comment on column gift_cards.source_return_id is 'The return whose refund this card took, when the card that had paid could not.';
 comment on column gift_cards.usage_restrictions is '{{
   excluded_categories?: string[]
   excluded_products?: string[]
@@ -199,6 +201,7 @@ alter table gift_card_automation_rules add constraint gift_card_automation_rules
 alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
+alter table gift_cards add constraint gift_cards_source_return_id_fkey foreign key (source_return_id) references returns (id);
 alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -213,6 +216,7 @@ create index on customer_stores (store_id, last_purchase_date desc);
 create index on customer_tiers (store_id, sort_order);
 create index on gift_cards (store_id, created_at desc);
 create index on gift_cards (customer_id);
+create index on gift_cards (source_return_id);
 create index on gift_card_automation_rules (store_id, threshold desc);
 create index on store_credits (store_id, created_at desc);
 create index on store_credits (customer_id);
@@ -221,18 +225,21 @@ create index on promotions (start_date) where status = 'scheduled';
 create index on campaigns (store_id, start_date desc);
 create index on campaigns (start_date) where status = 'scheduled';
 
-select app.members('customers', '{}', '{view_customers,create_sales}', rights := 'insert, update');
+select app.members('customers', '{}', app.permissions_to('add_customers'), rights := 'insert');
+select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
+create policy "a till saves its new customer again" on customers for update to authenticated
+  using (created_at > now() - interval '10 minutes' and store_id = any ((select app.stores('{create_sales}', true))::uuid[]));
 create policy "affiliates read" on customers for select to authenticated using (exists (
   select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
-select app.members('customer_tiers', '{}', '{view_customers}');
+select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
 select app.members('gift_cards', '{view_gift_cards,create_sales}');
 select app.members('gift_card_automation_rules', '{}');
-select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
+select app.members('promotions', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
 select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_given', 'attributed_revenue',
   'revenue');
-select app.members('campaigns', '{}', '{view_campaigns}');
+select app.members('campaigns', '{}', app.permissions_to('change_campaigns'));
 select app.fixed('campaigns', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
   'revenue');
 
@@ -405,7 +412,7 @@ language plpgsql set search_path = public as $$
 declare
   assigned integer;
 begin
-  perform app.require(p_store_id, 'view_customers');
+  perform app.require_to(p_store_id, 'change_customers');
   update customers set tier = p_tier
   where id = any (p_customer_ids) and store_id = p_store_id and environment = 'production';
   get diagnostics assigned = row_count;

@@ -32,8 +32,8 @@ alter table delivery_zones add foreign key (store_id) references stores (id) on 
 create index on delivery_pricing_tiers (store_id);
 create index on delivery_zones (store_id);
 
-select app.members('delivery_pricing_tiers', '{view_ecommerce}', '{view_ecommerce}');
-select app.members('delivery_zones', '{view_ecommerce}', '{view_ecommerce}');
+select app.members('delivery_pricing_tiers', '{view_ecommerce}', app.permissions_to('run_online_store'));
+select app.members('delivery_zones', '{view_ecommerce}', app.permissions_to('run_online_store'));
 
 -- == procedures ==
 

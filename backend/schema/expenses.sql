@@ -77,7 +77,7 @@ create table recurring_expense_instances (
 
 alter table expense_categories add constraint expense_categories_store_id_fkey
   foreign key (store_id) references stores (id) on delete cascade;
-select app.members('expense_categories', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.members('expense_categories', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert, update');
 select app.fixed('expense_categories', 'deleted_at', 'spent');
 
 alter table expense_category_templates add constraint expense_category_templates_store_id_fkey
@@ -90,7 +90,7 @@ alter table expenses
   add constraint expenses_category_id_fkey foreign key (store_id, category_id)
     references expense_categories (store_id, id);
 create index on expenses (store_id, date desc);
-select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.members('expenses', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert, update');
 select app.fixed('expenses', 'deleted_at', 'approved_by');
 select app.settable('expenses',
   'date', 'category_id', 'description', 'amount', 'payment_method', 'receipt', 'notes', 'status');
@@ -100,7 +100,7 @@ alter table recurring_expense_templates
     references stores (id) on delete cascade,
   add constraint recurring_expense_templates_category_id_fkey foreign key (store_id, category_id)
     references expense_categories (store_id, id);
-select app.members('recurring_expense_templates', '{view_expenses}', '{view_expenses}');
+select app.members('recurring_expense_templates', '{view_expenses}', app.permissions_to('change_expenses'));
 
 alter table recurring_expense_instances
   add constraint recurring_expense_instances_store_id_fkey foreign key (store_id)
@@ -111,7 +111,7 @@ alter table recurring_expense_instances
     references expenses (store_id, id);
 create unique index on recurring_expense_instances (store_id, template_id, due_date);
 create index on recurring_expense_instances (expense_id);
-select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert');
+select app.members('recurring_expense_instances', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert');
 select app.fixed('recurring_expense_instances', 'status', 'approved_by', 'approved_at', 'expense_id');
 
 -- == procedures ==
@@ -130,10 +130,10 @@ begin
   if old.status = 'paid' and new.status <> 'paid' then
     raise exception 'Paid expenses cannot be reverted to pending.';
   end if;
-  perform app.post_expense(new.store_id, new.id);
+  perform app.post_expense(new.store_id, new.id, old);
   return null;
 end $$;
-create trigger written after insert or update of amount, status, category_id, deleted_at on expenses
+create trigger written after insert or update of amount, status, category_id, payment_method, date, deleted_at on expenses
   for each row execute function app.expense_written();
 
 /** The expenses of a period, or with `deleted` all that can still be restored. */
@@ -262,7 +262,7 @@ end $$;
 create function process_recurring_expenses(p_store_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  today date := (now() at time zone 'UTC')::date;
+  today date := app.store_day(p_store_id);
   template recurring_expense_templates;
   instance recurring_expense_instances;
   due date;
@@ -270,7 +270,7 @@ declare
   created integer := 0;
   errors text[] := '{}';
 begin
-  perform app.require(p_store_id, 'view_expenses');
+  perform app.require_to(p_store_id, 'change_expenses');
   for template in
     select * from recurring_expense_templates
     where store_id = p_store_id and is_active and next_due_date <= today and coalesce(end_date >= today, true)
@@ -315,7 +315,7 @@ declare
   instance recurring_expense_instances;
   template recurring_expense_templates;
 begin
-  perform app.require(p_store_id, 'view_expenses');
+  perform app.require_to(p_store_id, 'change_expenses');
   select * into instance from recurring_expense_instances
   where id = p_instance_id and store_id = p_store_id for no key update;
   if instance.expense_id is not null then return instance.expense_id; end if;

@@ -32,12 +32,13 @@ declare
   card gift_cards;
   entry uuid;
 begin
-  perform app.require(p_store_id, 'view_gift_cards', 'view_accounting');
+  perform app.require(p_store_id, 'manage_gift_cards', 'view_accounting');
   select * into card from gift_cards where id = p_gift_card_id and store_id = p_store_id and deleted_at is null for update;
   if not found then raise exception 'Gift card not found'; end if;
   select id into entry from journal_entries
   where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = card.id::text;
-  if entry is not null or card.status = 'draft' then return entry; end if;
+  -- The return has posted what it put onto a card of its own.
+  if entry is not null or card.status = 'draft' or card.source_return_id is not null then return entry; end if;
   return app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
     'Gift card issued - Card #' || card.id, greatest(0, card.value),
     '{6004,Marketing expense for issued gift card}', '{2003,Gift card liability}');
@@ -50,7 +51,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   card gift_cards;
 begin
-  perform app.require(p_store_id, 'view_gift_cards');
+  perform app.require_to(p_store_id, 'issue_gift_cards');
   card := jsonb_populate_record(null::gift_cards, app.gift_card_fields('{"value": null}' || p_card));
   card.id := coalesce((p_card ->> 'id')::uuid, gen_random_uuid());
   if exists (select from gift_cards where id = card.id and store_id = p_store_id) then
@@ -60,7 +61,7 @@ begin
   insert into gift_cards (id, store_id, code, value, balance, status, type, customer_id, issued_to, issued_date, expiry_date,
     minimum_purchase_amount, maximum_usage_percentage, max_redemptions, usage_restrictions)
   values (card.id, p_store_id, card.code, card.value, card.value, coalesce(card.status, 'active'), coalesce(card.type, 'standard'),
-    card.customer_id, card.issued_to, (now() at time zone 'UTC')::date, card.expiry_date,
+    card.customer_id, card.issued_to, app.store_day(p_store_id), card.expiry_date,
     coalesce(card.minimum_purchase_amount, 0), card.maximum_usage_percentage, card.max_redemptions, card.usage_restrictions)
   returning * into card;
   perform post_gift_card_issuance_journal(p_store_id, card.id);
@@ -70,7 +71,7 @@ select app.callable('issue_gift_card');
 
 /**
  * Writes the fields given. With a value, the stored balance moves by the difference ('topup'), stays ('keep') or becomes
- * the value ('replace'); in every mode it is the change of value that is posted.
+ * the value ('replace'). The change of balance is posted, since that is what the store owes the holder.
  */
 create function update_gift_card(p_store_id uuid, p_gift_card_id uuid, p_changes jsonb, p_balance_mode text default 'topup')
 returns gift_cards language plpgsql security definer set search_path = public as $$
@@ -78,9 +79,10 @@ declare
   stored gift_cards;
   card gift_cards;
   change numeric;
+  gain numeric;
   direction text;
 begin
-  perform app.require(p_store_id, 'view_gift_cards');
+  perform app.require_to(p_store_id, 'issue_gift_cards');
   select * into stored from gift_cards
   where id = p_gift_card_id and store_id = p_store_id and environment = 'production' and deleted_at is null for update;
   if not found then raise exception 'Gift card not found'; end if;
@@ -95,10 +97,7 @@ begin
     when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
     when p_balance_mode = 'keep' then stored.balance
     else greatest(0, stored.balance + change) end;
-  -- Only the change of value is posted, so a balance that gains more than that needs a manager.
-  if card.balance - stored.balance > change then
-    perform app.require(p_store_id, 'manage_gift_cards');
-  end if;
+  gain := trim_scale(card.balance - stored.balance);
   if card.balance < least(stored.balance, app.held(card.id)) then
     raise exception 'A sale is being paid with this gift card. Try again when it is done.';
   end if;
@@ -109,10 +108,10 @@ begin
   where id = card.id;
 
   if card.status <> 'draft' then
-    direction := case when change > 0 then 'increase' else 'decrease' end;
+    direction := case when gain > 0 then 'increase' else 'decrease' end;
     perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', null, 'GCA', 'gift card adjustment',
-      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when change > 0 then '+' end, change),
-      change, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
+      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when gain > 0 then '+' end, gain),
+      gain, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
   end if;
   return card;
 end $$;

@@ -2,14 +2,14 @@
 
 -- == keys and policies ==
 
-select app.members('ecommerce_message_threads', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
+select app.members('ecommerce_message_threads', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'insert, update');
 select app.settable('ecommerce_message_threads', 'subject', 'status', 'priority', 'thread_type', 'is_archived',
   'archived_at', 'is_muted', 'muted_at', 'is_pinned', 'pinned_at', 'customer_satisfaction');
 create index on ecommerce_message_threads (store_id, is_pinned desc, last_message_at desc);
 
-select app.members('ecommerce_messages', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert');
+select app.members('ecommerce_messages', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'insert');
 -- What a customer wrote is never edited or deleted by the store.
-select app.members('ecommerce_messages', null, '{view_ecommerce}', rights := 'update',
+select app.members('ecommerce_messages', null, app.permissions_to('answer_customers'), rights := 'update',
   only_rows := $$sender_type = 'store'$$);
 select app.settable('ecommerce_messages', 'message_content', 'is_edited', 'edited_at', 'is_deleted', 'deleted_at',
   'attachments', 'metadata');
@@ -20,7 +20,7 @@ select app.members('ecommerce_message_feedback', '{view_ecommerce}', '{view_ecom
 
 alter table ecommerce_inquiries add foreign key (store_id) references stores (id) on delete cascade;
 create index on ecommerce_inquiries (store_id, created_at desc);
-select app.members('ecommerce_inquiries', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
+select app.members('ecommerce_inquiries', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'insert, update');
 
 alter table ecommerce_notifications add foreign key (store_id) references stores (id) on delete cascade;
 create index on ecommerce_notifications (store_id, recipient_id, created_at desc);

@@ -3,20 +3,20 @@
 -- == keys and policies ==
 
 -- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
-select app.members('online_orders', null, '{view_ecommerce}', rights := 'insert, delete', only_rows := $$
+select app.members('online_orders', null, app.permissions_to('handle_orders'), rights := 'insert, delete', only_rows := $$
   payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
   and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null$$);
-select app.members('online_order_items', null, '{view_ecommerce}', only_rows := $$
+select app.members('online_order_items', null, app.permissions_to('handle_orders'), only_rows := $$
   quantity > 0 and exists (
     select from online_orders o
     where o.id = order_id and o.paid_at is null and not o.stock_taken
       and o.payment_status in ('pending', 'failed') and o.marketplace_order_group_id is null)$$);
 
 select app.members('order_status_notes', '{view_ecommerce}');
-select app.members('order_status_note_presets', '{view_ecommerce}', '{view_ecommerce}');
+select app.members('order_status_note_presets', '{view_ecommerce}', app.permissions_to('handle_orders'));
 select app.fixed('order_status_note_presets', 'is_system_template');
 
-select app.members('product_reviews', '{view_ecommerce}', '{view_ecommerce}', rights := 'update, delete');
+select app.members('product_reviews', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'update, delete');
 select app.settable('product_reviews', 'status', 'rejection_reason');
 
 create index journal_entries_of_order_reversals on journal_entries (store_id, reference_id)
@@ -76,7 +76,10 @@ end $$;
 
 -- == the ledger ==
 
-/** Debits less credits on some accounts: of the order's own entries, of its returns, and of its reversals. */
+/**
+ * Debits less credits on some accounts: of the order's own entries, of what its returns, disputes and partial refunds gave
+ * back, and of its reversals.
+ */
 create function app.posted_for_order(o online_orders, codes text[], out sold numeric, out returned numeric,
   out reversed numeric) language sql stable set search_path = public as $$
   with entries as (
@@ -91,6 +94,10 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
     union all
     select e.id, 'returned' from marketplace_disputes d
     join journal_entries e on e.store_id = o.store_id and e.reference_id = d.id::text where d.order_id = o.id
+    union all
+    select e.id, 'returned' from refunds r
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text
+    where r.online_order_id = o.id and r.is_partial
   )
   select coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'sold'), 0),
     coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'returned'), 0),
@@ -99,9 +106,9 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
   join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
 $$;
 
-/** The sales tax of an order that no return or dispute has given back yet. */
+/** The sales tax of an order that nothing has given back yet. Its own entry may still wait for the posting queue. */
 create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
-  select greatest(0, -posted.sold - posted.returned)
+  select greatest(0, coalesce(nullif(-posted.sold, 0), o.tax_amount, 0) - posted.returned)
   from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
 $$;
 
@@ -145,7 +152,7 @@ begin
   if lines is not null then
     perform app.post_entry(o.store_id, jsonb_build_object(
       'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
-      'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
+      'created_by', (select email from app.actor()),
       'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
         else 'Refund of' end, ' online order ', o.order_number),
       'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
@@ -219,6 +226,7 @@ begin
     last_accounting_error = case when not requeue then last_accounting_error end
   where id = was.id returning * into o;
 
+  if to_payment is distinct from was.payment_status then perform app.follow_payment_status(was, o); end if;
   if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
     perform app.post_order_reversal(o);
   end if;
@@ -257,7 +265,7 @@ declare
   details jsonb := p_changes - '{order_status,payment_status}'::text[];
   current jsonb;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'handle_orders');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
     billing_address}'::text[] <> '{}' then
     perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
@@ -270,6 +278,9 @@ begin
   then
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
+  end if;
+  if p_changes ->> 'payment_status' = 'partially_refunded' and current ->> 'payment_status' <> 'partially_refunded' then
+    raise exception 'A partial refund needs its amount.';
   end if;
   perform app.write_given('online_orders', p_order_id, details);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
@@ -370,7 +381,7 @@ declare
   mailbox text;
   thread uuid;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'answer_customers');
   select * into o from online_orders
   where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -397,7 +408,7 @@ declare
   note order_status_notes;
   thread uuid;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'handle_orders');
   perform from online_orders where id = p_order_id and store_id = p_store_id and environment = 'production';
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
   if coalesce(trim(p_note ->> 'body'), '') = '' then raise exception 'A note needs a text.'; end if;

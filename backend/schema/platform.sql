@@ -206,7 +206,8 @@ create table deployment_config (
   id integer primary key default 1 check (id = 1),
   mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
   feature_overrides jsonb not null default '{}',
-  branding jsonb not null default '{}'
+  branding jsonb not null default '{}',
+  stores_a_day integer not null default 10
 );
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
@@ -259,7 +260,7 @@ grant insert, delete on users to authenticated;
 alter table stores enable row level security;
 grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
-create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
+create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores(array['manage_settings'] || app.permissions_to('run_online_store'), true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
 -- An insert reads its row back, when the new store is not yet among own_stores.
 create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
@@ -271,7 +272,7 @@ select app.members('user_stores', '{view_users,manage_users}', '{manage_users}')
 select app.members('roles', '{}', '{manage_roles}');
 create policy "global roles" on roles for select to authenticated using (store_id is null);
 select app.members('store_settings', '{}', '{manage_settings}');
-select app.members('store_currencies', '{}', '{manage_settings,manage_pricing_rules}');
+select app.members('store_currencies', '{}', app.permissions_to('change_currencies'));
 select app.visitors('store_currencies', 'is_active');
 select app.members('merchant_notification_prefs', '{}', '{}');
 select app.members('transactional_notification_logs', '{}');
@@ -337,6 +338,18 @@ values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, tr
 
 -- == sessions and the store context ==
 
+/** Whether a person has worked for a store or an agency here for more than a few days, or operates the platform. */
+create function app.is_established(person uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from users where id = person and is_super_admin)
+    or exists (
+      select from app.workplaces(person) w join stores s on s.id = w.store_id
+      where s.created_at < app.now() - interval '7 days')
+    or exists (
+      select from agency_members m join agencies a on a.id = m.agency_id
+      where m.user_id = person and m.status = 'active' and a.created_at < app.now() - interval '7 days')
+$$;
+
 /** Only checks access: every request names its store in a header. */
 create function set_store_context(p_store_id uuid) returns void language plpgsql stable set search_path = public as $$
 begin
@@ -367,6 +380,24 @@ language sql stable set search_path = public as $$
 $$;
 select app.callable('caller_has_store_permission');
 
+/**
+ * A store mails and costs in its owner's name, so the address has to be proven, and one account opens only so many a day.
+ * `code` is the new store's: the same request may be sent again.
+ */
+create function app.require_store_opener(person uuid, code text) returns void
+language plpgsql set search_path = public as $$
+begin
+  -- The lock makes requests that are sent at once count each other's stores.
+  perform from auth.accounts where id = person and confirmed_at is not null for update;
+  if not found then
+    perform app.refuse('Confirm your email address before you open a store.');
+  end if;
+  if (select count(*) from stores where owner_id = person and created_at > now() - interval '1 day' and store_code <> code)
+    >= (select stores_a_day from deployment_config) then
+    perform app.refuse('You have opened as many stores as one account can in a day. Please go on tomorrow.');
+  end if;
+end $$;
+
 /** Creates a store with its owner's membership and, if it is their first, makes it their home store. */
 create function create_owner_store(
   p_user_id uuid, p_name text, p_email text, p_permissions jsonb, p_store_name text, p_store_code text,
@@ -388,6 +419,7 @@ begin
   if upper(trim(p_store_code)) !~ '^[A-Z0-9]{6}$' then
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
+  if not app.is_service() then perform app.require_store_opener(p_user_id, upper(trim(p_store_code))); end if;
   insert into users (id, name, email, avatar) values (p_user_id, p_name, lower(trim(p_email)), p_avatar)
   on conflict (id) do update set name = coalesce(nullif(users.name, ''), excluded.name);
   insert into stores (store_name, store_code, owner_id, business_type, b2b_enabled, vendor_type, full_address, phone, description,
@@ -449,31 +481,74 @@ create function app.actor() returns table (id uuid, type text, email text) langu
   from (select app.user_id() as id) me left join users u on u.id = me.id
 $$;
 
-/** Logs a user's change to the activity log. Of secret columns only the name is logged, not the value. */
+/** Adds an entry in the caller's name; none for the backend's own work. */
+create function app.note_activity(
+  store uuid, action text, entity text, entity_id text, label text, changed jsonb default null, summary text default null
+) returns void language sql security definer set search_path = public as $$
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, summary, source)
+  select store, w.id, w.type, w.email, entity || '.' || action, entity, entity_id, left(label, 200), changed, summary, 'admin'
+  from app.actor() w
+  -- Deleting a store deletes its log too.
+  where w.id is not null and (store is null or exists (select from stores where id = store))
+$$;
+
+/** What people call the row that a foreign key points at; any other value as it is. */
+create function app.named(source regclass, field text, value jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  target regclass := (select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = source and a.attnum = any (k.conkey)
+    where k.conrelid = source and k.contype = 'f' and a.attname = field and field <> 'store_id' limit 1);
+  found_one jsonb;
+begin
+  if target is null or coalesce(value, 'null') = 'null' then return value; end if;
+  execute format('select to_jsonb(t) from %s t where id = %L limit 1', target, value #>> '{}') into found_one;
+  return coalesce(case target when 'users'::regclass then found_one -> 'email' end,
+    found_one -> 'account_name', found_one -> 'sku', found_one -> 'name', value);
+end $$;
+
+/** The fields that a change is told by: of an object only the keys that differ, of a secret column only its name. */
+create function app.told_changes(source regclass, fields text[], before jsonb, after jsonb) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_object_agg(coalesce(part, regexp_replace(field, '_id$', '')),
+    case when has_column_privilege('authenticated', source, field, 'select')
+      then jsonb_build_object('from', app.brief(told.was), 'to', app.brief(told.now)) else '"changed"' end)
+  from unnest(fields) field
+  cross join lateral (
+    select null as part, app.named(source, field, before -> field) as was, app.named(source, field, after -> field) as now
+    where 'object' not in (coalesce(jsonb_typeof(before -> field), ''), coalesce(jsonb_typeof(after -> field), ''))
+    union all
+    select key, before -> field -> key, after -> field -> key
+    from jsonb_object_keys(app.object_or_none(before -> field) || app.object_or_none(after -> field)) key
+    where before -> field -> key is distinct from after -> field -> key
+  ) told
+$$;
+
+create function app.object_or_none(value jsonb) returns jsonb language sql immutable as $$
+  select case jsonb_typeof(value) when 'object' then value else '{}' end
+$$;
+
+/** Logs a user's change to the activity log, as `app.audited` declares it for the table. */
 create function app.audit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
   after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
   one jsonb := coalesce(after, before);
+  store uuid := one ->> tg_argv[1];
+  fields text[] := nullif(tg_argv[2], '');
   act text := lower(tg_op);
-  differing jsonb;
+  differing text[];
 begin
   if app.user_id() is null then return null; end if;
   if tg_op = 'UPDATE' then
-    select jsonb_object_agg(field, case when has_column_privilege('authenticated', tg_relid, field, 'select')
-      then jsonb_build_object('from', app.brief(before -> field), 'to', app.brief(after -> field)) else '"changed"' end) into differing
-    from unnest(app.changes(before, after)) field
-    where field not in ('updated_at', 'last_active', 'last_login_at', 'storage_bytes', 'permissions', 'setup_complete');
-    if differing is null then return null; end if;
-    if differing ? 'deleted_at' then act := case when after ->> 'deleted_at' is null then 'restored' else 'delete' end; end if;
+    differing := array(select field from unnest(app.changes(before, after)) field where coalesce(field = any (fields),
+      field not in ('updated_at', 'last_active', 'last_login_at', 'storage_bytes', 'permissions', 'setup_complete')));
+    if differing = '{}' then return null; end if;
+    if 'deleted_at' = any (differing) then act := case when after ->> 'deleted_at' is null then 'restored' else 'delete' end; end if;
   end if;
-  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, source)
-  select (one ->> tg_argv[1])::uuid, w.id, w.type, w.email, tg_table_name || '.' || act, tg_table_name, coalesce(one ->> 'id', one ->> 'store_id'),
-    left(case when tg_argv[0] = 'user_id' then (select u.email from users u where u.id = (one ->> 'user_id')::uuid) else one ->> tg_argv[0] end, 200),
-    case when act = 'update' then differing end, 'admin'
-  from app.actor() w
-  -- Deleting a store deletes its log too.
-  where one ->> tg_argv[1] is null or exists (select from stores where id = (one ->> tg_argv[1])::uuid);
+  perform app.note_activity(store, act, tg_table_name, coalesce(one ->> 'id', one ->> 'store_id'),
+    app.named(tg_relid, tg_argv[0], one -> tg_argv[0]) #>> '{}',
+    case when act = 'update' then app.told_changes(tg_relid, differing, before, after) end,
+    app.money_text(store, (one ->> tg_argv[3])::numeric));
   return null;
 end $$;
 
@@ -481,10 +556,18 @@ create function app.brief(value jsonb) returns jsonb language sql immutable as $
   select case when length(value::text) > 300 then to_jsonb(left(value #>> '{}', 300) || '…') else value end
 $$;
 
+/**
+ * Enters what users change in a table in the activity log. `fields` are the columns whose change matters (by default
+ * all), `amount` the one that says how much money a row is about, and `only_when` the trigger's condition: what a sale
+ * writes costs it nothing, and doesn't bury the rest.
+ */
 create function app.audited(target regclass, label_column text default null, store_column text default 'store_id',
-  acts text default 'insert or update or delete') returns void language plpgsql as $$
+  acts text default 'insert or update or delete', fields text[] default null, amount text default null, only_when text default 'true'
+) returns void language plpgsql as $$
 begin
-  execute format('create trigger audit after %s on %s for each row execute function app.audit(%L, %L)', acts, target, label_column, store_column);
+  execute format('create trigger %I after %s on %s for each row when (%s) execute function app.audit(%L, %L, %L, %L)', 'audit ' || acts,
+    replace(acts, 'update', 'update' || coalesce(' of ' || array_to_string(fields, ', '), '')), target, only_when,
+    coalesce(label_column, ''), store_column, coalesce(fields::text, ''), coalesce(amount, ''));
 end $$;
 
 select app.audited('products', 'name');
@@ -500,7 +583,26 @@ select app.audited('invoice_settings');
 select app.audited('integration_settings');
 select app.audited('api_keys', 'name');
 select app.audited('merchant_extensions');
-select app.audited('gift_cards', 'issued_to', acts := 'insert or update');
+select app.audited('gift_cards', 'issued_to', acts := 'insert', amount := 'value');
+select app.audited('gift_cards', 'issued_to', acts := 'update', only_when := 'new.redemption_count is not distinct from old.redemption_count');
+select app.audited('invoice_payment_settings', 'method_name');
+select app.audited('expenses', 'description', amount := 'amount',
+  fields := '{date,category_id,description,amount,payment_method,status,deleted_at}');
+-- A new store's accounts and categories are no one's change.
+select app.audited('expense_categories', 'name', acts := 'insert', only_when := 'app.is_direct()');
+select app.audited('expense_categories', 'name', acts := 'update', fields := '{name,budget,deleted_at}');
+select app.audited('recurring_expense_templates', 'name', amount := 'amount',
+  fields := '{name,amount,category_id,frequency,start_date,end_date,payment_method,approval_required,auto_approve_threshold,is_active}');
+select app.audited('collections', 'reference_number', amount := 'balance',
+  fields := '{customer_id,amount,amount_paid,status,issue_date,due_date,deleted_at}');
+select app.audited('chart_of_accounts', 'account_name', acts := 'insert', only_when := 'app.is_direct()');
+select app.audited('chart_of_accounts', 'account_name', acts := 'update or delete', fields := '{account_code,account_name,account_type_id,is_active,opening_balance}');
+select app.audited('journal_entries', 'description', acts := 'insert', amount := 'total_debit',
+  only_when := $$new.reference_type in ('MANUAL', 'ADJUSTMENT', 'CLOSING', 'CORRECTION')$$);
+select app.audited('online_orders', 'order_number', acts := 'update', fields := '{payment_status}', amount := 'total_amount',
+  only_when := 'new.payment_status is distinct from old.payment_status and app.may(new.store_id)');
+select app.audited('store_closure_exceptions', 'exception_date');
+select app.audited('inventory_tracking', 'variant_id', acts := 'update', fields := '{stock,threshold}', only_when := 'app.is_direct()');
 
 /** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
 create function log_system_error(

@@ -61,7 +61,7 @@ declare
   stored pricing_rules;
   wanted pricing_rules;
 begin
-  perform app.require(p_store_id, 'manage_pricing_rules', 'view_pricing_rules');
+  perform app.require_to(p_store_id, 'change_pricing_rules');
   select * into stored from pricing_rules where id = p_rule_id for update;
   if stored.store_id <> p_store_id or stored.deleted_at is not null or stored.environment <> 'production'
     or (stored.id is null and not p_changes ? 'name') then

@@ -247,6 +247,13 @@ select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert,
 
 -- == procedures ==
 
+/** The tax on an amount at a rate in per cent: what the amount includes, or what comes on top. `part_of` divides it. */
+create function app.tax_of(amount numeric, rate numeric, is_included boolean, part_of numeric default 1) returns numeric
+language sql immutable as $$
+  -- Divided once and last, or exactly half a cent could come out just below it.
+  select coalesce(round(amount * greatest(0, rate) / (part_of * (100 + case when is_included then greatest(0, rate) else 0 end)), 2), 0)
+$$;
+
 /** Updates the given columns of a store's row in a settings table, and returns the columns that clients may read. */
 create function upsert_store_settings(p_table text, p_store_id uuid, p_settings jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
@@ -255,7 +262,7 @@ declare
     when 'payment_settings' then '{manage_settings,manage_payment_providers}'
     when 'integration_settings' then '{manage_settings,manage_integrations}'
     when 'printer_settings' then '{manage_settings}'
-    when 'invoice_settings' then '{manage_settings,view_collections}' end;
+    when 'invoice_settings' then app.permissions_to('change_bank_details') end;
   settings jsonb := p_settings - '{id, store_id, created_at, updated_at}'::text[];
   given text[];
   stored jsonb;
@@ -290,21 +297,21 @@ select app.callable('upsert_store_settings');
 -- == custom fields ==
 
 /** The permissions that allow editing records of a type, custom fields included. */
-create function app.custom_field_editors(kind text) returns text[] language sql immutable as $$
+create function app.custom_field_editors(kind text) returns text[] language sql stable as $$
   select case
     when kind in ('products', 'product_variants') then '{manage_inventory}'::text[]
-    when kind in ('customers', 'customer_addresses') then '{view_customers,create_sales}'
-    when kind in ('online_orders', 'online_order_items') then '{view_ecommerce}'
+    when kind in ('customers', 'customer_addresses') then app.permissions_to('add_customers')
+    when kind in ('online_orders', 'online_order_items') then app.permissions_to('handle_orders')
     when kind in ('suppliers', 'supplier_orders') then '{view_sourcing}'
-    when kind = 'expenses' then '{view_expenses}'
+    when kind = 'expenses' then app.permissions_to('change_expenses')
     when kind = 'returns' then '{view_returns}'
     when kind = 'b2b_buyer_accounts' then '{view_b2b}'
     when kind = 'sales' then '{view_sales,create_sales}' end
 $$;
 
 /** The permissions that allow reading the values: those of the records, some of which not all staff may see. */
-create function app.custom_field_readers(kind text) returns text[] language sql immutable as $$
-  select case when kind in ('expenses', 'returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind) else '{}' end
+create function app.custom_field_readers(kind text) returns text[] language sql stable as $$
+  select case when kind = 'expenses' then '{view_expenses}' when kind in ('returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind) else '{}' end
 $$;
 
 /** The custom fields of a record type, with the values of one record if its id is given. */
@@ -393,6 +400,10 @@ begin
   if field.id is null then raise exception 'unknown_field: This field does not exist any more.'; end if;
   execute format('select exists (select from %I where id = $1 and store_id = $2)', field.entity_type) into is_there using p_entity_id, p_store_id;
   if not is_there then raise exception 'unknown_record: This record does not exist any more.'; end if;
+  if p_entity_type = 'customers' and not app.may_do(p_store_id, 'change_customers')
+    and not exists (select from customers where id = p_entity_id and created_at > now() - interval '10 minutes') then
+    perform app.refuse('Your role allows adding customers, and not changing them.');
+  end if;
 
   if filled is not true then
     if field.is_required then raise exception 'required: % is required.', field.field_label; end if;

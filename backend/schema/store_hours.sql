@@ -28,8 +28,8 @@ alter table store_closure_exceptions add foreign key (store_id) references store
 create index on store_operating_hours (store_id, day_of_week);
 create index on store_closure_exceptions (store_id, exception_date);
 
-select app.members('store_operating_hours', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, delete');
-select app.members('store_closure_exceptions', '{view_ecommerce}', '{view_ecommerce}');
+select app.members('store_operating_hours', '{view_ecommerce}', app.permissions_to('run_online_store'), rights := 'insert, delete');
+select app.members('store_closure_exceptions', '{view_ecommerce}', app.permissions_to('run_online_store'));
 
 -- == procedures ==
 
@@ -37,7 +37,7 @@ select app.members('store_closure_exceptions', '{view_ecommerce}', '{view_ecomme
 create function set_operating_hours(p_store_id uuid, p_slots jsonb) returns setof store_operating_hours
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'run_online_store');
   perform pg_advisory_xact_lock(hashtext('operating hours ' || p_store_id));
   update store_operating_hours set is_active = false where store_id = p_store_id and is_active;
   return query

@@ -56,7 +56,7 @@ declare
   kind text;
 begin
   perform app.require(p_store_id);
-  for kind in select r.table_name from app.restorable r where app.may(p_store_id, variadic r.permissions) loop
+  for kind in select r.table_name from app.restorable r where app.may_do(p_store_id, r.action) loop
     -- A gift card's code is as good as money, so only its end is shown.
     return query execute format(
       $query$ select t.id, %1$L::text,

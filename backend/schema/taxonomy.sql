@@ -163,30 +163,30 @@ select app.callable('activate_subcategory_with_ancestors');
 
 -- == deleting and restoring ==
 
-/** The tables with soft deletion, and the permissions that it takes. */
+/** The tables with soft deletion, and the action that whoever deletes or restores must be allowed. */
 create table app.restorable (
   table_name text primary key,
-  permissions text[] not null,
+  action text not null references app.actions,
   -- The column that marks system rows, which can't be deleted.
   lasting text
 );
-insert into app.restorable (table_name, permissions, lasting) values
-  ('subcategories', '{manage_inventory}', null),
-  ('products', '{manage_inventory}', null),
-  ('product_variants', '{manage_inventory}', null),
-  ('specification_templates', '{manage_inventory}', 'is_system_template'),
-  ('customers', '{manage_customers}', null),
-  ('gift_cards', '{manage_gift_cards}', null),
-  ('promotions', '{manage_campaigns,view_campaigns}', null),
-  ('expenses', '{manage_expenses,view_expenses}', null),
-  ('expense_categories', '{manage_expenses,view_expenses}', null),
-  ('collections', '{manage_collections,view_collections}', null),
-  ('product_collections', '{manage_ecommerce,view_ecommerce}', null),
-  ('pricing_rules', '{manage_pricing_rules,view_pricing_rules}', null),
-  ('search_rules', '{manage_discovery}', null),
-  ('cms_categories', '{manage_cms,view_cms}', 'is_system'),
-  ('cms_posts', '{manage_cms,view_cms}', null),
-  ('cms_lookbooks', '{manage_cms,view_cms}', null);
+insert into app.restorable (table_name, action, lasting) values
+  ('subcategories', 'change_products', null),
+  ('products', 'change_products', null),
+  ('product_variants', 'change_products', null),
+  ('specification_templates', 'change_products', 'is_system_template'),
+  ('customers', 'change_customers', null),
+  ('gift_cards', 'issue_gift_cards', null),
+  ('promotions', 'change_campaigns', null),
+  ('expenses', 'change_expenses', null),
+  ('expense_categories', 'change_expenses', null),
+  ('collections', 'change_receivables', null),
+  ('product_collections', 'change_product_collections', null),
+  ('pricing_rules', 'change_pricing_rules', null),
+  ('search_rules', 'change_search_rules', null),
+  ('cms_categories', 'change_content', 'is_system'),
+  ('cms_posts', 'change_content', null),
+  ('cms_lookbooks', 'change_content', null);
 
 create function app.require_restorable(asked text, store uuid) returns app.restorable
 language plpgsql stable security definer set search_path = public as $$
@@ -195,7 +195,7 @@ declare
 begin
   select * into found_one from app.restorable r where r.table_name = asked;
   if found_one.table_name is null then raise exception 'Records of "%" can not be deleted here.', asked using errcode = '22023'; end if;
-  perform app.require(store, variadic found_one.permissions);
+  perform app.require_to(store, found_one.action);
   return found_one;
 end $$;
 

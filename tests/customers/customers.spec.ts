@@ -102,9 +102,10 @@ test('a lapsed customer is deactivated, switched back on and given a tier', asyn
   expect(await stored()).toEqual({ status: 'active', tier: 'gold' })
 })
 
-test('a cashier can edit customers, and is not offered to delete them', async ({ page }) => {
+test('a cashier adds customers, and is not offered to change them', async ({ page }) => {
   await signIn(page, 'cashier', '/customers')
-  await expect(page.getByRole('button', { name: 'Edit customer' }).first()).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Delete customer' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'View statement' }).first()).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Add Customer' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^(Edit|Delete) customer/ })).toHaveCount(0)
   await expect(page.getByLabel('Show active or deleted records')).toHaveCount(0)
 })

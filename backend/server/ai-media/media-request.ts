@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { ACTIONS } from '../../../src/foundation/backend/database.ts'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 
@@ -9,9 +10,12 @@ const TARGETS = {
   product_id: { table: 'products', permissions: ['manage_inventory'] },
   variant_id: { table: 'product_variants', permissions: ['manage_inventory'] },
   bulk_product_ids: { table: 'products', permissions: ['manage_inventory'] },
-  promotion_id: { table: 'promotions', permissions: ['view_campaigns'] },
-  campaign_id: { table: 'campaigns', permissions: ['view_campaigns'] },
-  collection_id: { table: 'product_collections', permissions: ['view_ecommerce', 'manage_ecommerce'] },
+  promotion_id: { table: 'promotions', permissions: [...ACTIONS.change_campaigns.permissions] },
+  campaign_id: { table: 'campaigns', permissions: [...ACTIONS.change_campaigns.permissions] },
+  collection_id: {
+    table: 'product_collections',
+    permissions: [...ACTIONS.change_product_collections.permissions],
+  },
   post_id: { table: 'cms_posts', permissions: ['manage_cms'] },
   lookbook_id: { table: 'cms_lookbooks', permissions: ['manage_cms'] },
 }

@@ -43,11 +43,12 @@ test('a small store gets every data set at once, without secrets or other tenant
     [shop.id],
   )
   // The audit log keeps the start of a long value as text, where no key of the JSON tells a secret.
-  await database.query(
-    `update stores set settings = settings || jsonb_build_object('receipt_footer', repeat('x', 400)) where id = $1`,
-    [shop.id],
-  )
-  await client.rpc('set_returns_enabled', { p_store_id: shop.id, p_enabled: true }).throwOnError()
+  const mail = { apiKey: 'SECRET-2', from: 'kept', footer: 'x'.repeat(400) }
+  await client
+    .from('stores')
+    .update({ settings: { mail, accessToken: 'SECRET-9' } })
+    .eq('id', shop.id)
+    .throwOnError()
   const endpoint = { url: 'https://example.com/hook?token=SECRET-6', events: ['*'], enabled: true }
   await createEndpoint(backend, database, shop.id, endpoint, 'SECRET-4')
   await database.script(`create table later_notes (store_id uuid, note text, access_token text);

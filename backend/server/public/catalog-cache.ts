@@ -1,21 +1,24 @@
 import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
+import { asCaller } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
+/** The second one has no costs, for callers who may not see them. */
+type ProductView = 'inventory_view' | 'seen.inventory_view'
+
 /** Much code takes a product's first row, so its default variant leads. */
-const PRODUCTS = `select * from inventory_view where store_id = $1
+const productsOf = (view: ProductView) => `select * from ${view} where store_id = $1
   order by name, product_id, is_default desc nulls last, variant_name, variant_id`
 
-/** What each resource reads, for the store $1. */
+/** What each resource other than the products reads, for the store $1. */
 const RESOURCES: Record<string, string> = {
   categories: `select * from categories where store_id = $1 order by name`,
   subcategories: `select * from subcategories where store_id = $1 and deleted_at is null order by name, id`,
-  products: PRODUCTS,
   products_online: `select * from online_inventory_view where store_id = $1
     order by name, product_id, is_default desc nulls last, variant_name, variant_id`,
   specifications: `select * from specification_templates where store_id = $1 and deleted_at is null order by name`,
@@ -26,8 +29,10 @@ const RESOURCES: Record<string, string> = {
 /** One turn takes about 200 ms, by row or by column. */
 const ROWS_A_TURN = 4000
 const VALUES_A_TURN = 500_000
-const PRODUCTS_BY_VARIANT = `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
-  join inventory_view i on i.variant_id = turn.id and i.store_id = $2 order by turn.place`
+const productsByVariant = (
+  view: ProductView,
+) => `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
+  join ${view} i on i.variant_id = turn.id and i.store_id = $2 order by turn.place`
 
 function readAll<Found extends object>(backend: Backend, sql: string, values: unknown[]): Promise<Found[]> {
   return backend.database.transaction(async (inside) => {
@@ -82,6 +87,7 @@ const columnsOf =
 async function productsInTurns(
   backend: Backend,
   storeId: unknown,
+  view: ProductView,
   write: typeof listOf,
   rowsATurn: number,
 ): Promise<string> {
@@ -89,29 +95,34 @@ async function productsInTurns(
     `select count(*)::int from product_variants where store_id = $1 and deleted_at is null`,
     [storeId],
   )
-  if (variants && variants.count <= rowsATurn) return write(backend, PRODUCTS, [storeId])
+  if (variants && variants.count <= rowsATurn) return write(backend, productsOf(view), [storeId])
   const turns = await readAll<{ ids: string }>(
     backend,
-    `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${PRODUCTS}) r) numbered
+    `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${productsOf('inventory_view')}) r) numbered
      group by place / ${rowsATurn} order by place / ${rowsATurn}`,
     [storeId],
   )
   const lists: string[] = []
   for (const { ids } of turns) {
     await setImmediate()
-    lists.push(await write(backend, PRODUCTS_BY_VARIANT, [ids, storeId]))
+    lists.push(await write(backend, productsByVariant(view), [ids, storeId]))
   }
   return lists.filter(Boolean).join()
 }
 
 /** The products in batches by column, with all columns or those that are wanted. */
-async function productBatches(backend: Backend, storeId: unknown, wanted: unknown): Promise<string> {
+async function productBatches(
+  backend: Backend,
+  storeId: unknown,
+  view: ProductView,
+  wanted: unknown,
+): Promise<string> {
   const known = await backend.database.query<{ name: string }>(
     `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
   )
   const names = known.flatMap(({ name }) => (!Array.isArray(wanted) || wanted.includes(name) ? name : []))
   if (!names.length) throw new HttpError('unknown_columns', 'Products have none of these columns.')
-  return productsInTurns(backend, storeId, columnsOf(names), Math.floor(VALUES_A_TURN / names.length))
+  return productsInTurns(backend, storeId, view, columnsOf(names), Math.floor(VALUES_A_TURN / names.length))
 }
 
 /**
@@ -126,19 +137,21 @@ export function catalogCacheRoutes(backend: Backend): Hono {
       await personOf(backend, c.req.raw)
       return c.json({})
     }
-    await requireMember(backend, c.req.raw, storeId)
+    const caller = await requireMember(backend, c.req.raw, storeId)
     const read = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
-    if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
+    if (!read && resource !== 'products')
+      throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
     // Megabytes of text are encoded much faster here than inside a response.
     const json = (text: string) => c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
-    if (resource === 'products' && layout === 'columns')
-      return json(`{"batches":[${await productBatches(backend, storeId, columns)}]}`)
-    const rows =
-      resource === 'products'
-        ? await productsInTurns(backend, storeId, listOf, ROWS_A_TURN)
-        : await listOf(backend, read, [storeId])
-    return json(`{"data":[${rows}]}`)
+    if (read) return json(`{"data":[${await listOf(backend, read, [storeId])}]}`)
+    const [costs] = await asCaller(backend.database, caller, null, (inside) =>
+      inside.query<{ seen: boolean }>(`select app.may_do($1, 'see_costs') as seen`, [storeId]),
+    )
+    const view = costs?.seen ? 'inventory_view' : 'seen.inventory_view'
+    if (layout === 'columns')
+      return json(`{"batches":[${await productBatches(backend, storeId, view, columns)}]}`)
+    return json(`{"data":[${await productsInTurns(backend, storeId, view, listOf, ROWS_A_TURN)}]}`)
   })
   app.onError((error, c) => {
     const refusal = httpErrorOf(error)

@@ -32,11 +32,12 @@ export interface Purchase {
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
-  /** As in the month; an invoice always adds the tax. */
   taxOnTop: number
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
   isPartlyRefunded?: boolean
+  /** Of a cancelled order: what its buyer is still owed. */
+  owed?: number
   ended?: 'cancelled' | 'refunded'
   /** Also once its money is refunded. */
   wasCancelled?: boolean
@@ -48,13 +49,15 @@ export const emptyTally = () => ({
   cash: 0,
   /** The same of the bank. */
   bank: 0,
-  /** The cost of units received under barcodes, which posts nothing, while selling them does. */
-  unpostedStock: 0,
+  /** What was in the bank before the first day. */
+  openingBank: 0,
+  /** The cost of goods that counts found missing, less what later ones found again. */
+  writtenOff: 0,
   paidByGiftCard: 0,
   giftCardBalances: 0,
-  /** What edits added to balances beyond the change of value, which alone is posted. */
-  unpostedGiftCardEdits: 0,
   storeCredit: 0,
+  /** Refunds that cash can't pay, so that somebody has to send them. */
+  refundsToSend: 0,
   returnedGoods: 0,
   /** Plain receivables and wholesale invoices, less what was voided or deleted unpaid. */
   billed: 0,
@@ -63,6 +66,8 @@ export const emptyTally = () => ({
   unbookedInvoices: 0,
   expensesPaid: 0,
   expensesUnpaid: 0,
+  /** Paid in a category of their own: on which account, and on which day of the month they count. */
+  bookedExpenses: [] as { account: string; day: number; amount: number }[],
   payoutAdjustments: 0,
   /** What the marketplace kept of its orders when they were paid. */
   commission: 0,
@@ -108,6 +113,13 @@ export function movePayment({ tally }: Month, method: string, amount: number): v
 
 export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefined =>
   items.length ? random.pick(items) : undefined
+
+/** Money goes back to a customer as it came in. */
+export function payBack(month: Month, { channel, method }: Purchase, amount: number): void {
+  if (method.toLowerCase() !== 'cash') month.tally.refundsToSend += amount
+  // The marketplace holds what its orders have brought in.
+  if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, -amount)
+}
 
 /** What the goods cost a customer without any offer. */
 export const priceOf = ({ taxOnTop }: Pick<Month, 'taxOnTop'>, lines: Line[]) =>

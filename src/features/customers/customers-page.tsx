@@ -34,9 +34,11 @@ export default function CustomersPage() {
         <span className="max-sm:hidden">{actions.isSyncing ? 'Syncing...' : 'Sync Stats'}</span>
         <span className="sm:hidden">{actions.isSyncing ? 'Sync...' : 'Sync'}</span>
       </Button>
-      <Button variant="primary" icon={<Plus />} disabled={isLoading} onClick={actions.add}>
-        Add Customer
-      </Button>
+      {actions.mayAdd && (
+        <Button variant="primary" icon={<Plus />} disabled={isLoading} onClick={actions.add}>
+          Add Customer
+        </Button>
+      )}
     </>
   )
 
@@ -45,7 +47,7 @@ export default function CustomersPage() {
       <PageHeader
         title="Customer Management"
         className="min-h-9"
-        actions={tab === 'list' ? listButtons : tab === 'tiers' && <TierButtons />}
+        actions={tab === 'list' ? listButtons : tab === 'tiers' && actions.mayChange && <TierButtons />}
       />
       {tab === 'list' && <CustomerListSummary statistics={customers.statistics} />}
       {tab === 'analytics' && <RfmSummary />}

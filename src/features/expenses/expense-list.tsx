@@ -1,5 +1,6 @@
 import { ExternalLink, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -22,6 +23,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const { formatPrice } = useCurrency()
   const { confirmDelete, dialog } = useConfirmDialog()
   const [edited, setEdited] = useState<ListedExpense | null>(null)
+  const mayChange = usePermissions().mayDo('change_expenses')
 
   const changeStatus = useStoreMutation({
     mutationFn: updateExpenseStatus,
@@ -42,7 +44,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
 
   const statusChip = ({ id, status, deleted_at }: ListedExpense) => {
     const chip = <StatusBadge tone={status === 'paid' ? 'success' : 'warning'}>{status}</StatusBadge>
-    if (status === 'paid' || deleted_at) return chip
+    if (status === 'paid' || deleted_at || !mayChange) return chip
     return (
       <button
         type="button"
@@ -132,14 +134,18 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
             <ExternalLink aria-hidden="true" />
           </a>
         )}
-        <IconButton size="sm" label="Edit expense" icon={<Pencil />} onClick={() => setEdited(expense)} />
-        <IconButton
-          size="sm"
-          label="Delete expense"
-          icon={<Trash2 />}
-          busy={remove.pendingInput === id}
-          onClick={askToDelete}
-        />
+        {mayChange && (
+          <>
+            <IconButton size="sm" label="Edit expense" icon={<Pencil />} onClick={() => setEdited(expense)} />
+            <IconButton
+              size="sm"
+              label="Delete expense"
+              icon={<Trash2 />}
+              busy={remove.pendingInput === id}
+              onClick={askToDelete}
+            />
+          </>
+        )}
       </>
     )
   }

@@ -1,5 +1,6 @@
 import { Plus, Store } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
@@ -25,6 +26,7 @@ export default function ExpensesPage() {
   const { storeId, isLoading } = useCurrentStore()
   const [tab, setTab] = useTabParam(TABS)
   const [isAdding, setIsAdding] = useState(false)
+  const mayChange = usePermissions().mayDo('change_expenses')
 
   if (!storeId) {
     if (isLoading) return <PageSkeleton statCards={5} body="table" />
@@ -41,9 +43,11 @@ export default function ExpensesPage() {
       <PageHeader
         title="Expenses Management"
         actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsAdding(true)}>
-            Add Expense
-          </Button>
+          mayChange && (
+            <Button variant="primary" icon={<Plus />} onClick={() => setIsAdding(true)}>
+              Add Expense
+            </Button>
+          )
         }
       />
       <ExpenseFigures />

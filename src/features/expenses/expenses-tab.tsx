@@ -1,5 +1,6 @@
 import { Coins, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { expensePageQuery } from '@/services/expenses/expense-service'
@@ -21,6 +22,7 @@ const PAGE_SIZE = 15
 
 export function ExpensesTab() {
   const storeId = useStoreId()
+  const mayChange = usePermissions().mayDo('change_expenses')
   const { scope, setView } = useExpenseScope()
   const list = useListState({ filters: { search: '', ...scope }, pageSize: PAGE_SIZE })
   const { search, from, to, deleted } = list.filters
@@ -40,11 +42,13 @@ export function ExpensesTab() {
           value={search}
           onValueChange={(search) => list.setFilters({ search })}
         />
-        <DeletedFilterSelect
-          value={deleted ? 'deleted' : 'active'}
-          onChange={setView}
-          disabled={query.isPending}
-        />
+        {mayChange && (
+          <DeletedFilterSelect
+            value={deleted ? 'deleted' : 'active'}
+            onChange={setView}
+            disabled={query.isPending}
+          />
+        )}
         {!deleted && (
           <>
             <RangeSelect />

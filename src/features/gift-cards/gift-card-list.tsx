@@ -28,13 +28,15 @@ function RowActions({ card, actions }: { card: ShownGiftCard; actions: GiftCardA
   const isLocked = card.status === 'expired'
   return (
     <>
-      <IconButton
-        size="sm"
-        icon={<Mail />}
-        disabled={isSpent}
-        label={isSpent ? 'Cannot email depleted or expired card' : 'Email Gift Card'}
-        onClick={() => actions.email(card)}
-      />
+      {actions.mayIssue && (
+        <IconButton
+          size="sm"
+          icon={<Mail />}
+          disabled={isSpent}
+          label={isSpent ? 'Cannot email depleted or expired card' : 'Email Gift Card'}
+          onClick={() => actions.email(card)}
+        />
+      )}
       <IconButton
         size="sm"
         icon={<Printer />}
@@ -42,14 +44,23 @@ function RowActions({ card, actions }: { card: ShownGiftCard; actions: GiftCardA
         label={isSpent ? 'Cannot print depleted or expired card' : 'Print Gift Card'}
         onClick={() => actions.print(card)}
       />
-      <IconButton
-        size="sm"
-        icon={<Pencil />}
-        disabled={isLocked}
-        label={isLocked ? 'Cannot edit expired card' : 'Edit Gift Card'}
-        onClick={() => actions.edit(card)}
-      />
-      <IconButton size="sm" icon={<Trash2 />} label="Delete Gift Card" onClick={() => actions.remove(card)} />
+      {actions.mayIssue && (
+        <>
+          <IconButton
+            size="sm"
+            icon={<Pencil />}
+            disabled={isLocked}
+            label={isLocked ? 'Cannot edit expired card' : 'Edit Gift Card'}
+            onClick={() => actions.edit(card)}
+          />
+          <IconButton
+            size="sm"
+            icon={<Trash2 />}
+            label="Delete Gift Card"
+            onClick={() => actions.remove(card)}
+          />
+        </>
+      )}
     </>
   )
 }
@@ -69,7 +80,7 @@ export function GiftCardList({
       status={shownStatus(card)}
       tone={TONES[shownStatus(card)] ?? 'neutral'}
       of={card.code}
-      disabled={isExpired(card) || card.deleted_at !== null}
+      disabled={!actions.mayIssue || isExpired(card) || card.deleted_at !== null}
       onSwitch={() => actions.switchStatus(card)}
     />
   )

@@ -80,7 +80,13 @@ function Figures({ deleted }: { deleted: boolean }) {
   )
 }
 
-function Filters({ list: { filters, setFilters } }: { list: ListState<GiftCardFilters> }) {
+function Filters({
+  list: { filters, setFilters },
+  mayRestore,
+}: {
+  list: ListState<GiftCardFilters>
+  mayRestore: boolean
+}) {
   const [hasMore, setHasMore] = useState(filters.status !== 'all')
   const toggleMore = () => {
     setHasMore(!hasMore)
@@ -94,7 +100,7 @@ function Filters({ list: { filters, setFilters } }: { list: ListState<GiftCardFi
         value={filters.search}
         onValueChange={(search) => setFilters({ search })}
       />
-      <DeletedFilterSelect value={filters.view} onChange={(view) => setFilters({ view })} />
+      {mayRestore && <DeletedFilterSelect value={filters.view} onChange={(view) => setFilters({ view })} />}
       {filters.view === 'active' && (
         <>
           <Select
@@ -154,7 +160,8 @@ export default function GiftCardsPage() {
         title="Gift Cards"
         className="min-h-9"
         actions={
-          tab === 'cards' && (
+          tab === 'cards' &&
+          actions.mayIssue && (
             <Button variant="primary" icon={<Plus />} onClick={actions.issue}>
               <span className="max-sm:hidden">Issue Gift Card</span>
               <span className="sm:hidden">Issue Card</span>
@@ -166,7 +173,7 @@ export default function GiftCardsPage() {
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">
           <AiDraftsBanner targetTable="gift_cards" invalidates={[['gift-cards']]} />
-          <Filters list={list} />
+          <Filters list={list} mayRestore={actions.mayIssue} />
           <QueryState query={query} errorTitle="Failed to load gift cards">
             {() => (
               <>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { isEmailAddress } from '@/foundation/text/email'
 import { deleteGiftCard, restoreGiftCard } from '@/services/marketing/gift-card-deletion'
@@ -50,6 +51,7 @@ export function useGiftCardActions() {
   }
 
   return {
+    mayIssue: usePermissions().mayDo('issue_gift_cards'),
     issue: () => setOpen({ kind: 'form' }),
     edit: (card: ShownGiftCard) => setOpen({ kind: 'form', card }),
     print: (card: ShownGiftCard) => setOpen({ kind: 'print', card }),

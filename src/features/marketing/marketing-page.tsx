@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { BookOpen, Megaphone, Plus, TicketPercent } from 'lucide-react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import {
@@ -41,6 +42,7 @@ const LIST = { filters: { search: '', type: 'all' }, pageSize: 10 }
 export default function MarketingPage() {
   const storeId = useStoreId()
   const { formatPrice } = useCurrency()
+  const mayChange = usePermissions().mayDo('change_campaigns')
   const [tab, setTab] = useTabParam(TABS)
   const figures = useQuery(marketingFiguresQuery(storeId))
   const campaigns = useQuery(campaignsQuery(storeId))
@@ -61,7 +63,8 @@ export default function MarketingPage() {
         title="Marketing & Promotions"
         className="min-h-9"
         actions={
-          tab !== 'guidance' && (
+          tab !== 'guidance' &&
+          mayChange && (
             <Button variant="primary" icon={<Plus />} onClick={create}>
               <span>
                 <span className="max-sm:sr-only">New</span> {noun}
@@ -91,7 +94,9 @@ export default function MarketingPage() {
             types={CAMPAIGN_TYPES.filter(({ value }) => value !== 'holiday')}
             prompts={CAMPAIGN_ASSISTANT_PROMPTS}
           >
-            {(page) => <CampaignCards campaigns={page} {...campaignActions.rowActions} />}
+            {(page) => (
+              <CampaignCards campaigns={page} mayChange={mayChange} {...campaignActions.rowActions} />
+            )}
           </OffersTab>
         </TabPanel>
         <TabPanel value="promotions" className="flex flex-col gap-3">
@@ -105,7 +110,9 @@ export default function MarketingPage() {
             types={PROMOTION_TYPES}
             prompts={PROMOTION_ASSISTANT_PROMPTS}
           >
-            {(page) => <PromotionList promotions={page} {...promotionActions.rowActions} />}
+            {(page) => (
+              <PromotionList promotions={page} mayChange={mayChange} {...promotionActions.rowActions} />
+            )}
           </OffersTab>
         </TabPanel>
         <TabPanel value="guidance">

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessageSquare, Plus } from 'lucide-react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
@@ -15,6 +16,7 @@ import {
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { RefundList } from '@/shared/refunds/refund-list'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -33,6 +35,7 @@ interface OrderDetailDialogProps {
   isOpeningThread: boolean
   onClose: () => void
   onAddNote: () => void
+  onRefundPart: () => void
   onMessageCustomer: () => void
 }
 
@@ -41,9 +44,12 @@ export function OrderDetailDialog({
   isOpeningThread,
   onClose,
   onAddNote,
+  onRefundPart,
   onMessageCustomer,
 }: OrderDetailDialogProps) {
   const timeZone = useStoreTimezone()
+  const { mayDo } = usePermissions()
+  const mayHandle = mayDo('handle_orders')
   const notes = useQuery(orderNotesQuery(order.store_id, order.id))
   const { details, leave, dialog } = useDetailsGuard()
   const hasCustomFields = useCustomFieldsVisible(order.store_id, 'online_orders')
@@ -75,14 +81,16 @@ export function OrderDetailDialog({
         footer={
           <>
             <Button onClick={() => leave(onClose)}>Close</Button>
-            <Button
-              variant="primary"
-              icon={<MessageSquare />}
-              busy={isOpeningThread}
-              onClick={() => leave(onMessageCustomer)}
-            >
-              Message customer
-            </Button>
+            {mayDo('answer_customers') && (
+              <Button
+                variant="primary"
+                icon={<MessageSquare />}
+                busy={isOpeningThread}
+                onClick={() => leave(onMessageCustomer)}
+              >
+                Message customer
+              </Button>
+            )}
           </>
         }
       >
@@ -92,6 +100,22 @@ export function OrderDetailDialog({
           {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
         </div>
+        {order.payment_status?.endsWith('refunded') && (
+          <section className="flex flex-col gap-2">
+            <div className="flex items-center justify-between">
+              <h3 className="font-semibold text-ink">Refunds</h3>
+              {order.payment_status === 'partially_refunded' && order.paid_at && (
+                <Button size="sm" onClick={onRefundPart}>
+                  Refund another part
+                </Button>
+              )}
+            </div>
+            <RefundList
+              owner={{ online_order_id: order.id }}
+              isPlatformPayment={order.marketplace_order_group_id !== null}
+            />
+          </section>
+        )}
         <div className="grid gap-4 sm:grid-cols-3">
           {facts.map(([title, text]) => (
             <section key={title} className="min-w-0">
@@ -106,6 +130,7 @@ export function OrderDetailDialog({
             entityType="online_orders"
             entityId={order.id}
             title="Additional details"
+            readOnly={!mayHandle}
             ref={details}
           />
         )}
@@ -113,9 +138,11 @@ export function OrderDetailDialog({
         <section className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-semibold text-ink">Customer updates</h3>
-            <Button size="sm" icon={<Plus />} onClick={onAddNote}>
-              Add note
-            </Button>
+            {mayHandle && (
+              <Button size="sm" icon={<Plus />} onClick={onAddNote}>
+                Add note
+              </Button>
+            )}
           </div>
           <QueryState
             query={notes}
@@ -123,7 +150,8 @@ export function OrderDetailDialog({
             errorTitle="Could not load the notes"
             empty={
               <p className="text-ink-faint">
-                Nothing sent yet. Add a note to tell the customer what is happening with their order.
+                Nothing sent yet.
+                {mayHandle && ' Add a note to tell the customer what is happening with their order.'}
               </p>
             }
           >

@@ -40,9 +40,11 @@ export default function OrdersPage() {
               Refresh
             </Button>
           ) : (
-            <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-              New message
-            </Button>
+            actions.mayHandle && (
+              <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+                New message
+              </Button>
+            )
           )
         }
       />
@@ -51,7 +53,7 @@ export default function OrdersPage() {
           <OrderList actions={actions} />
         </TabPanel>
         <TabPanel value="updates">
-          <SavedMessagesManager onEdit={(preset) => setEditing({ preset })} />
+          <SavedMessagesManager mayChange={actions.mayHandle} onEdit={(preset) => setEditing({ preset })} />
         </TabPanel>
       </Tabs>
       {editing && <SavedMessageEditor preset={editing.preset} onClose={() => setEditing(null)} />}

@@ -30,7 +30,13 @@ import { messageScopesQuery, scopeLabel, scopeOf } from './message-scopes'
 const SAVED_MESSAGES_PAGE_SIZE = 10
 
 /** `onEdit` without a message asks for a new one. */
-export function SavedMessagesManager({ onEdit }: { onEdit: (preset?: Preset) => void }) {
+export function SavedMessagesManager({
+  mayChange,
+  onEdit,
+}: {
+  mayChange: boolean
+  onEdit: (preset?: Preset) => void
+}) {
   const storeId = useStoreId()
   const { storeName } = useCurrentStore()
   const query = useQuery(presetsQuery(storeId))
@@ -93,6 +99,7 @@ export function SavedMessagesManager({ onEdit }: { onEdit: (preset?: Preset) => 
         aria-label={`Turn ${isOn ? 'off' : 'on'} ${preset.name}`}
         checked={isOn}
         busy={Boolean(switching)}
+        disabled={!mayChange}
         onCheckedChange={() => toggle.mutate(preset)}
       />
     )
@@ -139,7 +146,7 @@ export function SavedMessagesManager({ onEdit }: { onEdit: (preset?: Preset) => 
             icon={<MessageSquareText />}
             title="No saved messages yet"
             description="Write what you want customers to hear at each step, and it will be waiting for you the next time you move an order."
-            action={<Button onClick={() => onEdit()}>New message</Button>}
+            action={mayChange && <Button onClick={() => onEdit()}>New message</Button>}
           />
         }
       >
@@ -173,17 +180,21 @@ export function SavedMessagesManager({ onEdit }: { onEdit: (preset?: Preset) => 
               secondary={text}
               trailing={status}
               actionsHeader="Actions"
-              actions={(preset) => (
-                <>
-                  <IconButton label="Edit" icon={<Pencil />} onClick={() => onEdit(preset)} />
-                  <IconButton
-                    label="Delete"
-                    icon={<Trash2 />}
-                    busy={remove.pendingInput === preset.id}
-                    onClick={() => askToDelete(preset)}
-                  />
-                </>
-              )}
+              actions={
+                mayChange
+                  ? (preset) => (
+                      <>
+                        <IconButton label="Edit" icon={<Pencil />} onClick={() => onEdit(preset)} />
+                        <IconButton
+                          label="Delete"
+                          icon={<Trash2 />}
+                          busy={remove.pendingInput === preset.id}
+                          onClick={() => askToDelete(preset)}
+                        />
+                      </>
+                    )
+                  : undefined
+              }
               empty={
                 <EmptyState title="Nothing matches that" description="Try a different search or step." />
               }

@@ -3,9 +3,11 @@ import { useState } from 'react'
 import { Link, Navigate, useSearchParams } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { ACTIONS } from '@/foundation/backend/database'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { CustomerMessaging } from '@/shared/messaging/customer-messaging'
 import { ReviewModeration } from '@/shared/reviews/review-moderation'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button, buttonStyles } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
@@ -53,7 +55,8 @@ export default function EcommercePage() {
   const [parameters] = useSearchParams()
   const [section, setSection] = useTabParam(SECTIONS, 'section')
   const [isCreating, setIsCreating] = useState(false)
-  const mayAddProducts = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
+  const { hasPermission, mayDo } = usePermissions()
+  const mayAddProducts = hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   if (parameters.get('section') === 'orders') return <Navigate to="/orders" replace />
 
   return (
@@ -69,7 +72,8 @@ export default function EcommercePage() {
                   Add Product
                 </Link>
               )
-            : section === 'collections' && (
+            : section === 'collections' &&
+              mayDo('change_product_collections') && (
                 <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
                   New Collection
                 </Button>
@@ -79,7 +83,13 @@ export default function EcommercePage() {
       <Tabs label="E-commerce" items={SECTIONS} value={section} onValueChange={setSection}>
         {SECTIONS.map(({ value, Body }) => (
           <TabPanel key={value} value={value}>
-            <Body />
+            {value === 'location' || value === 'settings' ? (
+              <ReadOnlyWithout permissions={ACTIONS.run_online_store.permissions}>
+                <Body />
+              </ReadOnlyWithout>
+            ) : (
+              <Body />
+            )}
           </TabPanel>
         ))}
       </Tabs>

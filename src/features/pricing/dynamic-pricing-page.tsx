@@ -1,10 +1,13 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { MapPin, Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { ACTIONS } from '@/foundation/backend/database'
 import { useStoreId } from '@/foundation/store/use-store'
 import { pricingRulesQuery } from '@/services/pricing/pricing-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
@@ -32,6 +35,7 @@ const TABS = [
 export default function DynamicPricingPage() {
   const storeId = useStoreId()
   const queryClient = useQueryClient()
+  const mayChange = usePermissions().mayDo('change_pricing_rules')
   const [tab, setTab] = useTabParam(TABS)
   const rulesQuery = useQuery(pricingRulesQuery(storeId))
   const choicesQuery = useQuery(pricingChoicesQuery(storeId))
@@ -74,7 +78,7 @@ export default function DynamicPricingPage() {
                   <Button icon={<RefreshCw />} busy={query.isFetching} onClick={query.refetch}>
                     Refresh
                   </Button>
-                  {tab === 'rules' && (
+                  {tab === 'rules' && mayChange && (
                     <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
                       Create Rule
                     </Button>
@@ -92,7 +96,9 @@ export default function DynamicPricingPage() {
                 <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />
               </TabPanel>
               <TabPanel value="currency">
-                <CurrencyManager storeId={storeId} />
+                <ReadOnlyWithout permissions={ACTIONS.change_currencies.permissions}>
+                  <CurrencyManager storeId={storeId} />
+                </ReadOnlyWithout>
               </TabPanel>
               <TabPanel value="priority">
                 <PriorityLevelsGuide />

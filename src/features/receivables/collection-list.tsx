@@ -68,7 +68,7 @@ export function CollectionList({
       secondary={(row) => row.description}
       trailing={statusOf}
       actionsHeader="Actions"
-      actions={(row) => <RowActions row={row} actions={actions} />}
+      actions={actions.mayChange ? (row) => <RowActions row={row} actions={actions} /> : undefined}
     />
   )
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, HandCoins, Plus, Settings, Tags } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type CollectionSummary, collectionSummaryQuery } from '@/services/receivables/receivables-service'
@@ -33,6 +34,7 @@ export default function CollectionsPage() {
   const [tab, setTab] = useTabParam(TABS)
   const [adding, setAdding] = useState<'collection' | 'type' | null>(null)
   const close = () => setAdding(null)
+  const mayChange = usePermissions().mayDo('change_receivables')
   return (
     <QueryState
       query={query}
@@ -45,18 +47,20 @@ export default function CollectionsPage() {
           <PageHeader
             title="Collections"
             actions={
-              <>
-                <Button icon={<Tags />} title="Manage Collection Types" onClick={() => setAdding('type')}>
-                  <span>
-                    <span className="sm:hidden">Collection </span>Types
-                  </span>
-                </Button>
-                <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
-                  <span>
-                    Add<span className="max-sm:hidden"> Collection</span>
-                  </span>
-                </Button>
-              </>
+              mayChange && (
+                <>
+                  <Button icon={<Tags />} title="Manage Collection Types" onClick={() => setAdding('type')}>
+                    <span>
+                      <span className="sm:hidden">Collection </span>Types
+                    </span>
+                  </Button>
+                  <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
+                    <span>
+                      Add<span className="max-sm:hidden"> Collection</span>
+                    </span>
+                  </Button>
+                </>
+              )
             }
           />
           <Figures summary={summary} />

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -57,6 +58,7 @@ export function useCollectionActions() {
   })
 
   return {
+    mayChange: usePermissions().mayDo('change_receivables'),
     openingId: opening.pendingInput,
     writingOffId: writingOff.pendingInput,
     deletingId: deleting.pendingInput,

@@ -1,7 +1,7 @@
 import { type ComponentType, Suspense } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { loadable } from '@/foundation/runtime/load-page'
-import { ReadOnlyWithout } from './read-only'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { SectionSkeleton } from './section-skeleton'
 
 const { MANAGE_SETTINGS } = PERMISSIONS

@@ -63,7 +63,8 @@ export const PERMISSION_MODULES: PermissionModule[] = [
   {
     id: 'collections',
     label: 'Collections module access',
-    description: 'Can view and manage collections and payment plans.',
+    description:
+      'Can see what customers owe and have paid. To change it, also give access to expenses or accounting.',
     permissions: ['view_collections', 'manage_collections'],
   },
   {

@@ -9,6 +9,7 @@ import {
   registerAccount,
   signOutSession,
 } from '@/foundation/auth/auth-service'
+import { readLinkSession } from '@/foundation/auth/link-session'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -92,6 +93,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
   }
 
   function expire() {
+    // A reset link has confirmed the address, which ended this session: its page needs none.
+    if (readLinkSession()?.isRecovery) return leave()
     leaveForSignIn()
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }

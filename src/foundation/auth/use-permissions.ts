@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { readPermissionCache, writePermissionCache } from '@/foundation/auth/permission-cache'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { ACTIONS } from '@/foundation/backend/database'
 import type { Role } from '@/foundation/backend/records'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
@@ -17,6 +18,8 @@ const EVERYTHING: Granted = {
   permissions: ['all'],
   roleData: { name: 'owner', label: 'Owner', permissions: ['all'] },
 }
+
+export type Action = keyof typeof ACTIONS
 
 /** A till stays open all day; a check makes a request only when the cached permissions have expired. */
 const LOOK_AGAIN_MS = 30_000
@@ -77,8 +80,14 @@ export function usePermissions() {
     const permissions = known?.permissions ?? []
     const hasPermission = (permission: string) =>
       user !== null && (permissions.includes('all') || permissions.includes(permission))
+    const mayDo = (action: Action) => {
+      const { permissions, page } = ACTIONS[action]
+      return permissions.some(hasPermission) && (page === null || hasPermission(page))
+    }
     return {
       permissions,
+      /** Whether a control for this action is rendered; the backend reads the same list. */
+      mayDo,
       roleData: known?.roleData ?? null,
       loading: subject !== null && known === null,
       hasPermission,

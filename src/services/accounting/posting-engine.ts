@@ -14,6 +14,7 @@ export type JournalReferenceType =
   | 'GIFT_CARD_CANCELLATION'
   | 'GIFT_CARD_REINSTATEMENT'
   | 'INVENTORY_ADDITION'
+  | 'INVENTORY_ADJUSTMENT'
   | 'COLLECTION'
   | 'COLLECTION_REVERSAL'
   | 'BAD_DEBT_WRITEOFF'
@@ -29,7 +30,8 @@ export type JournalHeader = {
   /** The idempotency key of an entry made by hand: sent again after a lost response, it posts nothing. */
   id?: string
   entry_number: string
-  entry_date: string
+  /** Entries of sales and orders bear the day of the sale, which the backend knows. */
+  entry_date?: string
   description: string
   reference_type: JournalReferenceType
   reference_id: string | null
@@ -54,13 +56,13 @@ export function forStore<Request extends StoreRequest>(request: Request, storeId
   return isSuperAdminWildcardActive() ? request : request.setHeader('x-store-context', storeId)
 }
 
-/** Posts an entry with all its lines, or nothing; returns the entry's id. */
+/** Posts an entry with all its lines, or nothing; returns the entry's id, null for goods that cost nothing. */
 export async function postJournalEntryAtomic(
   storeId: string,
   header: JournalHeader,
   lines: JournalLine[],
-): Promise<string> {
-  const data = unwrap(
+): Promise<string | null> {
+  return unwrap(
     await forStore(
       backendClient.rpc('create_journal_entry', {
         p_store_id: storeId,
@@ -71,8 +73,6 @@ export async function postJournalEntryAtomic(
     ),
     'Error posting journal entry:',
   )
-  if (!data) throw new Error('Journal entry was not created')
-  return data
 }
 
 /** Posts an entry that its record can have only once: a second try returns the first entry. */
@@ -81,7 +81,7 @@ export async function postOnce(
   header: JournalHeader & { reference_id: string },
   lines: JournalLine[],
   unreadable?: string,
-): Promise<string> {
+): Promise<string | null> {
   try {
     return await postJournalEntryAtomic(storeId, header, lines)
   } catch (refusal) {

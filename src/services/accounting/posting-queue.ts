@@ -84,7 +84,10 @@ async function costedItems(orderId: string, storeId: string) {
   )
   return items
     .filter((item) => item.variant_id && item.quantity > 0)
-    .map((item) => ({ quantity: item.quantity, cost_price: item.product_variants?.cost_price ?? 0 }))
+    .map((item) => ({
+      quantity: item.quantity,
+      cost_price: item.product_variants ? item.product_variants.cost_price : 0,
+    }))
 }
 
 /** The same for a paid online order. The revenue of a marketplace order is the marketplace's to post. */

@@ -65,7 +65,7 @@ export async function fetchPendingSales(limit = 10) {
     ...sale,
     sale_items: sale.sale_items.map(({ product_variants: variant, ...item }) => ({
       ...item,
-      cost_price: variant?.cost_price ?? 0,
+      cost_price: variant ? variant.cost_price : 0,
     })),
   }))
 }

@@ -1,4 +1,3 @@
-import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import {
   cashOrBank,
@@ -58,7 +57,7 @@ export async function createSaleJournalEntry(
   giftCardAmount: Amount,
   discount: Amount,
   referenceType: 'SALE' | 'ONLINE_ORDER' = 'SALE',
-): Promise<string> {
+): Promise<string | null> {
   try {
     const parts = splitSale(total, tax, revenueBase, giftCardAmount, discount)
     const record = `${referenceType} ${referenceId}`
@@ -83,7 +82,6 @@ export async function createSaleJournalEntry(
       storeId,
       {
         entry_number: entryNumber('JE'),
-        entry_date: utcToday(),
         description:
           `${referenceType === 'ONLINE_ORDER' ? 'Online order' : 'Sale transaction'} ${referenceId}` +
           note('Tax', parts.tax) +
@@ -118,7 +116,8 @@ export function onlineOrderRevenue(
 }
 
 export interface CostedItem {
-  cost_price: number
+  /** Null for people who may not see costs: the backend enters the cost itself. */
+  cost_price: number | null
   quantity: number
 }
 
@@ -131,8 +130,8 @@ export async function postCostOfGoods(
   label: string,
 ): Promise<string | null> {
   try {
-    const cost = exactly(items.reduce((sum, item) => sum + item.cost_price * item.quantity, 0))
-    if (cost <= 0) {
+    const cost = exactly(items.reduce((sum, item) => sum + (item.cost_price ?? 0) * item.quantity, 0))
+    if (cost <= 0 && items.every((item) => item.cost_price !== null)) {
       console.log('No COGS entry created - total COGS is zero')
       return null
     }
@@ -147,7 +146,6 @@ export async function postCostOfGoods(
       storeId,
       {
         entry_number: `COGS-${Date.now()}`,
-        entry_date: utcToday(),
         description: `${label} #${shortId}`,
         reference_type: referenceType,
         reference_id: referenceId,
@@ -158,7 +156,7 @@ export async function postCostOfGoods(
         { code: '1201', side: 'credit', amount: cost, description: 'Inventory reduction' },
       ]),
     )
-    console.log(`COGS journal entry created: ${cost.toFixed(2)}`)
+    if (entryId) console.log(`COGS journal entry created: ${cost.toFixed(2)}`)
     return entryId
   } catch (error) {
     console.error('Error creating COGS accounting entry:', error)

@@ -173,7 +173,7 @@ test('staff who see no sales neither set nor zero what a customer bought', async
   await customers.updateCustomer(id, { phone: '0700' }, shop.id)
   const staff = await addEmployee(backend, shop, 'staff')
   await backend.database.query(
-    `update user_stores set permissions = '["view_customers"]' where store_id = $1 and role = 'staff'`,
+    `update user_stores set permissions = '["view_customers", "manage_customers"]' where store_id = $1 and role = 'staff'`,
     [shop.id],
   )
   actAs(backend, staff)

@@ -67,6 +67,7 @@ function LinkedProduct({ productId }: { productId: string }) {
 interface ConversationHeaderProps {
   thread: ThreadSummary
   isOnline: boolean
+  mayChange: boolean
   onChanged: () => Promise<void>
   onArchived: () => void
   onBack: () => void
@@ -74,6 +75,7 @@ interface ConversationHeaderProps {
 
 export function ConversationHeader({
   thread,
+  mayChange,
   isOnline,
   onChanged,
   onArchived,
@@ -129,13 +131,15 @@ export function ConversationHeader({
             disabled
           />
         )}
-        <Menu trigger={<IconButton label="Conversation actions" icon={<EllipsisVertical />} />}>
-          {item('resolve', thread.status === 'resolved')}
-          <MenuSeparator />
-          {item('archive', thread.isArchived)}
-          {item('mute', thread.isMuted)}
-          {item('pin', thread.isPinned)}
-        </Menu>
+        {mayChange && (
+          <Menu trigger={<IconButton label="Conversation actions" icon={<EllipsisVertical />} />}>
+            {item('resolve', thread.status === 'resolved')}
+            <MenuSeparator />
+            {item('archive', thread.isArchived)}
+            {item('mute', thread.isMuted)}
+            {item('pin', thread.isPinned)}
+          </Menu>
+        )}
       </div>
       {thread.productId && <LinkedProduct productId={thread.productId} />}
     </header>

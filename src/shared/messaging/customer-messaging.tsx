@@ -3,6 +3,7 @@ import { MessagesSquare, RefreshCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { capitalizeWords } from '@/foundation/text/words'
@@ -29,6 +30,7 @@ import { useMerchantPresenceHeartbeat } from './use-merchant-presence-heartbeat'
 import { useStoreMessagingFeed } from './use-store-messaging-feed'
 import { useThreadPresence } from './use-thread-presence'
 import { useThreadRefresh } from './use-thread-refresh'
+import { WaitingMailsNotice } from './waiting-mails-notice'
 
 const choices = (all: string, values: string[]) => [
   { value: 'all', label: all },
@@ -45,6 +47,7 @@ const threadFilters = (status: string, priority: string): ThreadFilters => ({
 })
 
 export function CustomerMessaging() {
+  const mayAnswer = usePermissions().mayDo('answer_customers')
   const storeId = useStoreId()
   const selfId = useAuth().user?.id
   const queryClient = useQueryClient()
@@ -108,6 +111,7 @@ export function CustomerMessaging() {
 
   return (
     <div className="flex flex-col gap-4">
+      <WaitingMailsNotice />
       <StatGrid className={cn(open && 'max-lg:hidden')}>
         <StatCard loading={loading} label="Conversations" value={stats?.totalThreads ?? '—'} />
         <StatCard
@@ -217,23 +221,28 @@ export function CustomerMessaging() {
                   <>
                     <ConversationHeader
                       thread={thread}
+                      mayChange={mayAnswer}
                       isOnline={presence.customerOnline}
                       onChanged={() => refreshThread(thread.id)}
                       onArchived={() => !filters.archived && close()}
                       onBack={close}
                     />
-                    <MessageList
-                      messages={thread.messages}
-                      presence={presence}
-                      onChanged={() => refreshThread(thread.id)}
-                    />
-                    <MessageComposer
-                      threadId={thread.id}
-                      prefill={open.prefill}
-                      onDraft={(text) => drafts.current.set(thread.id, text)}
-                      onTyping={presence.setTyping}
-                      onSent={() => refreshThread(thread.id)}
-                    />
+                    <fieldset disabled={!mayAnswer} className="contents">
+                      <MessageList
+                        messages={thread.messages}
+                        presence={presence}
+                        onChanged={() => refreshThread(thread.id)}
+                      />
+                    </fieldset>
+                    {mayAnswer && (
+                      <MessageComposer
+                        threadId={thread.id}
+                        prefill={open.prefill}
+                        onDraft={(text) => drafts.current.set(thread.id, text)}
+                        onTyping={presence.setTyping}
+                        onSent={() => refreshThread(thread.id)}
+                      />
+                    )}
                   </>
                 ) : (
                   <EmptyState

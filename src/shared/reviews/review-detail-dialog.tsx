@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import * as z from 'zod'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatTimeAgo } from '@/foundation/locale/dates'
 import type { ListedReview } from '@/services/reviews/product-reviews-service'
 import { TextareaField } from '@/shared/forms/fields'
@@ -22,6 +23,7 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
   const action = useReviewAction({ brief: !review.product_id })
   const { confirm, dialog } = useConfirmDialog()
   const [isRejecting, setIsRejecting] = useState(false)
+  const mayAnswer = usePermissions().mayDo('answer_customers')
   const thenClose = { onSuccess: onClose }
   const form = useZodForm({
     schema,
@@ -50,18 +52,20 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
       bodyClassName="flex flex-col gap-4 text-sm"
       footer={
         <>
-          <Button
-            variant="ghost"
-            className="text-danger-ink sm:me-auto"
-            disabled={disabled}
-            onClick={askToDelete}
-          >
-            Delete
-          </Button>
+          {mayAnswer && (
+            <Button
+              variant="ghost"
+              className="text-danger-ink sm:me-auto"
+              disabled={disabled}
+              onClick={askToDelete}
+            >
+              Delete
+            </Button>
+          )}
           <Button disabled={disabled} onClick={onClose}>
             Close
           </Button>
-          {status !== 'rejected' && !isRejecting && (
+          {mayAnswer && status !== 'rejected' && !isRejecting && (
             <Button disabled={disabled} onClick={() => setIsRejecting(true)}>
               Reject
             </Button>
@@ -71,7 +75,7 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
               Confirm reject
             </Button>
           )}
-          {status !== 'approved' && !isRejecting && (
+          {mayAnswer && status !== 'approved' && !isRejecting && (
             <Button
               variant="primary"
               disabled={disabled}

@@ -1,5 +1,7 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { readConfirmedEmail } from '@/foundation/auth/auth-service'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { isStoreCodeAvailable } from '@/foundation/store/store-service'
@@ -41,7 +43,14 @@ export function useRegistration() {
   const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
-  const isOwnAccount = (email: string) => [user?.email, takenEmail].includes(email.trim().toLowerCase())
+  /** An account without a confirmed address goes through the mailed code, as a new one does. */
+  const { data: confirmedEmail } = useQuery({
+    queryKey: ['confirmed-email', user?.id],
+    queryFn: readConfirmedEmail,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+  })
+  const isOwnAccount = (email: string) => [confirmedEmail, takenEmail].includes(email.trim().toLowerCase())
 
   const create = useAppMutation({
     mutationFn: ({ account: { name, email, password }, store, agencyId }: NewStore) =>

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { ACTIONS } from '../../../../src/foundation/backend/database.ts'
 import { isEmailAddress } from '../../../../src/foundation/text/email.ts'
 import { limit } from '../../auth/limits.ts'
 import { HttpError, parseBody, requireUserId } from '../../edge-function.ts'
@@ -47,7 +48,7 @@ interface Invoice {
 }
 
 export default {
-  permissions: ['view_collections'],
+  permissions: [...ACTIONS.change_receivables.permissions],
   async send(call, storeId) {
     const { collectionId, recipientEmail, pdfBase64, pdfFilename } = parseBody(call, request).data
     const { database } = call.backend

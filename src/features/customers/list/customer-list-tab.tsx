@@ -82,7 +82,7 @@ export function CustomerListTab({
           value={search}
           onValueChange={(search) => list.setFilters({ search })}
         />
-        {actions.mayDelete && (
+        {actions.mayChange && (
           <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
         )}
         {!isDeletedView && (

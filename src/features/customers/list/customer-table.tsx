@@ -43,6 +43,7 @@ export function CustomerTable({
       status={customer.status ?? 'inactive'}
       tone={customer.status === 'active' ? 'success' : 'neutral'}
       of={customer.name}
+      disabled={!actions.mayChange}
       onSwitch={() => actions.switchStatus(customer)}
     />
   )
@@ -114,8 +115,9 @@ export function CustomerTable({
     const remove = { ...edit, icon: <Trash2 />, onClick: () => actions.remove(customer) }
     return (
       <>
-        {isWide ? <IconButton {...edit} label="Edit customer" /> : <Button {...edit}>Edit</Button>}
-        {actions.mayDelete &&
+        {actions.mayChange &&
+          (isWide ? <IconButton {...edit} label="Edit customer" /> : <Button {...edit}>Edit</Button>)}
+        {actions.mayChange &&
           (isWide ? <IconButton {...remove} label="Delete customer" /> : <Button {...remove}>Delete</Button>)}
         <IconButton
           size="sm"

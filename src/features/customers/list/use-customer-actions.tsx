@@ -10,6 +10,7 @@ import { useShowStatus } from './use-show-status'
 
 /** The list's writes. The last one's failure is shown on the page, not in a toast. */
 export function useCustomerActions() {
+  const { mayDo } = usePermissions()
   const [failure, setFailure] = useState<string>()
   const [editing, setEditing] = useState<{ customer?: CustomerWithRfm }>()
   const { confirmDelete, dialog } = useConfirmDialog()
@@ -44,8 +45,8 @@ export function useCustomerActions() {
   })
 
   return {
-    /** Whether the person's role lets them delete customers, and bring deleted ones back. */
-    mayDelete: usePermissions().hasPermission('manage_customers'),
+    mayAdd: mayDo('add_customers'),
+    mayChange: mayDo('change_customers'),
     failure,
     dismissFailure,
     isSyncing: sync.isPending,

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { customersWithRfmQuery } from '@/services/customers/customer-rfm'
@@ -23,17 +24,18 @@ export function useCustomerList() {
   // Once for each opening of the active view, and never from cached rows: the customer may have bought since.
   const showStatus = useShowStatus()
   const { mutate: deactivate } = useStoreMutation({ mutationFn: deactivateCustomers, errorToast: false })
+  const mayChange = usePermissions().mayDo('change_customers')
   const isChecked = useRef(false)
   const fresh = active.isSuccess && !active.isFetching ? active.data : undefined
   useEffect(() => {
     if (isDeletedView) isChecked.current = false
-    if (isDeletedView || isChecked.current || !fresh) return
+    if (isDeletedView || isChecked.current || !fresh || !mayChange) return
     isChecked.current = true
     const lapsed = fresh.filter((row) => row.store_id === storeId && hasLapsed(row)).map(({ id }) => id)
     if (lapsed.length === 0) return
     showStatus(lapsed, 'inactive')
     deactivate(lapsed)
-  }, [isDeletedView, fresh, storeId, showStatus, deactivate])
+  }, [isDeletedView, fresh, mayChange, storeId, showStatus, deactivate])
 
   return { list, isDeletedView, query: isDeletedView ? deleted : active, statistics }
 }

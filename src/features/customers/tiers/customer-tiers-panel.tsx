@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Award, Eye, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
@@ -78,6 +79,7 @@ export function CustomerTiersPanel() {
   const query = useQuery(tiersQuery(useStoreId()))
   const [viewed, setViewed] = useState<CustomerTier>()
   const [edited, setEdited] = useState<CustomerTier>()
+  const mayChange = usePermissions().mayDo('change_customers')
   const { confirm, dialog } = useConfirmDialog()
   const remove = useStoreMutation({
     mutationFn: deleteTier,
@@ -137,20 +139,29 @@ export function CustomerTiersPanel() {
                     icon={<Eye />}
                     onClick={() => setViewed(tier)}
                   />
-                  <IconButton size="sm" label="Edit tier" icon={<Pencil />} onClick={() => setEdited(tier)} />
-                  <IconButton
-                    size="sm"
-                    label="Delete tier"
-                    icon={<Trash2 />}
-                    onClick={() => askToDelete(tier)}
-                  />
+                  {mayChange && (
+                    <>
+                      <IconButton
+                        size="sm"
+                        label="Edit tier"
+                        icon={<Pencil />}
+                        onClick={() => setEdited(tier)}
+                      />
+                      <IconButton
+                        size="sm"
+                        label="Delete tier"
+                        icon={<Trash2 />}
+                        onClick={() => askToDelete(tier)}
+                      />
+                    </>
+                  )}
                 </>
               )}
               empty={
                 <EmptyState
                   icon={<Award />}
                   title="No tiers yet"
-                  description="Create your first tier, or start from a default set."
+                  description={mayChange && 'Create your first tier, or start from a default set.'}
                 />
               }
             />

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { LayoutTemplate, Pencil, Plus, Tags, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -30,6 +31,7 @@ export function ExpenseCategoriesPanel() {
   const { confirmDelete, dialog } = useConfirmDialog()
   const [form, setForm] = useState<{ category?: ExpenseCategory } | null>(null)
   const [showsTemplates, setShowsTemplates] = useState(false)
+  const mayChange = usePermissions().mayDo('change_expenses')
   // Kept here, so that it outlasts a dialog that was closed by a slip.
   const [chosenTemplates, setChosenTemplates] = useState<string[]>([])
 
@@ -56,21 +58,23 @@ export function ExpenseCategoriesPanel() {
         key={id}
         title={name}
         actions={
-          <>
-            <IconButton
-              size="sm"
-              label="Edit category"
-              icon={<Pencil />}
-              onClick={() => setForm({ category })}
-            />
-            <IconButton
-              size="sm"
-              label="Delete category"
-              icon={<Trash2 />}
-              busy={remove.pendingInput === id}
-              onClick={askToDelete}
-            />
-          </>
+          mayChange && (
+            <>
+              <IconButton
+                size="sm"
+                label="Edit category"
+                icon={<Pencil />}
+                onClick={() => setForm({ category })}
+              />
+              <IconButton
+                size="sm"
+                label="Delete category"
+                icon={<Trash2 />}
+                busy={remove.pendingInput === id}
+                onClick={askToDelete}
+              />
+            </>
+          )
         }
       >
         <CardLine label="Monthly Budget:">{formatPrice(budget)}</CardLine>
@@ -81,14 +85,16 @@ export function ExpenseCategoriesPanel() {
           <Notice
             tone="danger"
             action={
-              <Button
-                size="sm"
-                title={`Adjust budget to ${formatPrice(spent)}`}
-                busy={adjust.pendingInput?.id === id}
-                onClick={() => adjust.mutate({ id, budget: spent })}
-              >
-                {`Adjust to ${formatPrice(spent)}`}
-              </Button>
+              mayChange && (
+                <Button
+                  size="sm"
+                  title={`Adjust budget to ${formatPrice(spent)}`}
+                  busy={adjust.pendingInput?.id === id}
+                  onClick={() => adjust.mutate({ id, budget: spent })}
+                >
+                  {`Adjust to ${formatPrice(spent)}`}
+                </Button>
+              )
             }
           >
             Budget Exceeded
@@ -106,12 +112,16 @@ export function ExpenseCategoriesPanel() {
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
         <h2 className="grow font-semibold text-base max-sm:w-full">Expense Categories</h2>
-        <Button icon={<LayoutTemplate />} disabled={!query.data} onClick={() => setShowsTemplates(true)}>
-          Add from Templates
-        </Button>
-        <Button icon={<Plus />} onClick={() => setForm({})}>
-          Add Category
-        </Button>
+        {mayChange && (
+          <>
+            <Button icon={<LayoutTemplate />} disabled={!query.data} onClick={() => setShowsTemplates(true)}>
+              Add from Templates
+            </Button>
+            <Button icon={<Plus />} onClick={() => setForm({})}>
+              Add Category
+            </Button>
+          </>
+        )}
       </div>
       <QueryState
         query={query}

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { todayIsoDate } from '@/foundation/locale/dates'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -13,6 +13,7 @@ import {
   recurringCalendarQuery,
   type UpcomingRecurringExpense,
 } from '@/services/expenses/recurring-expense-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -29,7 +30,7 @@ const LISTED_UPCOMING = 5
 const LINES = 'divide-y divide-line-soft'
 
 export function RecurringExpenseCalendar() {
-  const query = useQuery(recurringCalendarQuery(useStoreId(), DAYS_AHEAD))
+  const query = useQuery(recurringCalendarQuery(useStoreId(), useStoreToday(), DAYS_AHEAD))
   const [tab, setTab] = useState<'calendar' | 'pending'>('calendar')
   return (
     <QueryState
@@ -92,7 +93,8 @@ function Line({ name, detail, amount, underAmount, icon, children }: LineProps) 
 
 function CalendarView({ upcoming }: { upcoming: UpcomingRecurringExpense[] }) {
   const { formatPrice } = useCurrency()
-  const [month, setMonth] = useState(() => `${todayIsoDate().slice(0, 7)}-01`)
+  const today = useStoreToday()
+  const [month, setMonth] = useState(`${today.slice(0, 7)}-01`)
   const [day, setDay] = useState<DueDay | null>(null)
   return (
     <div className="flex flex-col gap-4">
@@ -144,6 +146,7 @@ function CalendarView({ upcoming }: { upcoming: UpcomingRecurringExpense[] }) {
 }
 
 function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) {
+  const mayChange = usePermissions().mayDo('change_expenses')
   const approve = useStoreMutation({
     mutationFn: (storeId, { id }: PendingRecurringInstance) => approveRecurringExpenseInstance(storeId, id),
     invalidates: EXPENSES_AND_BOOKS,
@@ -165,9 +168,11 @@ function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) 
               amount={instance.amount}
             >
               <StatusBadge tone="warning">{instance.status}</StatusBadge>
-              <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
-                {isBusy ? 'Approving...' : 'Approve'}
-              </Button>
+              {mayChange && (
+                <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
+                  {isBusy ? 'Approving...' : 'Approve'}
+                </Button>
+              )}
             </Line>
           )
         })}

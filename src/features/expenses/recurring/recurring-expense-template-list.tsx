@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pause, Pencil, Play, Repeat, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -12,6 +13,7 @@ import {
   recurringTemplatesQuery,
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
@@ -27,8 +29,10 @@ const GRID = 'grid gap-3 md:grid-cols-2'
 export function RecurringExpenseTemplateList() {
   const query = useQuery(recurringTemplatesQuery(useStoreId()))
   const { formatPrice } = useCurrency()
+  const today = useStoreToday()
   const { confirmDelete, dialog } = useConfirmDialog()
   const [edited, setEdited] = useState<RecurringExpenseTemplate | null>(null)
+  const mayChange = usePermissions().mayDo('change_expenses')
 
   const toggle = useStoreMutation({
     mutationFn: updateRecurringExpenseTemplate,
@@ -45,7 +49,7 @@ export function RecurringExpenseTemplateList() {
 
   const card = (template: RecurringExpenseTemplate) => {
     const { id, name, frequency, is_active } = template
-    const status = scheduleStatus(template, utcToday())
+    const status = scheduleStatus(template, today)
     const askToDelete = async () => {
       if (await confirmDelete(`recurring expense: ${name}`, { noun: 'template', permanent: true }))
         remove.mutate(template)
@@ -56,28 +60,30 @@ export function RecurringExpenseTemplateList() {
         title={name}
         description={template.description}
         actions={
-          <>
-            <IconButton
-              size="sm"
-              label="Edit template"
-              icon={<Pencil />}
-              onClick={() => setEdited(template)}
-            />
-            <IconButton
-              size="sm"
-              label={is_active ? 'Pause template' : 'Activate template'}
-              icon={is_active ? <Pause /> : <Play />}
-              busy={toggle.pendingInput?.id === id}
-              onClick={() => toggle.mutate({ id, is_active: !is_active })}
-            />
-            <IconButton
-              size="sm"
-              label="Delete template"
-              icon={<Trash2 />}
-              busy={remove.pendingInput?.id === id}
-              onClick={askToDelete}
-            />
-          </>
+          mayChange && (
+            <>
+              <IconButton
+                size="sm"
+                label="Edit template"
+                icon={<Pencil />}
+                onClick={() => setEdited(template)}
+              />
+              <IconButton
+                size="sm"
+                label={is_active ? 'Pause template' : 'Activate template'}
+                icon={is_active ? <Pause /> : <Play />}
+                busy={toggle.pendingInput?.id === id}
+                onClick={() => toggle.mutate({ id, is_active: !is_active })}
+              />
+              <IconButton
+                size="sm"
+                label="Delete template"
+                icon={<Trash2 />}
+                busy={remove.pendingInput?.id === id}
+                onClick={askToDelete}
+              />
+            </>
+          )
         }
       >
         <CardLine label="Amount">{formatPrice(template.amount)}</CardLine>

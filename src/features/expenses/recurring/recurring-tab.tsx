@@ -1,5 +1,6 @@
 import { Play, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { processRecurringExpenses } from '@/services/expenses/recurring-expense-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -19,6 +20,7 @@ const TABS = [
 export function RecurringTab() {
   const [tab, setTab] = useTabParam(TABS, 'recurring')
   const [isAdding, setIsAdding] = useState(false)
+  const mayChange = usePermissions().mayDo('change_expenses')
   const run = useStoreMutation({
     mutationFn: processRecurringExpenses,
     invalidates: EXPENSES_AND_BOOKS,
@@ -29,12 +31,16 @@ export function RecurringTab() {
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2">
         <h2 className="grow font-semibold text-base max-sm:w-full">Recurring Expenses</h2>
-        <Button icon={<Play />} busy={run.isPending} onClick={() => run.mutate()}>
-          {run.isPending ? 'Processing...' : 'Process Due Expenses'}
-        </Button>
-        <Button icon={<Plus />} onClick={() => setIsAdding(true)}>
-          New Recurring Expense
-        </Button>
+        {mayChange && (
+          <>
+            <Button icon={<Play />} busy={run.isPending} onClick={() => run.mutate()}>
+              {run.isPending ? 'Processing...' : 'Process Due Expenses'}
+            </Button>
+            <Button icon={<Plus />} onClick={() => setIsAdding(true)}>
+              New Recurring Expense
+            </Button>
+          </>
+        )}
       </div>
       <Tabs label="Recurring expenses" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="templates">

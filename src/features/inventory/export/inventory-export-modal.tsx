@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { saveFile } from '@/foundation/files/save-file'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
@@ -61,7 +62,10 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
     (store) => getCustomFieldsForEntity(store, 'products'),
     { staleTime: 0 },
   )
-  const columns = [...EXPORT_COLUMNS, ...customFields.map(customColumn)]
+  const seesCosts = usePermissions().mayDo('see_costs')
+  const columns = [...EXPORT_COLUMNS, ...customFields.map(customColumn)].filter(
+    ({ key }) => seesCosts || key !== 'cost_price',
+  )
   const [options, setOptions] = useState(firstOptions)
   const { format, fields, filters } = options
   const choose = (chosen: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...chosen }))

@@ -12,6 +12,7 @@ import { PerformanceDialog } from '../performance-dialog'
 
 interface CampaignCardsProps {
   campaigns: Campaign[]
+  mayChange: boolean
   onEdit: (campaign: Campaign) => void
   onSend: (campaign: Campaign) => void
   onDelete: (campaignId: string) => void
@@ -27,7 +28,8 @@ function hours({ start_time, end_time, apply_to_days }: Campaign, withDays: bool
   return `⏰ ${start_time?.slice(0, 5) ?? ''} - ${end_time?.slice(0, 5) ?? ''}${days}`
 }
 
-export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }: CampaignCardsProps) {
+export function CampaignCards(props: CampaignCardsProps) {
+  const { campaigns, mayChange, onEdit, onSend, onDelete, sendingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Campaign | null>(null)
@@ -81,29 +83,33 @@ export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }
     const { isSendable, hint } = sendState(row)
     return (
       <>
-        <IconButton
-          size="sm"
-          label={isTable ? 'Edit campaign' : 'Edit Campaign'}
-          icon={<Pencil />}
-          onClick={() => onEdit(row)}
-        />
-        {/* A disabled button gets no pointer events, so the wrapper carries its tooltip. */}
-        <span title={hint} className="inline-flex">
-          <IconButton
-            size="sm"
-            label={hint}
-            icon={<Send />}
-            disabled={!isSendable}
-            busy={sendingId === row.id}
-            onClick={() => onSend(row)}
-          />
-        </span>
-        <IconButton
-          size="sm"
-          label={isTable ? 'Delete campaign' : 'Delete Campaign'}
-          icon={<Trash2 />}
-          onClick={() => onDelete(row.id)}
-        />
+        {mayChange && (
+          <>
+            <IconButton
+              size="sm"
+              label={isTable ? 'Edit campaign' : 'Edit Campaign'}
+              icon={<Pencil />}
+              onClick={() => onEdit(row)}
+            />
+            {/* A disabled button gets no pointer events, so the wrapper carries its tooltip. */}
+            <span title={hint} className="inline-flex">
+              <IconButton
+                size="sm"
+                label={hint}
+                icon={<Send />}
+                disabled={!isSendable}
+                busy={sendingId === row.id}
+                onClick={() => onSend(row)}
+              />
+            </span>
+            <IconButton
+              size="sm"
+              label={isTable ? 'Delete campaign' : 'Delete Campaign'}
+              icon={<Trash2 />}
+              onClick={() => onDelete(row.id)}
+            />
+          </>
+        )}
         <IconButton
           size="sm"
           label={isTable ? 'View performance' : 'View Analytics'}

@@ -23,13 +23,14 @@ const TYPE_LABELS: Partial<Record<string, string>> = {
 
 interface PromotionListProps {
   promotions: Promotion[]
+  mayChange: boolean
   onEdit: (promotion: Promotion) => void
   onDelete: (promotionId: string) => void
 }
 
 const uses = (promotion: Promotion) => (promotion.usage_count ?? 0).toLocaleString()
 
-export function PromotionList({ promotions, onEdit, onDelete }: PromotionListProps) {
+export function PromotionList({ promotions, mayChange, onEdit, onDelete }: PromotionListProps) {
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Promotion | null>(null)
@@ -55,23 +56,25 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
     image ? (
       <div className="group/image relative size-16">
         <img src={image} alt={name} loading="lazy" className="size-full rounded-lg bg-ink/6 object-cover" />
-        <div className="absolute inset-0 flex items-center justify-center opacity-0 pointer-coarse:opacity-100 focus-within:opacity-100 group-hover/image:opacity-100">
-          <IconButton
-            variant="secondary"
-            size="sm"
-            label="Change image"
-            icon={<ImageUp />}
-            busy={upload.pendingInput?.id === id}
-            onClick={() => choose(id)}
-          />
-          <IconButton
-            variant="secondary"
-            size="sm"
-            label="Remove image"
-            icon={<X />}
-            onClick={() => removeImage.mutate(id)}
-          />
-        </div>
+        {mayChange && (
+          <div className="absolute inset-0 flex items-center justify-center opacity-0 pointer-coarse:opacity-100 focus-within:opacity-100 group-hover/image:opacity-100">
+            <IconButton
+              variant="secondary"
+              size="sm"
+              label="Change image"
+              icon={<ImageUp />}
+              busy={upload.pendingInput?.id === id}
+              onClick={() => choose(id)}
+            />
+            <IconButton
+              variant="secondary"
+              size="sm"
+              label="Remove image"
+              icon={<X />}
+              onClick={() => removeImage.mutate(id)}
+            />
+          </div>
+        )}
       </div>
     ) : (
       <IconButton
@@ -79,7 +82,7 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
         className="size-16 border-dashed text-ink-faint"
         label="Upload image"
         icon={<ImageUp />}
-        disabled={upload.isPending}
+        disabled={!mayChange || upload.isPending}
         busy={upload.pendingInput?.id === id}
         onClick={() => choose(id)}
       />
@@ -152,18 +155,22 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
         actionsHeader="Actions"
         actions={(row) => (
           <>
-            <IconButton
-              size="sm"
-              label={isTable ? 'Edit promotion' : 'Edit Promotion'}
-              icon={<Pencil />}
-              onClick={() => onEdit(row)}
-            />
-            <IconButton
-              size="sm"
-              label={isTable ? 'Delete promotion' : 'Delete Promotion'}
-              icon={<Trash2 />}
-              onClick={() => onDelete(row.id)}
-            />
+            {mayChange && (
+              <>
+                <IconButton
+                  size="sm"
+                  label={isTable ? 'Edit promotion' : 'Edit Promotion'}
+                  icon={<Pencil />}
+                  onClick={() => onEdit(row)}
+                />
+                <IconButton
+                  size="sm"
+                  label={isTable ? 'Delete promotion' : 'Delete Promotion'}
+                  icon={<Trash2 />}
+                  onClick={() => onDelete(row.id)}
+                />
+              </>
+            )}
             <IconButton
               size="sm"
               label={isTable ? 'View performance' : 'View Analytics'}

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Layers, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
@@ -80,6 +81,7 @@ export function ProductCollections() {
   const [edited, setEdited] = useState<ProductCollection | null>(null)
   const [filled, setFilled] = useState<ProductCollection | null>(null)
   const { confirm, dialog } = useConfirmDialog()
+  const mayChange = usePermissions().mayDo('change_product_collections')
   const remove = useStoreMutation({
     mutationFn: deleteProductCollection,
     invalidates: COLLECTION_KEYS,
@@ -138,7 +140,7 @@ export function ProductCollections() {
             description={
               query.data?.length
                 ? 'No collections match your filters.'
-                : 'Create your first Featured or Best Sellers section.'
+                : mayChange && 'Create your first Featured or Best Sellers section.'
             }
           />
         }
@@ -156,32 +158,36 @@ export function ProductCollections() {
               primary={(row) => row.name}
               secondary={(row) => row.description}
               trailing={homepageBadge}
-              actions={(row) => (
-                <>
-                  <Button size="sm" onClick={() => setFilled(row)}>
-                    Manage products
-                  </Button>
-                  <IconButton
-                    size="sm"
-                    label="Edit collection"
-                    icon={<Pencil />}
-                    onClick={() => setEdited(row)}
-                  />
-                  <IconButton
-                    size="sm"
-                    label="Delete collection"
-                    icon={<Trash2 />}
-                    busy={remove.pendingInput?.id === row.id}
-                    onClick={() => askToDelete(row)}
-                  />
-                </>
-              )}
+              actions={
+                mayChange
+                  ? (row) => (
+                      <>
+                        <Button size="sm" onClick={() => setFilled(row)}>
+                          Manage products
+                        </Button>
+                        <IconButton
+                          size="sm"
+                          label="Edit collection"
+                          icon={<Pencil />}
+                          onClick={() => setEdited(row)}
+                        />
+                        <IconButton
+                          size="sm"
+                          label="Delete collection"
+                          icon={<Trash2 />}
+                          busy={remove.pendingInput?.id === row.id}
+                          onClick={() => askToDelete(row)}
+                        />
+                      </>
+                    )
+                  : undefined
+              }
             />
             <PaginationFooter label="collections" {...list.pagination(matches.length)} />
           </>
         )}
       </QueryState>
-      <DeletedCollections />
+      {mayChange && <DeletedCollections />}
       {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
       {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
       {dialog}

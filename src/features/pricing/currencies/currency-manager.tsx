@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -13,6 +14,7 @@ import { CURRENCY_KEYS, currencySettingsQuery, refreshRates } from './currency-s
 export function CurrencyManager({ storeId }: { storeId: string }) {
   const query = useQuery(currencySettingsQuery(storeId))
   const [isAdding, setAdding] = useState(false)
+  const mayChange = usePermissions().mayDo('change_currencies')
   const refresh = useStoreMutation({
     mutationFn: refreshRates,
     invalidates: CURRENCY_KEYS,
@@ -34,8 +36,8 @@ export function CurrencyManager({ storeId }: { storeId: string }) {
     .flatMap((one) => (one.is_auto_conversion && !one.is_default ? [one.id] : []))
     .join()
   useEffect(() => {
-    if (automaticIds) refreshQuietly()
-  }, [automaticIds, refreshQuietly])
+    if (automaticIds && mayChange) refreshQuietly()
+  }, [automaticIds, mayChange, refreshQuietly])
 
   return (
     <QueryState

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, X } from 'lucide-react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { Row } from '@/foundation/backend/records'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -46,6 +47,7 @@ export function ProductOverridesTab(props: OverridesProps) {
   const { list, context } = state
   const { baseCurrency, currencies } = choices
   const query = useQuery(pricingCatalogueQuery(useStoreId()))
+  const mayChange = usePermissions().mayDo('change_pricing_rules')
   const removeDiscount = useStoreMutation({
     mutationFn: (storeId, id: string) => PricingService.updateRule(storeId, { id, is_active: false }),
     invalidates: [['pricing', 'rules']],
@@ -138,12 +140,12 @@ export function ProductOverridesTab(props: OverridesProps) {
               label="Product prices"
               items={list.pageOf(found)}
               rowKey={(product) => product.id}
-              selected={state.selected}
-              onSelectedChange={state.setSelected}
+              selected={mayChange ? state.selected : undefined}
+              onSelectedChange={mayChange ? state.setSelected : undefined}
               primary={(product) => product.name}
               secondary={sku}
               trailing={finalPrice}
-              actions={actions}
+              actions={mayChange ? actions : undefined}
               empty={<EmptyState title="No products found" />}
               columns={[
                 {

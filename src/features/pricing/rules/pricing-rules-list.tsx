@@ -1,5 +1,6 @@
 import { Eye, Pencil, Tags, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate, formatTimeAgo } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
@@ -87,6 +88,7 @@ export function PricingRulesList({
 }: PricingRulesListProps) {
   const { formatPrice, currencyCode } = useCurrency()
   const [viewed, setViewed] = useState<PricingRule | null>(null)
+  const mayChange = usePermissions().mayDo('change_pricing_rules')
   if (rules.length === 0)
     return <EmptyState icon={<Tags />} title="No Pricing Rules" description={emptyMessage} />
 
@@ -100,7 +102,8 @@ export function PricingRulesList({
   const status = (rule: PricingRule) => (
     <button
       type="button"
-      className="cursor-pointer rounded-full pointer-coarse:min-h-11"
+      className="enabled:cursor-pointer rounded-full pointer-coarse:min-h-11"
+      disabled={!mayChange}
       onClick={() => onToggleActive(rule)}
     >
       <StatusBadge tone={rule.is_active ? 'success' : 'neutral'}>
@@ -144,8 +147,12 @@ export function PricingRulesList({
         actions={(rule) => (
           <>
             <IconButton size="sm" label="View details" icon={<Eye />} onClick={() => setViewed(rule)} />
-            <IconButton size="sm" label="Edit rule" icon={<Pencil />} onClick={() => onEdit(rule)} />
-            <IconButton size="sm" label="Delete rule" icon={<Trash2 />} onClick={() => onDelete(rule)} />
+            {mayChange && (
+              <>
+                <IconButton size="sm" label="Edit rule" icon={<Pencil />} onClick={() => onEdit(rule)} />
+                <IconButton size="sm" label="Delete rule" icon={<Trash2 />} onClick={() => onDelete(rule)} />
+              </>
+            )}
           </>
         )}
       />

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { ACTIONS } from '@/foundation/backend/database'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import {
@@ -12,6 +13,7 @@ import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
@@ -93,51 +95,55 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
   return (
     <Tabs label="Invoice settings" items={TABS} value={tab} onValueChange={setTab} className="max-w-3xl">
       <TabPanel value="general">
-        <Form form={confirmed}>
-          <Card
-            title="General Invoice Settings"
-            description="Customize your invoice format and default values."
-            footer={
-              <div className="flex w-full justify-end gap-2">
-                <Button disabled={form.isSubmitting} onClick={form.discard}>
-                  Reset
-                </Button>
-                <Button type="submit" variant="primary" disabled={!isDirty} busy={form.isSubmitting}>
-                  Save Changes
-                </Button>
+        <ReadOnlyWithout permissions={ACTIONS.change_bank_details.permissions}>
+          <Form form={confirmed}>
+            <Card
+              title="General Invoice Settings"
+              description="Customize your invoice format and default values."
+              footer={
+                <div className="flex w-full justify-end gap-2">
+                  <Button disabled={form.isSubmitting} onClick={form.discard}>
+                    Reset
+                  </Button>
+                  <Button type="submit" variant="primary" disabled={!isDirty} busy={form.isSubmitting}>
+                    Save Changes
+                  </Button>
+                </div>
+              }
+            >
+              <div className="flex flex-col gap-4">
+                {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
+                <div className="grid gap-4 sm:grid-cols-2">
+                  <TextField form={form} name="prefix" label="Invoice Prefix" placeholder="INV" />
+                  <NumberField
+                    form={form}
+                    name="next_number"
+                    label="Next Invoice Number"
+                    min={0}
+                    max={999_999_999}
+                    digits={0}
+                  />
+                  <NumberField form={form} name="tax_rate" label="Default Tax Rate (%)" min={0} digits={3} />
+                  <SelectField
+                    form={form}
+                    name="decimal_places"
+                    label="Decimal Places"
+                    options={DECIMAL_PLACES}
+                  />
+                </div>
+                <TextareaField form={form} name="footer" label="Invoice Footer" rows={2} />
+                <TextareaField form={form} name="terms" label="Terms & Conditions" rows={3} />
+                <CheckboxField form={form} name="show_logo" label="Show store logo on invoices" />
               </div>
-            }
-          >
-            <div className="flex flex-col gap-4">
-              {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
-              <div className="grid gap-4 sm:grid-cols-2">
-                <TextField form={form} name="prefix" label="Invoice Prefix" placeholder="INV" />
-                <NumberField
-                  form={form}
-                  name="next_number"
-                  label="Next Invoice Number"
-                  min={0}
-                  max={999_999_999}
-                  digits={0}
-                />
-                <NumberField form={form} name="tax_rate" label="Default Tax Rate (%)" min={0} digits={3} />
-                <SelectField
-                  form={form}
-                  name="decimal_places"
-                  label="Decimal Places"
-                  options={DECIMAL_PLACES}
-                />
-              </div>
-              <TextareaField form={form} name="footer" label="Invoice Footer" rows={2} />
-              <TextareaField form={form} name="terms" label="Terms & Conditions" rows={3} />
-              <CheckboxField form={form} name="show_logo" label="Show store logo on invoices" />
-            </div>
-          </Card>
-        </Form>
+            </Card>
+          </Form>
+        </ReadOnlyWithout>
         {dialog}
       </TabPanel>
       <TabPanel value="payment-instructions">
-        <InvoicePaymentInstructionsManager />
+        <ReadOnlyWithout permissions={ACTIONS.change_bank_details.permissions}>
+          <InvoicePaymentInstructionsManager />
+        </ReadOnlyWithout>
       </TabPanel>
     </Tabs>
   )

@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
-import { ReadOnlyWithout } from '../read-only'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { readSettingsPath } from '../settings-tabs'
 import { GeneralSettings } from './general-settings'
 import { WholesaleAccessRequestCard } from './wholesale-access-request-card'

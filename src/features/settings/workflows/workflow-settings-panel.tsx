@@ -10,9 +10,9 @@ import {
 import { SelectField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { Skeleton } from '@/ui/skeleton'
-import { ReadOnlyWithout } from '../read-only'
 import { saveWorkflowSettings, type WorkflowSettings, workflowSettingsQuery } from './workflows-service'
 
 const DEFAULT = 'default'

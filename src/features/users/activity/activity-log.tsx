@@ -1,5 +1,5 @@
 import { History } from 'lucide-react'
-import { titleCaseWords } from '@/foundation/text/words'
+import { capitalize } from '@/foundation/text/words'
 import type { AuditLogEntry } from '@/foundation/users/audit-log-service'
 import { useListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
@@ -8,6 +8,7 @@ import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { ActivityEntry } from './activity-entry'
+import { nameRecord } from './audit-labels'
 
 const ACTORS = [
   { value: '', label: 'Anyone' },
@@ -24,7 +25,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
       <EmptyState
         icon={<History />}
         title="No activity yet"
-        description="Changes to products, settings, users, keys and integrations will appear here."
+        description="Changes to products, stock, money, settings, users and integrations will appear here."
       />
     )
   }
@@ -62,7 +63,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
           className="sm:w-auto"
           options={[
             { value: '', label: 'All records' },
-            ...entityTypes.map((value) => ({ value, label: titleCaseWords(value) })),
+            ...entityTypes.map((value) => ({ value, label: capitalize(nameRecord(value)) })),
           ]}
           value={entityType}
           onValueChange={(value) => list.setFilters({ entityType: value })}

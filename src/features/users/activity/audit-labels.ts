@@ -3,6 +3,19 @@ import type { AuditLogEntry } from '@/foundation/users/audit-log-service'
 
 const LONGEST_VALUE = 60
 const VERBS = new Map(Object.entries({ insert: 'created', update: 'updated', delete: 'deleted' }))
+/** Records whose table is not named as people call them. */
+const RECORDS = new Map(
+  Object.entries({
+    chart_of_accounts: 'account',
+    collections: 'receivable',
+    expense_categories: 'expense category',
+    inventory_tracking: 'stock',
+    invoice_payment_settings: 'payment details on invoices',
+    journal_entries: 'journal entry',
+    recurring_expense_templates: 'recurring expense',
+    store_closure_exceptions: 'exception to the opening hours',
+  }),
+)
 const SOURCES = new Map(
   Object.entries({
     api: 'via the API',
@@ -31,13 +44,16 @@ export function describeAuditActor(
   return entry.actor_type === 'legacy' ? String(legacy_user_name || 'Archived entry') : 'Unknown'
 }
 
+export const nameRecord = (entityType: string) =>
+  RECORDS.get(entityType) ?? humanizeSnakeCase(entityType).toLowerCase().replace(/s$/, '')
+
 export function describeAuditAction({
   action,
   entity_type,
 }: Pick<AuditLogEntry, 'action' | 'entity_type'>): string {
   const last = action.slice(action.lastIndexOf('.') + 1)
   const verb = VERBS.get(last) ?? humanizeSnakeCase(last)
-  return entity_type ? `${verb} ${humanizeSnakeCase(entity_type).toLowerCase().replace(/s$/, '')}` : verb
+  return entity_type ? `${verb} ${nameRecord(entity_type)}` : verb
 }
 
 export function formatAuditValue(value: unknown): string {

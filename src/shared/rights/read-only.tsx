@@ -7,7 +7,13 @@ export function ReadOnlyNotice() {
 }
 
 /** A form that is locked for those whose changes the backend would refuse: one of the permissions opens it. */
-export function ReadOnlyWithout({ permissions, children }: { permissions: string[]; children: ReactNode }) {
+export function ReadOnlyWithout({
+  permissions,
+  children,
+}: {
+  permissions: readonly string[]
+  children: ReactNode
+}) {
   const { hasAnyPermission, loading } = usePermissions()
   const isLocked = !hasAnyPermission(...permissions)
   return (
