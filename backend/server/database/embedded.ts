@@ -3,6 +3,7 @@ import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
+import { worked } from './watchdog.ts'
 
 type Subscription = { channel: string; onNotify: (payload: string) => void }
 
@@ -22,7 +23,7 @@ async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
 export async function openEmbedded(folder: string, configuration: string[] = []): Promise<Database> {
   const subscriptions = new Set<Subscription>()
   let running = Promise.resolve(await Engine.start(folder, configuration))
-  const turns = new Turns(1, 0)
+  const turns = new Turns(1, 0, worked)
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {

@@ -31,3 +31,10 @@ test('heavy use leaves connections free', async () => {
   expect(performance.now() - began).toBeLessThan(70)
   expect(await running).toHaveLength(12)
 })
+
+test('a busy till goes before searches that take long, however many people search', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, Array(15).fill(['till', 10]))
+  const searches = ['ada', 'ben', 'cleo'].map((name): [string, number] => [name, 60])
+  expect(await order(turns, [...searches, ['till', 10]])).toEqual(['till', 'ada', 'ben', 'cleo'])
+})

@@ -8,7 +8,7 @@ const LAST_RUN = 2 ** 31 - 1
 const now = () => Number(process.hrtime.bigint()) / 1e6
 
 /** Processor time of this process, in milliseconds. */
-function worked(): number {
+export function worked(): number {
   const { user, system } = process.cpuUsage()
   return (user + system) / 1000
 }
