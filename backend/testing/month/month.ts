@@ -32,7 +32,6 @@ export interface Purchase {
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
-  /** As in the month; an invoice always adds the tax. */
   taxOnTop: number
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
