@@ -24,11 +24,11 @@ test('one sender with much to do holds up nobody else', async () => {
 
 test('heavy use leaves connections free', async () => {
   const turns = new Turns(6, 2)
-  const flood = Array.from({ length: 12 }, (): [string, number] => ['flood', 80])
+  const flood = Array.from({ length: 12 }, (): [string, number] => ['flood', 300])
   const running = order(turns, flood)
   const began = performance.now()
   await order(turns, [['till', 1]])
-  expect(performance.now() - began).toBeLessThan(70)
+  expect(performance.now() - began).toBeLessThan(250)
   expect(await running).toHaveLength(12)
 })
 

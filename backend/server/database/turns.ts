@@ -51,7 +51,7 @@ class Share {
     this.add(0) - other.add(0)
 }
 
-/** Shares the database's connections among senders: whoever has used it least goes first. */
+/** Shares the database's connections among senders: short turns go first, then whoever has used it least. */
 export class Turns {
   private readonly shares = new Map<string, Share>()
   private readonly queue = new Set<Share>()
