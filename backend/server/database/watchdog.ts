@@ -1,3 +1,5 @@
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 
 /** While something runs, the state is its number, from `firstRun` on. */
@@ -29,7 +31,8 @@ export class Watchdog {
   ) {
     this.bytes = new Int8Array(memory)
     const { state, ends } = this
-    this.worker = new Worker(new URL('./watchdog-worker.mjs', import.meta.url), {
+    // By its path: tests of components have another URL class, which workers refuse.
+    this.worker = new Worker(join(dirname(fileURLToPath(import.meta.url)), 'watchdog-worker.mjs'), {
       workerData: { states, state, ends, memory, flags },
       execArgv: [],
     })
