@@ -240,16 +240,29 @@ begin
   return item;
 end $$;
 
+/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
+create function app.units_exchanged(line uuid) returns numeric language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select coalesce(sum(e.quantity_returned * (
+      select sum(i.subtotal * (i.quantity - (app.claimed(i.id)).units + app.units_exchanged(i.id)) / i.quantity) / nullif(sum(i.subtotal), 0)
+      from sale_items i where i.sale_id = r.exchange_sale_id)), 0)
+    from return_items e join returns r on r.id = e.return_id
+    where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null);
+end $$;
+
 /**
  * The free units of a sale that the customer keeps while what they came with has gone back, and their worth at what the
- * sale's other goods were paid, less what returns have taken off for them. Older sales don't say what came with what.
+ * sale's other goods were paid, less what returns have taken off for them. `needs` is what else of the sale has to stay
+ * with the customer for them to be free. Older sales don't say what came with what.
  */
 create function app.kept_gifts(sale uuid) returns table (
   line uuid, name text, units numeric, worth numeric, tax numeric, needs jsonb, is_forfeited boolean
 ) language sql stable set search_path = public as $$
   with lines as (
     select i.id, v.product_id::text as product, i.quantity - held.units as units, sold.line -> 'gift' as gift, i.subtotal,
-      p.name, p.paid, p.tax, coalesce(charged.amount, 0) as charged, coalesce(charged.tax, 0) as charged_tax
+      p.name, p.paid, p.tax, coalesce(charged.amount, 0) as charged, coalesce(charged.tax, 0) as charged_tax,
+      app.units_exchanged(i.id) as exchanged
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold
@@ -261,10 +274,15 @@ create function app.kept_gifts(sale uuid) returns table (
   )
   select l.id, l.name, l.units,
     coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charged,
-    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax, l.gift -> 'needs',
-    exists (select from jsonb_to_recordset(l.gift -> 'needs') n ("productId" text, quantity numeric)
-      where n.quantity > (select coalesce(sum(o.units), 0) from lines o where o.product = n."productId" and o.gift is null))
-  from lines l, whole w where jsonb_typeof(l.gift) = 'object' and l.units > 0
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax, n.needs, n.is_forfeited
+  from lines l cross join whole w cross join lateral (
+    select jsonb_agg(jsonb_build_object('productId', need."productId", 'quantity', need.quantity - there.exchanged)) as needs,
+      coalesce(bool_or(need.quantity > there.units + there.exchanged), false) as is_forfeited
+    from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
+    cross join lateral (select coalesce(sum(o.units), 0) as units, coalesce(sum(o.exchanged), 0) as exchanged
+      from lines o where o.product = need."productId" and o.gift is null) there
+  ) n
+  where jsonb_typeof(l.gift) = 'object' and l.units > 0
 $$;
 
 /** What returns have taken off for the free units of a line, as items of no units. */
@@ -275,26 +293,33 @@ language sql stable set search_path = public as $$
   where i.source_item_id = line and i.quantity_returned = 0 and i.item_status <> 'rejected' and r.status <> 'cancelled'
 $$;
 
-/** Takes off a return what the customer keeps of free units that are no longer free. An exchange leaves them free. */
+/**
+ * Takes off a return what the customer keeps of free units that are no longer free, also where goods come back that they
+ * had got in exchange for what was paid.
+ */
 create function app.charge_kept_gifts(request returns) returns void language plpgsql set search_path = public as $$
 declare
+  bought uuid := (app.first_purchase(request)).sale_id;
   gift record;
   given record;
   charge numeric;
   share numeric;
 begin
-  if request.return_type = 'exchange' then return; end if;
-  for gift in select * from app.kept_gifts(request.original_sale_id) where is_forfeited loop
-    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given from return_items i where i.return_id = request.id;
+  for gift in select * from app.kept_gifts(bought) g where g.is_forfeited
+    -- Staff may have waived it.
+    and not exists (select from return_items where return_id = request.id and source_item_id = g.line and quantity_returned = 0)
+  loop
+    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given
+    from return_items i where i.return_id = request.id and i.item_status <> 'rejected';
     charge := least(gift.worth, given.amount);
     continue when charge <= 0;
     -- No cent of tax is left where nothing is given back.
     share := case when charge = given.amount then given.tax else least(given.tax, round(gift.tax * charge / gift.worth, 2)) end;
-    insert into return_items (return_id, source_item_id, product_name, quantity_returned, unit_price, return_amount, tax_amount,
-      added_tax)
-    select request.id, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    insert into return_items (return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
+      tax_amount, added_tax)
+    select request.id, request.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
-    from app.paid_lines(request.store_id, false, request.original_sale_id) l where l.id = gift.line;
+    from app.paid_lines(request.store_id, false, bought) l where l.id = gift.line;
   end loop;
 end $$;
 
@@ -585,11 +610,14 @@ select app.callable('approve_return');
 create function reject_return_item(
   p_return_id uuid, p_store_id uuid, p_item_id uuid, p_reason text default null, p_actor text default null
 ) returns void language plpgsql security definer set search_path = public as $$
+declare
+  request returns := app.open_return(p_store_id, p_return_id);
 begin
-  perform app.open_return(p_store_id, p_return_id);
   update return_items set item_status = 'rejected', rejection_reason = nullif(trim(p_reason), '')
   where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
+  -- A free unit that isn't taken back stays with the customer after all.
+  perform app.charge_kept_gifts(request);
 end $$;
 select app.callable('reject_return_item');
 
@@ -941,13 +969,14 @@ comment on function process_return is '{{
 
 /**
  * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
- * top carries over. The value passes through the store credit account, so no cash moves.
+ * top carries over, and free units stay free until the replacements come back. The value passes through the store
+ * credit account, so no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   request returns := app.open_return(p_store_id, p_return_id);
-  due record := app.approved_value(request);
+  due record;
   goods app.cart_line[] := app.cart_lines(p_store_id, p_replacements);
   cost numeric;
   sale uuid;
@@ -955,6 +984,12 @@ declare
 begin
   perform app.require_returns_enabled(p_store_id);
   if request.credit_offer_status is not null then raise exception 'The customer asked for a refund.'; end if;
+  with waived as (
+    update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
+    where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected' returning return_amount
+  ) update returns set total_return_amount = total_return_amount - (select coalesce(sum(return_amount), 0) from waived)
+  where id = request.id;
+  due := app.approved_value(request);
   if cardinality(goods) = 0 or app.amount_of(goods) <> due.amount - due.added_tax then
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);

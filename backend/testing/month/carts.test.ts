@@ -279,11 +279,13 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
      where i.store_id = $1 and i.sale_id = $2 order by i.price, i.quantity, v.price`,
     sale.saleId,
   )
+  let swapped = 0
   /** What the customer may keep of the money: the share of what they still have. A free unit is free beside two paid ones. */
   function worthKept(): number {
     const paid = lines.filter(({ isFree }) => !isFree)
     const amount = sum(paid.map(({ left, price }) => left * price * 100))
-    const beside = sum(paid.filter(({ product }) => product === free?.productId).map(({ left }) => left))
+    const beside =
+      swapped + sum(paid.filter(({ product }) => product === free?.productId).map(({ left }) => left))
     const isForfeited = beside < 2 && lines.some(({ isFree, left }) => isFree && left > 0)
     return (goodsPaid * (amount + (free && isForfeited ? free.price / 10 : 0))) / (subtotal || 1)
   }
@@ -302,19 +304,25 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
     })
     line.left -= units
     await approveReturn(shop.id, returnId)
+    // An exchange takes nothing off for a free unit.
+    const isExchange = random.chance(0.3)
     const [items] = await query<{ value: number; tax: number; added: number }>(
       `select sum(i.return_amount) as value, sum(i.tax_amount) as tax, sum(i.added_tax) as added
-       from return_items i join returns r on r.id = i.return_id where r.store_id = $1 and r.id = $2`,
+       from return_items i join returns r on r.id = i.return_id
+       where r.store_id = $1 and r.id = $2 and (i.quantity_returned > 0 or not $3)`,
       returnId,
+      isExchange,
     )
     const [value, tax, added] = [cents(items?.value), cents(items?.tax), cents(items?.added)]
+    const isSwapped = isExchange && value > added
+    if (isSwapped && !line.isFree && line.product === free?.productId) swapped += units
     // Single units carry the odd cents of the whole.
     const fair = Math.max(0, goodsPaid - worthKept() - returned.value)
     expect(Math.abs(value - fair), `${value} returned of ${fair}`).toBeLessThanOrEqual(5)
     returned.value += value
     returned.tax += tax
 
-    if (value > added && random.chance(0.3)) {
+    if (isSwapped) {
       const [swap] = await stall.addProduct('Swap', [(value - added) * 10])
       const goods = [{ variant_id: swap?.variantId ?? '', quantity: 1 }]
       const { sale_id: saleId } = await processExchange(shop.id, returnId, goods)

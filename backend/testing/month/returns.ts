@@ -156,7 +156,7 @@ export async function openReturns(month: Month): Promise<Business> {
       'a refund at the till': [10, bringBack(inStore, refund)],
       'a refund of part of an order': [4, bringBack(online, refund)],
       'a refund of more of a partially refunded order': [
-        3,
+        6,
         bringBack(({ isPartlyRefunded }) => Boolean(isPartlyRefunded), refund),
       ],
       'store credit is given': [4, bringBack(({ hasCustomer }) => hasCustomer, giveCredit)],

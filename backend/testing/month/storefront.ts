@@ -199,7 +199,7 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
-      'part of an order is refunded': [5, refundPart(false)],
+      'part of an order is refunded': [9, refundPart(false)],
       'part of an order is refunded by mistake': [1, refundPart(true)],
       'an unpaid order is marked partially refunded': [1, markUnpaid],
       'a partially refunded order is refunded': [3, () => refund(pickAny(month, partlyRefunded()))],

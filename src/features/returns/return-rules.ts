@@ -3,17 +3,24 @@ import { titleCaseWords } from '@/foundation/text/words'
 
 interface Item {
   item_status: string
+  quantity_returned: number | null
   return_amount: number | null
   added_tax: number
 }
 
-/** `shelfValue` leaves out tax that was charged on top, so that it compares with the prices of replacements. */
+/**
+ * `shelfValue` is what an exchange is for: without tax that was charged on top, as the prices of replacements are, and
+ * without what is taken off for free units, which stay free.
+ */
 export function approvedTotals(items: Item[]) {
   const approved = items.filter(({ item_status }) => item_status === 'approved')
   const sum = (of: (item: Item) => number) =>
     roundToCents(approved.reduce((total, item) => total + of(item), 0))
-  const value = sum((item) => item.return_amount ?? 0)
-  return { count: approved.length, value, shelfValue: roundToCents(value - sum((item) => item.added_tax)) }
+  return {
+    count: approved.length,
+    value: sum((item) => item.return_amount ?? 0),
+    shelfValue: sum((item) => (item.quantity_returned ? (item.return_amount ?? 0) - item.added_tax : 0)),
+  }
 }
 
 /** How the list's one button processes a return. Who declined credit, or never answered, gets a refund whatever the type. */

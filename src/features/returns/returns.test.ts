@@ -13,6 +13,7 @@ const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
+const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
@@ -211,8 +212,8 @@ test('a unit that an offer gave away comes back at the cost that its sale booked
   expect(await books('COGS$')).toEqual({})
 })
 
-test('a free unit is charged for when it stays while what it came with goes back', async () => {
-  const { id, kettle, sellKettles, books } = await setUp()
+/** Two kettles bought, and a third one free with them. `bringSome` back some of a line, of this sale or a later one. */
+async function sellThreeForTwo({ id, kettle, sellKettles }: Awaited<ReturnType<typeof setUp>>) {
   const entry = (quantity: number) => JSON.stringify([{ productId, quantity }])
   const productId = await productOf(kettle)
   const offer = await idOf(
@@ -226,31 +227,80 @@ test('a free unit is charged for when it stays while what it came with goes back
     applied_promotions: [{ id: offer }],
     free_items: [{ variant_id: kettle, quantity: 1 }],
   })
-  const { keptGifts } = await import('./new/return-form')
   const [paid, free] = (await listReturnableSaleItems(id, sale)).sort((a, b) => b.unit_price - a.unit_price)
   if (!paid || !free) throw new Error('nothing to return')
-  async function refund(item: NonNullable<typeof paid>, quantity_returned: number) {
-    const line = { quantity_returned, condition: 'sellable', media: [] }
+  async function bringSome(units: Record<string, number>, { from = sale, type = 'partial_refund' } = {}) {
     const returnId = await createReturn(id, {
       idempotency_key: crypto.randomUUID(),
-      original_sale_id: sale,
-      return_type: 'partial_refund',
+      original_sale_id: from,
+      return_type: type,
       reason_code: 'other',
-      items: [{ ...line, original_sale_item_id: item.id }],
+      items: Object.entries(units).map(([original_sale_item_id, quantity_returned]) => ({
+        original_sale_item_id,
+        quantity_returned,
+        condition: 'sellable',
+        media: [],
+      })),
     })
     await decide.approveReturn(id, returnId)
-    await decide.processReturn(id, returnId, 'refund')
-    return (await returns.getReturn(id, returnId))?.refund_amount
+    return returnId
   }
-  const back = (sold: NonNullable<typeof paid>) => ({ sold, quantity_returned: 1 })
+  const refund = async (returnId: string) =>
+    (await decide.processReturn(id, returnId, 'refund')).refund_amount
+  return { sale, paid, free, bringSome, refund }
+}
+
+test('a free unit is charged for when it stays while what it came with goes back', async () => {
+  const shop = await setUp()
+  const { id, books } = shop
+  const { sale, paid, free, bringSome, refund } = await sellThreeForTwo(shop)
+  const { keptGifts } = await import('./new/return-form')
+  const back = (sold: typeof paid) => ({ sold, quantity_returned: 1 })
   expect(keptGifts([paid, free], [back(paid)])).toEqual([{ name: 'Kettle', amount: 55 }])
   expect(keptGifts([paid, free], [back(paid), back(free)])).toEqual([])
 
   // One back of two paid leaves two kettles for the price of two.
-  expect([await refund(paid, 1), await refund(paid, 1)]).toEqual([0, 55])
+  const one = { [paid.id]: 1 }
+  expect([await refund(await bringSome(one)), await refund(await bringSome(one))]).toEqual([0, 55])
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
-  expect(await refund(free, 1)).toBe(55)
+  expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
+})
+
+test('a free unit stays free in an exchange, but not when the money is paid out after all', async () => {
+  const shop = await setUp()
+  const { id, kettle, stock } = shop
+  const { sale, paid, free, bringSome, refund } = await sellThreeForTwo(shop)
+  const swap = async (returnId: string, variant_id: string, quantity: number) => {
+    const { return_items = [] } = (await returns.getReturn(id, returnId)) ?? {}
+    expect(approvedTotals(return_items).shelfValue).toBe(50)
+    return (await decide.processExchange(id, returnId, [{ variant_id, quantity }])).sale_id
+  }
+  const exchange = { type: 'exchange' }
+  const one = { [paid.id]: 1 }
+  const forKettle = await swap(await bringSome(one, exchange), kettle, 1)
+  const forCups = await swap(await bringSome(one, exchange), await stock('Cup', 25), 2)
+  expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 0 }])
+  const [swapped] = await listReturnableSaleItems(id, forKettle)
+  const [cups] = await listReturnableSaleItems(id, forCups)
+
+  // An exchange that finds no replacement ends in a refund.
+  const oneCup = { [cups?.id ?? '']: 1 }
+  expect(await refund(await bringSome(oneCup, { from: forCups, ...exchange }))).toBe(0)
+  expect(await refund(await bringSome({ [swapped?.id ?? '']: 1 }, { from: forKettle }))).toBe(27.5)
+  expect(await refund(await bringSome(oneCup, { from: forCups }))).toBe(27.5)
+  expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
+})
+
+test('a free unit that staff do not take back is charged for', async () => {
+  const shop = await setUp()
+  const { id } = shop
+  const { paid, free, bringSome, refund } = await sellThreeForTwo(shop)
+  const returnId = await bringSome({ [paid.id]: 2, [free.id]: 1 })
+  const items = (await returns.getReturn(id, returnId))?.return_items
+  const missing = items?.find(({ source_item_id }) => source_item_id === free.id)
+  await decide.rejectReturnItem(id, returnId, missing?.id ?? '', 'Not in the bag')
+  expect(await refund(returnId)).toBe(55)
 })
 
 test('what the store has deleted since can be brought back', async () => {

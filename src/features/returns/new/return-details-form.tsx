@@ -38,7 +38,7 @@ export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: R
     control: form.control,
     name: ['return_type', 'reason_code', 'items'],
   })
-  const kept = type === 'exchange' ? [] : keptGifts(returnable, items)
+  const kept = keptGifts(returnable, items)
   const total = [...items.map(lineAmount), ...kept.map(({ amount }) => -amount)].reduce((a, b) => a + b, 0)
   const upload = useStoreMutation({
     mutationFn: (storeId, { files }: { lineId: string; files: File[] }) => uploadReturnPhotos(storeId, files),
@@ -103,7 +103,7 @@ export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: R
         </ul>
         {kept.map(({ name, amount }) => (
           <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
-            {`${name} came free with these. It isn’t in the return, so its price is taken off.`}
+            {`${name} came free with these. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
             <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>
           </p>
         ))}

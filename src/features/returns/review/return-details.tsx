@@ -138,7 +138,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       ) : (
         <OfferBanner record={record} />
       )}
-      {isUnsettled && record.return_type === 'exchange' && approved.value > 0 && (
+      {isUnsettled && record.return_type === 'exchange' && approved.shelfValue > 0 && (
         <Section title="Set up exchange (even swap)">
           <ExchangeSetup
             targetValue={approved.shelfValue}
