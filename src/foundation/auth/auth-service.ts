@@ -50,6 +50,8 @@ export interface PasswordResult {
   error?: string
 }
 
+export const DEACTIVATED = 'This account has been deactivated. Ask your manager.'
+
 const PERMISSIONS_BY_ROLE: Record<string, string[]> = {
   owner: [
     'all',
@@ -163,8 +165,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
     // The backend returns no data to such a user, so the store would look broken.
-    if (profile.data.status !== 'active')
-      throw new Error('This account has been deactivated. Ask your manager.')
+    if (profile.data.status !== 'active') throw new Error(DEACTIVATED)
 
     const seen = data.user.last_sign_in_at ?? new Date().toISOString()
     await backendClient

@@ -2132,9 +2132,11 @@ export const ACTIONS = {
   change_product_collections: {"permissions":["manage_ecommerce","manage_sales","manage_collections"],"page":"view_ecommerce"},
   change_products: {"permissions":["manage_inventory"],"page":null},
   change_receivables: {"permissions":["view_accounting","manage_expenses"],"page":"view_collections"},
+  change_return_window: {"permissions":["manage_returns","manage_settings"],"page":null},
   change_search_rules: {"permissions":["manage_discovery"],"page":null},
   handle_orders: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
+  publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
 } as const
