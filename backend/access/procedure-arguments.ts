@@ -65,6 +65,7 @@ export const BY_NAME: Record<string, unknown> = {
   promotion_id: '@promotions',
   purchase_order_id: '@b2b_purchase_orders',
   quote_id: '@b2b_quotes',
+  refund_id: '@refunds',
   request_id: '@agency_b2b_conversion_requests',
   return_id: '@returns',
   review_id: '@merchant_listing_reviews',

@@ -24,7 +24,7 @@ export const PROCEDURES: Entries = {
     get_store_credit_summary gift_card_analytics gift_card_figures gift_card_rule_performance
     hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
     list_zero_priced_online_products
-    log_audit_event offer_store_credit process_exchange process_return
+    log_audit_event mark_refund_sent offer_store_credit preview_return process_exchange process_return
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
     resolve_storefront_builder sales_by_user search_products set_store_context
     store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
@@ -46,7 +46,7 @@ export const PROCEDURES: Entries = {
     order_invoice_payment_methods pay_invoice_as_sale post_campaign_budget_journal post_collection_journal
     post_expense_journal process_recurring_expenses proposed_promotion_ids provision_default_collections
     provision_spec_templates provision_store_categories provision_store_defaults
-    publish_product_specifications record_collection_payment regenerate_store_hmac_secret
+    publish_product_specifications record_collection_payment refund_order_in_part regenerate_store_hmac_secret
     report_daily_trends report_inventory_snapshot report_marketing_totals report_monthly_profit
     report_payment_methods report_product_profit report_returns report_sales_totals report_top_customers
     report_top_products resolve_order_status_preset restore_row reveal_unseen_hmac_secret save_collection

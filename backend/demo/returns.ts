@@ -21,6 +21,7 @@ export function planReturns({ store, random, stockroom, books }: Shop, purchases
   const returns: Row[] = []
   const items: Row[] = []
   const credits: Row[] = []
+  const refunds: Row[] = []
   const now = Date.now()
   for (const purchase of purchases) {
     const line = purchase.basket.find(({ article }) => article.category !== 'Beverages')
@@ -94,6 +95,18 @@ export function planReturns({ store, random, stockroom, books }: Shop, purchases
         ['5001', 0, article.cost * quantity, 'Cost of returned goods'],
       ])
     }
+    if (!asCredit && purchase.paidBy !== 'cash') {
+      refunds.push({
+        id: random.uuid(),
+        store_id: store,
+        return_id: id,
+        amount,
+        provider: purchase.paidBy,
+        sent_at: settledAt,
+        sent_by: DEMO_PEOPLE.manager.name,
+        created_at: settledAt,
+      })
+    }
     if (asCredit) {
       credits.push({
         store_id: store,
@@ -106,8 +119,11 @@ export function planReturns({ store, random, stockroom, books }: Shop, purchases
       })
     }
   }
+  // One is still to be sent.
+  Object.assign(refunds.at(-1) ?? {}, { sent_at: null, sent_by: null })
   return async (inside: Queries): Promise<void> => {
     await insertRows(inside, 'returns', returns)
+    await insertRows(inside, 'refunds', refunds)
     await insertRows(inside, 'return_items', items)
     await insertRows(
       inside,

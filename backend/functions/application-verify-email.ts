@@ -1,18 +1,16 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { parseEmail } from '../server/auth/accounts.ts'
 import { CODE_REFUSALS, checkCode } from '../server/auth/codes.ts'
-import { limitMails } from '../server/auth/limits.ts'
 import { mailConfirmation } from '../server/auth/mailed.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
 
 const CODE_PURPOSE = 'application:agency'
 
 async function send(call: EdgeCall) {
-  const { backend, body, sender } = call
+  const { body } = call
   const email = parseEmail(body.email)
   const address = validateSignupEmail(email)
   if (!address.ok) throw new HttpError('dummy_email_not_allowed', address.reason)
-  await limitMails(backend, email, sender)
   await mailConfirmation(call, { purpose: CODE_PURPOSE, email, action: 'send your agency application to' })
   return { ok: true }
 }

@@ -71,6 +71,18 @@ describe('a new merchant', () => {
     expect(await signup({ action: 'send', email, password: PASSWORD })).toMatchObject({ code: 'exists' })
   })
 
+  test('keeps the code of the own page, however often strangers ask for the address and guess', async () => {
+    const wanted = { email: 'wanted@mail.io', page: crypto.randomUUID() }
+    await signup({ action: 'send', ...wanted })
+    const code = lastCode()
+    const stranger = { ...wanted, page: crypto.randomUUID() }
+    for (let n = 0; n < 2; n++) {
+      await signup({ action: 'send', ...stranger })
+      for (let n = 0; n < 5; n++) await signup({ action: 'verify', ...stranger, code: other(lastCode()) })
+    }
+    expect(await signup({ action: 'verify', ...wanted, code })).toMatchObject({ verified: true })
+  })
+
   test('is told when the code is too old or was tried too often, and what is wrong with the form', async () => {
     const late = 'late@mail.io'
     const verify = (code: string) => signup({ action: 'verify', email: late, code })

@@ -1,37 +1,55 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
-import { accountByEmail, addAccount, parseEmail } from '../server/auth/accounts.ts'
-import { CODE_REFUSALS, checkCode } from '../server/auth/codes.ts'
-import { limitMails } from '../server/auth/limits.ts'
+import { accountByEmail, addAccount, confirmAddress, parseEmail } from '../server/auth/accounts.ts'
+import { CODE_REFUSALS, checkCode, refuseGuessedOut, stateOfCode } from '../server/auth/codes.ts'
 import { mailConfirmation } from '../server/auth/mailed.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
+import type { Fields } from '../server/json.ts'
 import { siteOf } from '../server/sites.ts'
+import { isUuid } from '../server/uuid.ts'
 
 const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
+/** The second opens an account that somebody uses already, so it allows fewer guesses. */
+const NEW = 'signup'
+const KNOWN = 'confirm'
+
+/**
+ * A new address has a code for each page that asks, so that strangers who ask for the same one neither replace its code nor
+ * use up its tries.
+ */
+const subjectOf = (purpose: string, email: string, { page }: Fields) =>
+  purpose === NEW && isUuid(page) ? `${email} ${page}` : email
+
 /** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
 async function send(call: EdgeCall) {
-  const { backend, body, sender } = call
+  const { backend, body } = call
   const answer = validateSignupEmail(body.email)
   if (!answer.ok) throw new HttpError('email_address_invalid', answer.reason)
   const email = parseEmail(body.email)
   requireStrongPassword(body.password)
-  await limitMails(backend, email, sender)
-  if (await accountByEmail(backend.database, email)) throw exists()
-  await mailConfirmation(call, { purpose: 'signup', email, action: 'create your store at' })
+  const account = await accountByEmail(backend.database, email)
+  if (account?.confirmed_at) throw exists()
+  if (account) await refuseGuessedOut(backend.database, KNOWN, email)
+  const purpose = account ? KNOWN : NEW
+  const subject = subjectOf(purpose, email, body)
+  await mailConfirmation(call, { purpose, email, subject, action: 'create your store at' })
   return { ok: true }
 }
 
-/** Opens the account with the password of whoever gives the code. */
+/** Opens the account, or confirms the one that was opened without proof, with the password of whoever gives the code. */
 async function verify({ backend, body, request }: EdgeCall) {
   const email = parseEmail(body.email)
   const password = requireStrongPassword(body.password)
-  const { outcome } = await checkCode(backend.database, 'signup', email, body.code)
+  const purpose = (await stateOfCode(backend.database, KNOWN, email)) ? KNOWN : NEW
+  const { outcome } = await checkCode(backend.database, purpose, subjectOf(purpose, email, body), body.code)
   if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
   const passwordHash = await hashPassword(password)
   await backend.database.transaction(async (inside) => {
-    if (await accountByEmail(inside, email)) throw exists()
-    await addAccount(inside, { email, passwordHash, confirmed: true })
+    const account = await accountByEmail(inside, email)
+    if (account?.confirmed_at) throw exists()
+    if (account) await confirmAddress(inside, account.id, passwordHash)
+    else await addAccount(inside, { email, passwordHash, confirmed: true })
   })
   const { agencyId } = await siteOf(backend, request.headers.get('origin'))
   return { ok: true, verified: true, agency_id: agencyId ?? '' }

@@ -12,12 +12,12 @@ import {
 import { logFailure } from '../server/log.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { storeLogoForMail } from '../server/mail/store-logo.ts'
-import { siteOf } from '../server/sites.ts'
+import { siteOfInvitation } from '../server/sites.ts'
 
 /** Whether the mail went out; the invitation stands either way, and can be sent again. */
 async function mailInvitation(call: EdgeCall, email: string, token: string): Promise<{ emailed: boolean }> {
   const { backend, caller, request } = call
-  const site = await siteOf(backend, request.headers.get('origin'))
+  const site = await siteOfInvitation(backend, email, request.headers.get('origin'))
   const [invitation] = await backend.database.query<{
     storeId: string
     store: string

@@ -291,7 +291,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   invitation agency_invitations := app.open_agency_invitation(p_invite_id);
 begin
-  if auth.attempt('mail:' || invitation.email, 10, interval '20 minutes') > 0 then
+  if auth.attempt('mail:' || invitation.email || ' ' || app.user_id(), 10, interval '20 minutes') > 0 then
     raise exception 'This address has had many emails just now. Please try again later.';
   end if;
   update agency_invitations set sent_count = sent_count + 1, last_sent_at = app.now(),

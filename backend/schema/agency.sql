@@ -116,8 +116,9 @@ create table agency_domains (
   kind text not null check (kind in ('subdomain', 'custom')),
   status text not null check (status in ('pending', 'verifying', 'active', 'failed')),
   dcv_records jsonb,
+  checked_at timestamptz,
   created_at timestamptz not null default now(),
-  constraint agency_domains_host_key unique (host)
+  constraint agency_domains_agency_id_host_key unique (agency_id, host)
 );
 
 create table agency_extensions (
@@ -278,7 +279,8 @@ create index on agency_clients (agency_id);
 create index on agency_invitations (agency_id);
 create index on agency_invitations (client_id);
 create unique index on agency_invitations (token_hash);
-create index on agency_domains (agency_id);
+-- Anybody can claim a host; it belongs to the agency whose DNS records are in place.
+create unique index agency_domains_host_key on agency_domains (host) where status = 'active';
 create index on agency_members (user_id);
 create index on agency_extensions (agency_id);
 create index on agency_subcategory_templates (agency_id);

@@ -100,6 +100,23 @@ create trigger require_confirmed after update of is_super_admin, is_developer on
   when (new.is_super_admin > old.is_super_admin or new.is_developer > old.is_developer)
   execute function auth.require_confirmed('id');
 
+/**
+ * Whoever signed up with somebody else's address may have let others into the stores that they opened with it. Once the
+ * address is proven, its owner decides anew whom to let in.
+ */
+create function auth.end_given_access(person uuid) returns void language plpgsql set search_path = public as $$
+declare
+  own uuid[] := array(select id from stores where owner_id = person);
+begin
+  -- Someone listed as staff without a membership gets one that is inactive.
+  insert into user_stores (user_id, store_id, role, is_active)
+  select id, store_id, coalesce(role, ''), false from users where store_id = any (own) and id <> person
+  on conflict (user_id, store_id) do nothing;
+  update user_stores set is_active = false where store_id = any (own) and user_id <> person and is_active;
+  update user_invitations set status = 'revoked' where store_id = any (own) and status = 'pending';
+  update api_keys set is_active = false where store_id = any (own) and is_active;
+end $$;
+
 /** Also ends the operator session and the realtime channels that belong to the session. */
 create function auth.end_session() returns trigger language plpgsql security definer as $$
 begin
@@ -122,6 +139,20 @@ begin
   return wait;
 end $$;
 
+/**
+ * Counts a wrong code for a day. Nine are allowed for each account and purpose, so that a day's guessing finds one of the
+ * million codes in less than one of 100,000 cases. A code that only proves an address opens nothing, and isn't counted.
+ */
+create function auth.count_guess(for_purpose text, for_subject text) returns void language sql as $$
+  select auth.attempt('guess:' || for_purpose || ':' || for_subject, 9, interval '1 day')
+  where for_purpose !~ '^(signup|application)'
+$$;
+
+create function auth.is_guessed_out(for_purpose text, for_subject text) returns boolean language sql stable as $$
+  select exists (select from auth.attempts
+    where what = 'guess:' || for_purpose || ':' || for_subject and count >= 9 and ends_at > now())
+$$;
+
 create function auth.code_hash(salt text, secret text) returns text language sql immutable as $$
   select encode(sha256(convert_to(salt || ':' || secret, 'UTF8')), 'hex')
 $$;
@@ -136,7 +167,7 @@ begin
   outcome := case
     when kept.purpose is null then 'no_code'
     when kept.expires_at < now() then 'expired'
-    when kept.tries >= 5 then 'locked'
+    when kept.tries >= 5 or auth.is_guessed_out(for_purpose, for_subject) then 'locked'
     when kept.code_hash <> auth.code_hash(kept.salt, given) then 'bad_code'
     else 'ok' end;
   if outcome = 'ok' then
@@ -144,6 +175,7 @@ begin
     delete from auth.codes c where c.purpose = for_purpose and c.subject = for_subject;
   elsif outcome = 'bad_code' then
     update auth.codes c set tries = tries + 1 where c.purpose = for_purpose and c.subject = for_subject;
+    perform auth.count_guess(for_purpose, for_subject);
   end if;
 end $$;
 

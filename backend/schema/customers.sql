@@ -68,8 +68,10 @@ create table gift_cards (
   max_redemptions integer,
   usage_restrictions jsonb,
   created_at timestamptz not null default now(),
-  redemption_count integer default 0
+  redemption_count integer default 0,
+  source_return_id uuid
 );
+comment on column gift_cards.source_return_id is 'The return whose refund this card took, when the card that had paid could not.';
 comment on column gift_cards.usage_restrictions is '{{
   excluded_categories?: string[]
   excluded_products?: string[]
@@ -199,6 +201,7 @@ alter table gift_card_automation_rules add constraint gift_card_automation_rules
 alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
+alter table gift_cards add constraint gift_cards_source_return_id_fkey foreign key (source_return_id) references returns (id);
 alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -213,6 +216,7 @@ create index on customer_stores (store_id, last_purchase_date desc);
 create index on customer_tiers (store_id, sort_order);
 create index on gift_cards (store_id, created_at desc);
 create index on gift_cards (customer_id);
+create index on gift_cards (source_return_id);
 create index on gift_card_automation_rules (store_id, threshold desc);
 create index on store_credits (store_id, created_at desc);
 create index on store_credits (customer_id);

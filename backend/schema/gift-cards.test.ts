@@ -29,7 +29,7 @@ const edit = (id: string, changes: Fields, mode = 'topup', client = owner) =>
     p_balance_mode: mode,
   })
 
-/** A card of 100 with 30 left. */
+/** A card of 100 with 30 left. The entry of the sale is left out. */
 async function partlySpent(): Promise<string> {
   const { data } = await issue({ value: 100 }).throwOnError()
   await backend.database.query('update gift_cards set balance = 30 where id = $1', [data.id])
@@ -100,10 +100,10 @@ test('nobody writes the table directly, and no other store calls its procedures'
 
 test.each<[mode: string, changes: Fields, balance: number, entries: number[]]>([
   ['topup', { value: 150 }, 80, [100, 50]],
-  ['topup', { value: 50 }, 0, [100, -50]],
-  ['keep', { value: 150 }, 30, [100, 50]],
-  ['replace', { value: 150 }, 150, [100, 50]],
-  ['replace', { value: 100 }, 100, [100]],
+  ['topup', { value: 50 }, 0, [100, -30]],
+  ['keep', { value: 150 }, 30, [100]],
+  ['replace', { value: 150 }, 150, [100, 120]],
+  ['replace', { value: 100 }, 100, [100, 70]],
   ['topup', { value: 100, balance: 100, expiry_date: '2999-01-01' }, 30, [100]],
 ])('an edit in mode %s with %j leaves %d of the stored balance', async (mode, changes, balance, entries) => {
   const id = await partlySpent()

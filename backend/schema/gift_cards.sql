@@ -37,7 +37,8 @@ begin
   if not found then raise exception 'Gift card not found'; end if;
   select id into entry from journal_entries
   where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = card.id::text;
-  if entry is not null or card.status = 'draft' then return entry; end if;
+  -- The return has posted what it put onto a card of its own.
+  if entry is not null or card.status = 'draft' or card.source_return_id is not null then return entry; end if;
   return app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
     'Gift card issued - Card #' || card.id, greatest(0, card.value),
     '{6004,Marketing expense for issued gift card}', '{2003,Gift card liability}');
@@ -70,7 +71,7 @@ select app.callable('issue_gift_card');
 
 /**
  * Writes the fields given. With a value, the stored balance moves by the difference ('topup'), stays ('keep') or becomes
- * the value ('replace'); in every mode it is the change of value that is posted.
+ * the value ('replace'). The change of balance is posted, since that is what the store owes the holder.
  */
 create function update_gift_card(p_store_id uuid, p_gift_card_id uuid, p_changes jsonb, p_balance_mode text default 'topup')
 returns gift_cards language plpgsql security definer set search_path = public as $$
@@ -78,6 +79,7 @@ declare
   stored gift_cards;
   card gift_cards;
   change numeric;
+  gain numeric;
   direction text;
 begin
   perform app.require_to(p_store_id, 'issue_gift_cards');
@@ -95,6 +97,7 @@ begin
     when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
     when p_balance_mode = 'keep' then stored.balance
     else greatest(0, stored.balance + change) end;
+  gain := trim_scale(card.balance - stored.balance);
   if card.balance < least(stored.balance, app.held(card.id)) then
     raise exception 'A sale is being paid with this gift card. Try again when it is done.';
   end if;
@@ -105,10 +108,10 @@ begin
   where id = card.id;
 
   if card.status <> 'draft' then
-    direction := case when change > 0 then 'increase' else 'decrease' end;
+    direction := case when gain > 0 then 'increase' else 'decrease' end;
     perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', null, 'GCA', 'gift card adjustment',
-      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when change > 0 then '+' end, change),
-      change, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
+      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when gain > 0 then '+' end, gain),
+      gain, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
   end if;
   return card;
 end $$;

@@ -372,11 +372,14 @@ begin
 end $$;
 select app.callable('marketplace_dispute_set_status');
 
-/** What disputes have awarded the buyer of an order by one remedy. */
+/** What the buyer of an order got back without returning goods: by a remedy of disputes, and in partial refunds. */
 create function app.awarded(order_key uuid, remedy text) returns numeric
 language sql stable set search_path = public as $$
-  select coalesce(sum(resolution_amount), 0) from marketplace_disputes
-  where order_id = order_key and status = 'resolved' and resolution = remedy
+  select coalesce(sum(amount), 0) from (
+    select resolution_amount as amount from marketplace_disputes
+    where order_id = order_key and status = 'resolved' and resolution = remedy
+    union all
+    select amount from refunds where online_order_id = order_key and is_partial and remedy = 'refund') given
 $$;
 
 create function app.refuse_return_beyond_dispute() returns trigger
@@ -387,7 +390,8 @@ begin
   if given > 0 and given + (select sum(app.given_back(r)) from returns r
       where online_order_id = new.online_order_id and status = 'processed')
     > (select total_amount from online_orders where id = new.online_order_id) then
-    raise exception 'A dispute already gave % of this order back, so this return exceeds what is left.', given;
+    raise exception 'The customer already got % of this order back, so this return exceeds what is left. Mark the order as refunded instead.',
+      app.money_text(new.store_id, given);
   end if;
   return null;
 end $$;
@@ -404,8 +408,7 @@ declare
   tax numeric := least(round(o.tax_amount * amount / nullif(o.total_amount, 0), 2), app.tax_left(o.id));
   is_refund boolean := dispute.resolution = 'refund';
   -- This dispute is counted already.
-  remaining numeric := o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit') - (
-    select coalesce(sum(app.given_back(r)), 0) from returns r where online_order_id = o.id and status = 'processed');
+  remaining numeric := app.left_of_order(o);
 begin
   if remaining < 0 or o.payment_status = 'refunded' then
     raise exception 'The amount exceeds what is left of the order.';
@@ -422,6 +425,7 @@ begin
         (case when is_refund then '1105' else '2300' end, 'Given back to the buyer', -amount)) l (code, label, moved)
       left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
   if is_refund then
+    perform app.add_order_refund(o, amount);
     perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   else
     insert into store_credits (store_id, customer_id, amount, balance, source_type)

@@ -76,7 +76,10 @@ end $$;
 
 -- == the ledger ==
 
-/** Debits less credits on some accounts: of the order's own entries, of its returns, and of its reversals. */
+/**
+ * Debits less credits on some accounts: of the order's own entries, of what its returns, disputes and partial refunds gave
+ * back, and of its reversals.
+ */
 create function app.posted_for_order(o online_orders, codes text[], out sold numeric, out returned numeric,
   out reversed numeric) language sql stable set search_path = public as $$
   with entries as (
@@ -91,6 +94,10 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
     union all
     select e.id, 'returned' from marketplace_disputes d
     join journal_entries e on e.store_id = o.store_id and e.reference_id = d.id::text where d.order_id = o.id
+    union all
+    select e.id, 'returned' from refunds r
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text
+    where r.online_order_id = o.id and r.is_partial
   )
   select coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'sold'), 0),
     coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'returned'), 0),
@@ -99,9 +106,9 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
   join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
 $$;
 
-/** The sales tax of an order that no return or dispute has given back yet. */
+/** The sales tax of an order that nothing has given back yet. Its own entry may still wait for the posting queue. */
 create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
-  select greatest(0, -posted.sold - posted.returned)
+  select greatest(0, coalesce(nullif(-posted.sold, 0), o.tax_amount, 0) - posted.returned)
   from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
 $$;
 
@@ -219,6 +226,7 @@ begin
     last_accounting_error = case when not requeue then last_accounting_error end
   where id = was.id returning * into o;
 
+  if to_payment is distinct from was.payment_status then perform app.follow_payment_status(was, o); end if;
   if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
     perform app.post_order_reversal(o);
   end if;
@@ -270,6 +278,9 @@ begin
   then
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
+  end if;
+  if p_changes ->> 'payment_status' = 'partially_refunded' and current ->> 'payment_status' <> 'partially_refunded' then
+    raise exception 'A partial refund needs its amount.';
   end if;
   perform app.write_given('online_orders', p_order_id, details);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');

@@ -303,6 +303,17 @@ describe('a store', () => {
     expect((await openStore('staff', 'ANOTHR', 'stranger')).error?.code).toBe('42501')
   })
 
+  test('is one of so many that an account can open in a day', async () => {
+    await backend.database.query('update deployment_config set stores_a_day = 2')
+    const opened = await Promise.all(['DAILY1', 'DAILY2', 'DAILY3'].map((code) => openStore('both', code)))
+    const again = await openStore('both', opened.find(({ data }) => data)?.data?.store_code ?? '')
+    await backend.database.script(
+      `update deployment_config set stores_a_day = 10; delete from stores where store_code like 'DAILY_'`,
+    )
+    expect(opened.map(({ error }) => error?.code).sort()).toEqual(['42501', undefined, undefined])
+    expect(again.error).toBeNull()
+  })
+
   test.each([
     ['marketplace', {}, 'SELF01', false],
     ['marketplace', { 'merchants.self_signup': true }, 'SELF02', true],

@@ -206,7 +206,8 @@ create table deployment_config (
   id integer primary key default 1 check (id = 1),
   mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
   feature_overrides jsonb not null default '{}',
-  branding jsonb not null default '{}'
+  branding jsonb not null default '{}',
+  stores_a_day integer not null default 10
 );
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
@@ -367,6 +368,24 @@ language sql stable set search_path = public as $$
 $$;
 select app.callable('caller_has_store_permission');
 
+/**
+ * A store mails and costs in its owner's name, so the address has to be proven, and one account opens only so many a day.
+ * `code` is the new store's: the same request may be sent again.
+ */
+create function app.require_store_opener(person uuid, code text) returns void
+language plpgsql set search_path = public as $$
+begin
+  -- The lock makes requests that are sent at once count each other's stores.
+  perform from auth.accounts where id = person and confirmed_at is not null for update;
+  if not found then
+    perform app.refuse('Confirm your email address before you open a store.');
+  end if;
+  if (select count(*) from stores where owner_id = person and created_at > now() - interval '1 day' and store_code <> code)
+    >= (select stores_a_day from deployment_config) then
+    perform app.refuse('You have opened as many stores as one account can in a day. Please go on tomorrow.');
+  end if;
+end $$;
+
 /** Creates a store with its owner's membership and, if it is their first, makes it their home store. */
 create function create_owner_store(
   p_user_id uuid, p_name text, p_email text, p_permissions jsonb, p_store_name text, p_store_code text,
@@ -388,6 +407,7 @@ begin
   if upper(trim(p_store_code)) !~ '^[A-Z0-9]{6}$' then
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
+  if not app.is_service() then perform app.require_store_opener(p_user_id, upper(trim(p_store_code))); end if;
   insert into users (id, name, email, avatar) values (p_user_id, p_name, lower(trim(p_email)), p_avatar)
   on conflict (id) do update set name = coalesce(nullif(users.name, ''), excluded.name);
   insert into stores (store_name, store_code, owner_id, business_type, b2b_enabled, vendor_type, full_address, phone, description,

@@ -21,6 +21,22 @@ end $$;
 
 select app.announces('ecommerce_messages'), app.announces('ecommerce_message_threads'), app.announces('pending_c2b_payments');
 
+/** Tells the realtime endpoint to ask again which channels somebody belongs to; `tg_argv[0]` names their column. */
+create function app.recheck_channels() returns trigger language plpgsql as $$
+begin
+  perform pg_notify('access_changed', to_jsonb(old) ->> tg_argv[0]);
+  return null;
+end $$;
+create trigger recheck_channels after delete or update of is_active on user_stores
+  for each row execute function app.recheck_channels('user_id');
+create trigger recheck_channels after update of status, store_id, is_super_admin on users
+  for each row when ((old.status, old.store_id, old.is_super_admin) is distinct from (new.status, new.store_id, new.is_super_admin))
+  execute function app.recheck_channels('id');
+create trigger recheck_channels after delete or update of capabilities on super_admin_roles
+  for each row execute function app.recheck_channels('user_id');
+create trigger recheck_channels after delete on app.operator_sessions
+  for each row execute function app.recheck_channels('user_id');
+
 /** Whether the caller belongs to a channel; null for one that belongs to nobody. */
 create function app.may_join(topic text) returns boolean
 language plpgsql stable security definer set search_path = public as $$

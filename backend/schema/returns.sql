@@ -19,6 +19,7 @@ create table returns (
   refund_amount numeric,
   refund_method text,
   gift_card_refund numeric not null default 0,
+  gift_card_code text,
   credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
   credit_offer_amount numeric,
   notes text,
@@ -27,7 +28,7 @@ create table returns (
   processed_by text,
   created_at timestamptz not null default now()
 );
-comment on column returns.gift_card_refund is 'The share of refund_amount that went back onto a gift card.';
+comment on column returns.gift_card_refund is 'The share of refund_amount that a gift card had paid, and that goes back onto gift_card_code.';
 
 create table return_items (
   id uuid primary key default gen_random_uuid(),
@@ -47,9 +48,12 @@ create table return_items (
   rejection_reason text,
   restocked boolean default false,
   restock_date timestamptz,
-  media jsonb
+  media jsonb,
+  unit_codes text[]
 );
 comment on column return_items.media is '{string[]}';
+comment on column return_items.unit_codes is
+  'The codes of the returned units that the till had scanned; null for items recorded before these were asked for.';
 comment on column return_items.source_item_id is 'The line of the sale or online order.';
 comment on column return_items.return_amount is 'What was paid for these units: after discounts, with tax_amount.';
 comment on column return_items.added_tax is 'tax_amount where it was charged on top of the price, else 0.';
@@ -87,12 +91,13 @@ create policy "returns staff read" on online_orders for select to authenticated
 create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
   r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
+  exists (select from refunds f where f.return_id = r.id and f.sent_at is null) as has_unsent_refund,
   c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
     replace(r.reason_code, '_', ' ')) as search_text
 from returns r left join customers c on c.id = r.customer_id;
-select app.always('returns_list', 'id', 'channel', 'status', 'created_at');
+select app.always('returns_list', 'id', 'channel', 'status', 'created_at', 'has_unsent_refund');
 
 create view store_credits_list with (security_invoker = true) as
 select s.id, s.store_id, s.environment, s.customer_id, c.name as customer_name, c.email as customer_email,
@@ -171,6 +176,38 @@ end $$;
 create trigger count_returned after insert or delete or update of item_status on return_items
 for each row execute function app.count_returned();
 
+/** The codes that the till scanned for a line and that are still with the customer. */
+create function app.codes_left(line uuid) returns text[] language sql stable set search_path = public as $$
+  select array(
+    select code.code from sale_items i cross join lateral (select app.read_line(i.items) -> 'scannedBarcodes' as codes) scanned,
+      jsonb_array_elements_text(case jsonb_typeof(codes) when 'array' then codes else '[]' end) with ordinality code (code, place)
+    where i.id = line and code.place <= i.quantity
+      and exists (select from barcode_inventory u
+        where u.variant_id = i.inventory_id and u.barcode = code.code and u.status = 'sold')
+      and not exists (select from return_items ri join returns r on r.id = ri.return_id
+        where ri.source_item_id = line and ri.item_status <> 'rejected' and r.status <> 'cancelled'
+          and code.code = any (ri.unit_codes))
+    order by code.place)
+$$;
+
+/** The codes of the units that come back. They have to be named unless all that is left of the line does. */
+create function app.returned_codes(item return_items, named text[]) returns text[]
+language plpgsql stable set search_path = public as $$
+declare
+  codes text[] := app.codes_left(item.source_item_id);
+  units numeric := coalesce((select quantity from sale_items where id = item.source_item_id), 0)
+    - (app.claimed(item.source_item_id, item.id)).units;
+begin
+  if codes = '{}' or item.quantity_returned >= units then return codes; end if;
+  named := array(select distinct unnest(named));
+  if not named <@ codes or cardinality(named) > item.quantity_returned then
+    raise exception 'The chosen units of "%" are not those that can come back. Choose them again.', item.product_name;
+  elsif item.quantity_returned - cardinality(named) > units - cardinality(codes) then
+    raise exception 'Choose which units of "%" came back.', item.product_name;
+  end if;
+  return named;
+end $$;
+
 /** Prices an item from its line, and refuses more units than are left. The last unit takes the remaining cents. */
 create function app.price_return_item(request returns, item return_items) returns return_items
 language plpgsql stable set search_path = public as $$
@@ -229,7 +266,7 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
       'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity, 'unit_price', l.paid / l.quantity,
-      'returnable_quantity', l.quantity - held.units) order by l.name, l.id), '[]')
+      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id)) order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
     -- Deleted ones too: what a store no longer sells can still come back.
     join product_variants v on v.id = l.variant_id
@@ -240,7 +277,7 @@ end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number
+  unit_price: number; returnable_quantity: number; unit_codes: string[]
 }[]}';
 
 -- == the store's switch and window ==
@@ -324,8 +361,8 @@ language sql stable set search_path = public as $$
 $$;
 
 /**
- * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media} is read: goods, prices
- * and the customer are the purchase's own, and the refund method follows from how it was paid.
+ * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media, unit_codes} is read: goods,
+ * prices and the customer are the purchase's own, and the refund method follows from how it was paid.
  */
 create function create_return(
   p_store_id uuid, p_channel text, p_return_type text, p_reason_code text, p_items jsonb,
@@ -372,7 +409,8 @@ begin
   returning * into request;
 
   for asked in
-    select * from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric, condition text, media text[])
+    select * from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric, condition text, media text[],
+      unit_codes text[])
   loop
     if not coalesce(asked.quantity > 0 and asked.quantity = trunc(asked.quantity), false) then
       raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
@@ -383,11 +421,12 @@ begin
     item.source_item_id := asked.source_item_id;
     item.quantity_returned := asked.quantity;
     item := app.price_return_item(request, item);
+    item.unit_codes := app.returned_codes(item, asked.unit_codes);
     insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
-      unit_price, return_amount, tax_amount, added_tax, condition, media)
+      unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)
     values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
       item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(asked.condition, 'sellable'),
-      to_jsonb(coalesce(asked.media, '{}')));
+      to_jsonb(coalesce(asked.media, '{}')), item.unit_codes);
   end loop;
   update returns set total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
   where id = request.id;
@@ -444,9 +483,12 @@ begin
   perform app.lock_purchase(request);
   for item in select * from return_items where id = any (p_item_ids) and item_status <> 'approved' order by id loop
     -- Its units were free meanwhile, and another return may have taken them.
-    if item.item_status = 'rejected' then item := app.price_return_item(request, item); end if;
+    if item.item_status = 'rejected' then
+      item := app.price_return_item(request, item);
+      item.unit_codes := app.returned_codes(item, item.unit_codes);
+    end if;
     update return_items set item_status = 'approved', rejection_reason = null, return_amount = item.return_amount,
-      tax_amount = item.tax_amount, added_tax = item.added_tax
+      tax_amount = item.tax_amount, added_tax = item.added_tax, unit_codes = item.unit_codes
     where id = item.id;
   end loop;
   update returns set status = 'approved',
@@ -515,7 +557,7 @@ begin
     'description', description, 'reference_type', kind, 'reference_id', reference), resolved);
 end $$;
 
-/** Puts an item's units back; of coded ones, those that were scanned, else those sold nearest to the purchase. */
+/** Puts an item's units back; of coded ones, those that were named, else those sold nearest to the purchase. */
 create function app.restock_item(request returns, item return_items) returns boolean
 language plpgsql set search_path = public as $$
 declare
@@ -533,7 +575,9 @@ begin
   perform from inventory_tracking where variant_id = item.inventory_id for update;
   units := array(
     select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold'
-    order by coalesce(scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
+      -- The other scanned ones are still with the customer.
+      and (item.unit_codes is null or barcode = any (item.unit_codes) or not coalesce(scanned ? barcode, false))
+    order by coalesce(barcode = any (item.unit_codes), scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
     limit item.quantity_returned);
   -- Sold before the variant was tracked by codes: there is no unit to revive.
   if cardinality(units) < item.quantity_returned then return false; end if;
@@ -617,47 +661,123 @@ begin
   return lines;
 end $$;
 
-/** How the purchase was paid; for the replacement of an exchange, how the first purchase was. */
-create function app.refund_method(request returns) returns text language plpgsql stable set search_path = public as $$
+/** What was paid for in the first place. Who brings the replacement of an exchange back paid for the goods before it. */
+create function app.first_purchase(request returns, out sale_id uuid, out order_id uuid)
+language sql stable set search_path = public as $$
+  with recursive purchases as (
+    select request.original_sale_id as sale, request.online_order_id as online_order
+    union
+    select r.original_sale_id, r.online_order_id from purchases p join returns r on r.exchange_sale_id = p.sale
+  )
+  select sale, online_order from purchases p where not exists (select from returns where exchange_sale_id = p.sale)
+$$;
+
+/** How that was paid, and through whom the money goes back under which reference. */
+create function app.refund_method(request returns, out method text, out provider text, out reference text)
+language plpgsql stable set search_path = public as $$
 declare
-  exchange returns;
+  paid record := app.first_purchase(request);
+  o online_orders := (select bought from online_orders bought where id = paid.order_id);
 begin
-  select * into exchange from returns where exchange_sale_id = request.original_sale_id;
-  if found then return app.refund_method(exchange); end if;
-  return coalesce((select payment_method from sales where id = request.original_sale_id),
-    (select payment_method from online_orders where id = request.online_order_id), 'bank');
+  select s.payment_method, coalesce((
+    select receipt from app.payments p where p.store_id = s.store_id and p.provider = s.payment_provider
+      and s.payment_reference in (p.reference, p.receipt) limit 1), s.payment_reference)
+  into method, reference from sales s where s.id = paid.sale_id;
+  method := coalesce(method, o.payment_method, 'bank');
+  provider := method;
+  if request.online_order_id is not null or o.marketplace_order_group_id is null then
+    provider := coalesce(app.order_provider(o), method);
+    reference := coalesce(o.payment_reference, reference);
+  else
+    -- The platform took this payment, but the replacement in an exchange is the store's own sale.
+    provider := 'bank';
+  end if;
 end $$;
 
 /**
- * Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Returns the share. What
- * came by an exchange was paid for in the first sale.
+ * The share of a refund that a gift card had paid, and the card that takes it: null if a new one is needed. It grows with
+ * all that has been refunded, so that no more money leaves than came in.
  */
-create function app.refund_gift_card(request returns, amount numeric) returns numeric
+create function app.gift_card_share(request returns, amount numeric, out share numeric, out card gift_cards)
+language plpgsql stable set search_path = public as $$
+declare
+  bought record := app.first_purchase(request);
+  paid record;
+begin
+  share := 0;
+  select * into paid
+  from app.takings(request.store_id, bought.order_id is not null, coalesce(bought.order_id, bought.sale_id));
+  if not coalesce(paid.gift_card > 0, false) then return; end if;
+  with recursive purchases (id) as (
+    select coalesce(bought.order_id, bought.sale_id)
+    union
+    select r.exchange_sale_id from purchases p join returns r on p.id in (r.original_sale_id, r.online_order_id)
+    where r.exchange_sale_id is not null
+  )
+  select least(amount, greatest(0, round(paid.gift_card * (amount + coalesce(sum(r.refund_amount), 0))
+    / (paid.total + paid.gift_card), 2) - coalesce(sum(r.gift_card_refund), 0)))
+  into share from purchases p join returns r on p.id in (r.original_sale_id, r.online_order_id)
+  where r.status = 'processed' and r.refund_method not in ('store_credit', 'exchange', 'refunded_with_order');
+  select c.* into card from gift_cards c join sales s on s.id = bought.sale_id
+  where c.store_id = s.store_id and c.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}' and c.deleted_at is null
+    and c.status = 'active' and coalesce(c.expiry_date >= (now() at time zone 'UTC')::date, true);
+end $$;
+
+/** Puts a share of a refund onto the card that had paid it, or onto a new one. Returns its code. */
+create function app.refund_gift_card(request returns, share numeric, card gift_cards) returns text
 language plpgsql set search_path = public as $$
 declare
-  sale sales;
-  share numeric;
+  bought record := app.first_purchase(request);
+  code text;
 begin
-  with recursive earlier (id) as (
-    select request.original_sale_id
-    union select r.original_sale_id from earlier e join returns r on r.exchange_sale_id = e.id
-  )
-  select s.* into sale from earlier join sales s using (id) where s.gift_card_amount > 0;
-  if not found then return 0; end if;
-  select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
-    / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))
-  into share from returns where original_sale_id = sale.id and gift_card_refund > 0;
-  update gift_cards set balance = balance + share
-  where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
-    and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true)
-    -- A return gives no use back: the uses that are left must be able to spend the whole balance.
-    and coalesce((max_redemptions - coalesce(redemption_count, 0)) * greatest(value, balance + share)
-      * case when maximum_usage_percentage between 0.01 and 100 then maximum_usage_percentage else 100 end / 100
-      >= balance + share, true);
-  if not found then return 0; end if;
-  update returns set gift_card_refund = share where id = request.id;
-  return share;
+  if share = 0 then return null; end if;
+  if card.id is null then
+    insert into gift_cards (store_id, code, value, balance, customer_id, issued_to, issued_date, minimum_purchase_amount,
+      usage_restrictions, source_return_id)
+    select request.store_id, 'GC-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)), share, share,
+      coalesce(used.customer_id, request.customer_id), used.issued_to, (now() at time zone 'UTC')::date,
+      coalesce(used.minimum_purchase_amount, 0), used.usage_restrictions, request.id
+    from (select) one left join sales s on s.id = bought.sale_id
+    left join gift_cards used on used.store_id = s.store_id and used.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}'
+    returning gift_cards.code into code;
+  else
+    update gift_cards c set balance = c.balance + share,
+      -- As many uses come back as it takes to spend the share.
+      redemption_count = greatest(0, least(c.redemption_count, c.max_redemptions - ceil((share
+        + least(c.balance, (c.max_redemptions - coalesce(c.redemption_count, 0)) * use.most)) / use.most)))
+    from (select greatest(value, balance + share)
+      * case when maximum_usage_percentage between 0.01 and 100 then maximum_usage_percentage else 100 end / 100 as most
+      from gift_cards where id = card.id) use
+    where c.id = card.id returning c.code into code;
+  end if;
+  return code;
 end $$;
+
+/** The approved items, and how a refund of them would go back. For the question before it is processed. */
+create function preview_return(p_return_id uuid, p_store_id uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  request returns;
+  due numeric;
+  paid record;
+  gift record;
+begin
+  perform app.require(p_store_id, 'view_returns');
+  select * into request from returns where id = p_return_id and store_id = p_store_id and environment = 'production';
+  if not found then raise exception 'Return not found'; end if;
+  due := (app.approved_value(request)).amount;
+  if app.is_order_refunded(request) then due := 0; end if;
+  paid := app.refund_method(request);
+  gift := app.gift_card_share(request, due);
+  return jsonb_build_object('amount', due, 'provider', paid.provider, 'gift_card_refund', gift.share,
+    'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
+    'was_refunded', app.is_order_refunded(request));
+end $$;
+select app.callable('preview_return');
+comment on function preview_return is '{{
+  amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
+  was_refunded: boolean
+}}';
 
 /**
  * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
@@ -668,10 +788,13 @@ returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   request returns := app.open_return(p_store_id, p_return_id, p_process_type = 'refund');
   amount numeric := (app.approved_value(request)).amount;
-  method text := app.refund_method(request);
+  paid record := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);
   was_refunded boolean := app.is_order_refunded(request);
+  gift record := app.gift_card_share(request, amount);
   to_gift_card numeric := 0;
+  to_send numeric := 0;
+  code text;
   lines integer := 0;
 begin
   if coalesce(p_process_type, '') not in ('refund', 'store_credit') then
@@ -687,19 +810,26 @@ begin
     end if;
     lines := app.issue_return_credit(request);
   else
+    to_gift_card := gift.share;
     if is_posted then
-      to_gift_card := app.refund_gift_card(request, amount);
-      lines := app.take_back(request, app.refund_account(request.online_order_id, method), 'Refund via ' || method,
-        to_gift_card);
+      code := app.refund_gift_card(request, to_gift_card, gift.card);
+      lines := app.take_back(request, app.refund_account(request.online_order_id, paid.method),
+        'Refund via ' || paid.method, to_gift_card);
     end if;
-    perform app.close_return(request, amount, method);
+    update returns set gift_card_refund = to_gift_card, gift_card_code = code where id = request.id;
+    if lower(paid.provider) <> 'cash' then to_send := amount - to_gift_card; end if;
+    insert into refunds (store_id, return_id, amount, provider, reference)
+    select p_store_id, request.id, to_send, paid.provider, paid.reference where to_send > 0;
+    perform app.close_return(request, amount, paid.method);
   end if;
-  return jsonb_build_object('restocked_items', lines, 'refund_amount', amount, 'gift_card_refund', to_gift_card,
+  return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
+    'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send, 'provider', paid.provider,
     'is_posted', is_posted, 'was_refunded', was_refunded);
 end $$;
 select app.callable('process_return');
 comment on function process_return is '{{
-  restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
+  restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
+  to_send: number; provider: string; is_posted: boolean; was_refunded: boolean
 }}';
 
 /**

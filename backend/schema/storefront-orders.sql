@@ -286,7 +286,9 @@ begin
     perform app.refuse('The marketplace takes the payment of this order, so only it can say whether it is paid.');
   end if;
   -- Either would pay the seller money that the operator may have sent back to the shopper.
-  if old.payment_status = 'refunded' and new.payment_status <> 'refunded' then
+  if old.payment_status = 'refunded' and new.payment_status <> 'refunded'
+    or old.payment_status = 'partially_refunded' and new.payment_status = 'paid'
+      and exists (select from refunds where online_order_id = new.id) then
     perform app.refuse('The refund of a marketplace order cannot be taken back.');
   elsif checkout.status = 'paid' and old.order_status = 'cancelled' and new.order_status <> 'cancelled' then
     perform app.refuse('A cancelled marketplace order is owed its refund, and cannot be reopened.');

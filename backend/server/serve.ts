@@ -7,7 +7,7 @@ import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
 import { startHousekeeping } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
-import { applyDeploymentMode } from './deployment/mode.ts'
+import { applyDeploymentSettings } from './deployment/apply-settings.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
 import { listen } from './listen.ts'
@@ -25,7 +25,7 @@ export async function serve(
   clientBuilt?: Promise<void>,
 ): Promise<void> {
   const { database, settings } = backend
-  await applyDeploymentMode(backend)
+  await applyDeploymentSettings(backend)
   if (fresh) {
     if (settings.demo) {
       refuseOpenDemo(settings)

@@ -22,6 +22,8 @@ export interface Settings {
   platformPaystackSecretKey: string | null
   /** Stored at start; null keeps the mode that the database has. */
   deploymentMode: DeploymentMode | null
+  /** How many stores an account can open in a day. */
+  storesPerDay: number
   smtpUrl: string | null
   /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
@@ -156,6 +158,11 @@ function milliseconds(name: string, seconds: string): number {
   return Math.ceil(Number(seconds) * 1000)
 }
 
+function count(name: string, text: string): number {
+  if (!/^\d{1,6}$/.test(text)) throw new StartError(`${name} must be a whole number, not "${text}"`)
+  return Number(text)
+}
+
 function deploymentMode(text: string | undefined): DeploymentMode | null {
   if (!text) return null
   if (text === 'standard' || text === 'marketplace' || text === 'supplier') return text
@@ -199,6 +206,7 @@ export function readSettings(env: Environment): Settings {
     platformPaystackPublicKey: env.PLATFORM_PAYSTACK_PUBLIC_KEY || null,
     platformPaystackSecretKey: env.PLATFORM_PAYSTACK_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
+    storesPerDay: count('STORES_PER_DAY', env.STORES_PER_DAY || '10'),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
     googleAdsDeveloperToken: env.GOOGLE_ADS_DEVELOPER_TOKEN || null,

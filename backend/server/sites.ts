@@ -50,14 +50,73 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   }
 }
 
-/** A URL on one of the deployment's sites, for links that carry a session: never a third party's. */
-export async function returnAddress(backend: Backend, wanted: unknown): Promise<{ site: Site; url: URL }> {
+/**
+ * Whether somebody has joined this agency or one of its stores of their own accord. Being listed as staff doesn't count:
+ * any store can add any account.
+ */
+async function hasJoined(backend: Backend, email: string, agencyId: string): Promise<boolean> {
+  const joined = await backend.database.query(
+    `select from users u where u.email = $1 and (
+       exists (select from agency_members where agency_id = $2 and user_id = u.id and status = 'active')
+       or exists (select from stores where agency_id = $2 and owner_id = u.id)
+       or exists (select from stores s join user_stores m on m.store_id = s.id and m.user_id = u.id and m.is_active
+         where s.agency_id = $2 and (
+           exists (select from auth.accounts where id = u.id and opened_by = s.id)
+           or exists (select from user_invitations where store_id = s.id and email = u.email and status = 'accepted'))))`,
+    [email, agencyId],
+  )
+  return joined.length > 0
+}
+
+/**
+ * The site for a mailed link that opens this person's account. Whoever runs an agency's host can read what is sent there,
+ * so only the agency's own people are sent to it.
+ */
+export async function siteOfAccount(backend: Backend, email: string, wanted: unknown): Promise<Site> {
   const site = await siteOf(backend, wanted)
+  const isTrusted = !site.agencyId || (await hasJoined(backend, email, site.agencyId))
+  return isTrusted ? site : siteOf(backend, null)
+}
+
+/**
+ * The site for an invitation, whose link sets the password of an account that has none or an unconfirmed address. It
+ * stays on an agency's host unless there is something to lose: such an account, or work at stores of others.
+ */
+export async function siteOfInvitation(backend: Backend, email: string, wanted: unknown): Promise<Site> {
+  const site = await siteOf(backend, wanted)
+  if (!site.agencyId) return site
+  const atRisk = await backend.database.query(
+    `select from users u left join auth.accounts a on a.id = u.id
+     where u.email = $1 and a.confirmed_at is null and (a.id is not null or exists (
+       select from app.workplaces(u.id) w join stores s on s.id = w.store_id where s.agency_id is distinct from $2))`,
+    [email, site.agencyId],
+  )
+  return atRisk.length ? siteOfAccount(backend, email, wanted) : site
+}
+
+/** The path and query of a URL that a client sent, on the site that was found for it. */
+function pageOn(site: Site, wanted: unknown): URL {
   const url = new URL(site.origin)
   if (typeof wanted === 'string' && URL.canParse(wanted, site.origin)) {
     const { pathname, search } = new URL(wanted, site.origin)
     url.pathname = pathname
     url.search = search
   }
-  return { site, url }
+  return url
+}
+
+/** A URL on one of the deployment's sites: never a third party's. */
+export async function returnAddress(backend: Backend, wanted: unknown): Promise<{ site: Site; url: URL }> {
+  const site = await siteOf(backend, wanted)
+  return { site, url: pageOn(site, wanted) }
+}
+
+/** The same for a link that carries a session of this person. */
+export async function sessionAddress(
+  backend: Backend,
+  email: string,
+  wanted: unknown,
+): Promise<{ site: Site; url: URL }> {
+  const site = await siteOfAccount(backend, email, wanted)
+  return { site, url: pageOn(site, wanted) }
 }

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createAccount } from '../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
 import { openDesktopShell } from './testing/desktop-shell.ts'
@@ -58,6 +59,7 @@ beforeAll(async () => {
   settings = await import('../services/settings/store-settings-service.ts')
   printing = await import('./receipt-printing.ts')
   for (const [name, shop] of Object.entries(shops)) {
+    await createAccount(backend, person(name))
     const opened = await auth.registerAccount({
       ...person(name),
       role: 'owner',

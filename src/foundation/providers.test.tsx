@@ -3,6 +3,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
+import { createAccount } from '../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../backend/testing/app-client.ts'
 import { type AuthContextValue, useAuth } from './auth/use-auth.ts'
 import { type CurrencyContextValue, useCurrency } from './money/use-currency.ts'
@@ -72,6 +73,7 @@ const stored = () => Object.keys(localStorage).filter((key) => !key.includes('ba
 
 beforeAll(async () => {
   const business = { role: 'owner', business_currency: 'KES' }
+  for (const name of ['ada', 'bob']) await createAccount(backend, as(name))
   await registerAccount({
     ...as('ada'),
     ...business,

@@ -1,7 +1,6 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
 import { useLocation, useMatch } from 'react-router'
 import { AuthProvider } from '@/foundation/auth/auth-provider'
-import { RecoveryLinkRedirect } from '@/foundation/auth/recovery-link-redirect'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { installGlobalErrorCapture } from '@/foundation/backend/system-errors'
 import { BrandingProvider } from '@/foundation/deployment/branding-provider'
@@ -60,7 +59,6 @@ export default function MainRouter() {
             <Session>
               <StoreRefreshOnUserChange>
                 <CurrencyProvider>
-                  <RecoveryLinkRedirect />
                   <AppErrorBoundary resetKey={pathname}>
                     <CurrentPage />
                   </AppErrorBoundary>

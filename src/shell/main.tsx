@@ -2,6 +2,8 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { StrictMode, Suspense, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, HashRouter } from 'react-router'
+import { readLinkSession, takeLinkSession } from '@/foundation/auth/link-session'
+import { RecoveryLinkRedirect } from '@/foundation/auth/recovery-link-redirect'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
@@ -23,12 +25,21 @@ const ShopRoutes = loadable(async () => {
   return shop
 })
 
+const LinkSignIn = loadable(() => import('./sign-in/link-sign-in'))
+
 /** The surface is chosen once per page load. */
 function AppRoot() {
   const [mode] = useState(getSurfaceMode)
+  const [isSignInOffered] = useState(() => readLinkSession()?.isRecovery === false)
   const AppRouter = useHashRouting() ? HashRouter : BrowserRouter
   return (
     <RootErrorBoundary>
+      <RecoveryLinkRedirect />
+      {isSignInOffered && (
+        <Suspense>
+          <LinkSignIn />
+        </Suspense>
+      )}
       {mode === 'shop' ? (
         <Suspense>
           <ShopRoutes />
@@ -53,6 +64,7 @@ async function fitPhoneShell() {
   void shell.installKeyboardHandler()
 }
 
+takeLinkSession()
 startLeaveGuard()
 scheduleDesktopShowFallback()
 if (isNativeShell()) {

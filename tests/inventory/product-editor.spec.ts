@@ -136,10 +136,10 @@ test('a refused save keeps everything typed and names the SKU that is taken', as
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   const units = editor.getByLabel('Scan Barcodes to Receive Inventory')
   for (const code of ['SN-001/A', 'SN-001/A']) await scan(page, units, code)
-  // The refused code stands in the field, and the next one takes its place.
-  await expect(units).toHaveValue('SN-001/A')
-  await scanCodes(page, 'SN-002/A')
   await expect(page.getByText('Barcode SN-001/A already exists')).toBeVisible()
+  // Wherever the cursor stands, the next code is not joined to the refused one.
+  await units.click()
+  await scanCodes(page, 'SN-002/A')
   await expect(editor.getByText('Scanned Barcodes (2 items):')).toBeVisible()
 
   await editor.getByRole('button', { name: 'Add Product' }).click()

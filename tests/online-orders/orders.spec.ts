@@ -125,6 +125,36 @@ test("the refusal of one order's change leaves the note to another customer alon
   await expect(page.getByLabel(`Order status for ${other.order_number}`)).toHaveValue('shipped')
 })
 
+test('a partial refund asks for its amount, and the order says what is still to be sent', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { id, order_number } = await placeOrder(store)
+  await service()
+    .from('online_orders')
+    .update({ payment_method: 'paystack', payment_reference: 'T-1' })
+    .eq('id', id)
+    .throwOnError()
+  await signIn(page, store, '/orders')
+  const payment = page.getByLabel(`Payment status for ${order_number}`, { exact: true })
+  await payment.selectOption('paid')
+  await expect(payment).toHaveValue('paid')
+  await payment.selectOption('partially_refunded')
+  const form = page.getByRole('dialog', { name: `Refund part of ${order_number}` })
+  await form.getByRole('button', { name: 'Refund', exact: true }).click()
+  await expect(form.getByText('Enter an amount above 0')).toBeVisible()
+  await form.getByLabel('Amount to refund').fill('12.5')
+  await expectAccessible(page)
+  await form.getByRole('button', { name: 'Refund', exact: true }).click()
+
+  const detail = page.getByRole('dialog', { name: order_number })
+  await expect(detail.getByText(/12\.50 still has to be sent to the customer/)).toBeVisible()
+  await expect(detail.getByText('T-1')).toBeVisible()
+  await detail.getByRole('button', { name: 'Mark as sent' }).click()
+  await expect(detail.getByText(/12\.50 sent back through Paystack/)).toBeVisible()
+  await expect(payment).toHaveValue('partially_refunded')
+})
+
 test('cancelling a partially refunded order says that the rest of the payment is not refunded', async ({
   page,
 }) => {

@@ -77,6 +77,9 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await expect(review.getByText('Saved', { exact: true })).toBeVisible()
   await review.getByRole('button', { name: 'Approve entire return' }).click()
   await review.getByRole('button', { name: 'Process refund' }).click()
+  const refund = page.getByRole('alertdialog', { name: /^Refund \D*50\.00\?$/ })
+  await expect(refund).toContainText('in cash')
+  await refund.getByRole('button', { name: 'Refund' }).click()
   await expect(review).toBeHidden()
   await expect(page.getByText(/^1 item\(s\) restocked · \D*50\.00\.$/).first()).toBeVisible()
   await expectStock(store, goods('Kettle'), 9)
@@ -86,6 +89,60 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Return window set to 30 days').first()).toBeVisible()
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled()
+})
+
+test('a return asks before it pays, and says what is to be sent until that is done', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  const units = await shelve(store, [{ name: 'Mill', price: 80, units: ['MILL-1', 'MILL-2'] }])
+  const codes = ['MILL-1', 'MILL-2']
+  const item = { variant_id: units('Mill').variant, quantity: 2, scanned_barcodes: codes }
+  await sell(store, goods('Kettle').variant, 1)
+  const { data: sale } = await store.client
+    .rpc('create_pos_sale', {
+      p_store_id: store.id,
+      p_payload: {
+        items: [{ ...item, item: { scannedBarcodes: codes } }],
+        total: 160,
+        payment_method: 'cash',
+      },
+    })
+    .throwOnError()
+  await connect(keys().service)
+    .from('sales')
+    .update({ payment_method: 'stripe', payment_reference: 'pi_77' })
+    .eq('id', sale.sale_id)
+    .throwOnError()
+
+  await signIn(page, store, '/returns')
+  await page.getByRole('button', { name: 'New in-store return' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).first().click()
+  await page.getByRole('combobox', { name: 'Reason' }).selectOption('defective')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await expect(page.getByText('Choose 1, as many as come back')).toBeVisible()
+  await page.getByRole('checkbox', { name: 'MILL-2' }).check()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'Approve' }).click()
+
+  await page.getByRole('button', { name: 'Process Return' }).click()
+  const question = page.getByRole('alertdialog', { name: /^Refund \D*80\.00\?$/ })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('button', { name: 'Process Return' })).toBeEnabled()
+  await page.getByRole('button', { name: 'Process Return' }).click()
+  await expect(question).toContainText('has to be refunded through Stripe afterwards')
+  await question.getByRole('button', { name: 'Refund' }).click()
+
+  const review = page.getByRole('dialog', { name: 'Return RET-00001' })
+  await expect(review.getByText(/80\.00 still has to be sent to the customer/)).toBeVisible()
+  await expect(review.getByText('pi_77')).toBeVisible()
+  await expectAccessible(page)
+  await review.getByRole('button', { name: 'Mark as sent' }).click()
+  await expect(review.getByText(/80\.00 sent back through Stripe/)).toBeVisible()
+  const { data: free } = await store.client
+    .from('barcode_inventory')
+    .select('barcode')
+    .eq('status', 'available')
+  expect(free).toEqual([{ barcode: 'MILL-2' }])
 })
 
 test('an exchange can be confirmed only once it is even', async ({ page }) => {

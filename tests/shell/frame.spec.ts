@@ -58,18 +58,16 @@ test('each person begins where they may work, and a refused page says so', async
 
 test('after a switch everything on the page belongs to the other store', async ({ page }) => {
   const { email, password, client, id: first } = await openStore('Harbour')
+  const service = connect(keys().service)
   const code = randomBytes(3).toString('hex').toUpperCase()
-  const user = await client.auth.getUser()
-  const second = await client.rpc('create_owner_store', {
-    p_user_id: user.data.user?.id ?? null,
-    p_name: 'Ada Owner',
-    p_email: email,
-    p_permissions: ['all'],
-    p_store_name: 'Hillside',
-    p_store_code: code,
-  })
+  const owner_id = (await client.auth.getUser()).data.user?.id
+  const second = await service
+    .from('stores')
+    .insert({ store_name: 'Hillside', store_code: code, owner_id })
+    .select('id')
+    .single()
   const order = { store_id: first, order_number: first, total_amount: 80 }
-  await connect(keys().service).from('online_orders').insert(order).throwOnError()
+  await service.from('online_orders').insert(order).throwOnError()
 
   await signIn(page, { email, password }, '/inventory')
   await page.getByRole('button', { name: /^Harbour/ }).click()

@@ -12,12 +12,10 @@ test('at an agency’s host, a password reset stays under its name and on its ho
     .throwOnError()
   await service
     .from('agency_domains')
-    .upsert(
-      { agency_id: agency.data.id, host: `${slug}.localhost`, kind: 'subdomain', status: 'active' },
-      { onConflict: 'host' },
-    )
+    .insert({ agency_id: agency.data.id, host: `${slug}.localhost`, kind: 'subdomain', status: 'active' })
     .throwOnError()
-  const { email } = await openStore()
+  const { email, id } = await openStore()
+  await service.from('stores').update({ agency_id: agency.data.id }).eq('id', id).throwOnError()
 
   await page.goto(onHost(slug, '/forgot-password'))
   await page.getByLabel('Email').fill(email)

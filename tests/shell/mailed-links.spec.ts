@@ -13,6 +13,7 @@ import {
   signInWithForm,
   test,
 } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
 
 const PASSWORD = 'Sunny-day-42'
 const address = () => `grace-${randomBytes(3).toString('hex')}@e2e.co.ke`
@@ -122,6 +123,35 @@ test('only a recovery link sets a new password, also where someone else is signe
   await signInWithForm(page, { email: forgetful.email, password: PASSWORD })
   await page.goto(link)
   await expect(page.getByRole('alert')).toContainText('Your reset link is invalid or has expired.')
+})
+
+test('a link with a session signs nobody in unasked', async ({ page }) => {
+  const [reader, sender] = [await openStore('Reader'), await openStore('Sender')]
+  async function linkOf(email: string, emailRedirectTo?: string) {
+    await connect().auth.signInWithOtp({ email, options: { emailRedirectTo } })
+    return linkIn(await mailTo(email, 'sign-in code'))
+  }
+  await signIn(page, reader)
+  await page.goto(await linkOf(sender.email))
+  const question = page.getByRole('alertdialog', { name: `Sign in as ${sender.email}?` })
+  await expect(question).toContainText(`You are signed in as ${reader.email}`)
+  expect(new URL(page.url()).hash).toBe('')
+  await expectAccessible(page)
+  await question.getByRole('button', { name: 'Stay signed in' }).click()
+  await page.goto('/dashboard')
+  await expect(page.getByRole('button', { name: /^Reader/ })).toBeVisible()
+
+  const colleague = await openStore('Colleague')
+  await page.goto(await linkOf(colleague.email))
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click()
+  await expect(page.getByRole('alertdialog')).toBeHidden()
+  await page.goto('/dashboard')
+  await expect(page.getByRole('button', { name: /^Colleague/ })).toBeVisible()
+
+  const shopper = await openStore()
+  await page.goto(onHost('shop', await linkOf(shopper.email, onHost('shop', '/account'))))
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click()
+  await expect(page.getByRole('heading', { name: `Hello, ${shopper.email.split('@')[0]}` })).toBeVisible()
 })
 
 test('an approved supplier opens a wholesale store by the mailed link', async ({ page }) => {

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import {
+  confirmAddress,
   connect,
   expect,
   expectAccessible,
@@ -134,6 +135,7 @@ test('an address with an account opens its store with the password that it has',
   const { code, email } = newcomer()
   const password = 'Rainy-day-42'
   await connect().auth.signUp({ email, password })
+  await confirmAddress({ email, password })
   await fillDetails(page, email)
   await fillStore(page, code)
   await page.getByRole('button', { name: 'Verify Email & Create' }).click()
@@ -151,6 +153,7 @@ test('an address with an account opens its store with the password that it has',
 
 test('the signed-in owner of a store adds another', async ({ page }) => {
   const owner = await openStore()
+  await confirmAddress(owner)
   const { code } = newcomer()
   await signIn(page, owner)
   await page.goto('/register/owner')
@@ -163,6 +166,7 @@ test('the signed-in owner of a store adds another', async ({ page }) => {
   await fillStore(page, code)
   await page.getByRole('button', { name: 'Create Store' }).click()
   await expect(page).toHaveURL(/\/app\/dashboard$/)
+  await owner.client.auth.signInWithPassword(owner)
   const stores = await owner.client.from('user_stores').select('role').eq('is_active', true)
   expect(stores.data).toEqual([{ role: 'owner' }, { role: 'owner' }])
 
@@ -170,6 +174,18 @@ test('the signed-in owner of a store adds another', async ({ page }) => {
   await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
   await page.reload()
   await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
+})
+
+test('a shopper who never confirmed the address does so to open a store', async ({ page }) => {
+  const { code, ...shopper } = newcomer()
+  await connect().auth.signUp(shopper)
+  await signIn(page, shopper, '/register/owner')
+  await fillDetails(page, shopper.email)
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await page.getByLabel('Verification Code').fill(await mailedCode(shopper.email))
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
 })
 
 test('where operators choose the merchants, people ask to join', async ({ page }) => {

@@ -103,6 +103,16 @@ export async function signInWithForm(page: Page, who: DemoPerson | Credentials, 
   await page.waitForURL((url) => url.pathname !== '/login')
 }
 
+/** Proves the address of an account, which opening a store takes; its sessions end with that. */
+export async function confirmAddress({ email, password }: Credentials): Promise<void> {
+  const { auth } = connect()
+  await auth.signInWithOtp({ email })
+  const token = (await mailTo(email, 'sign-in code')).text?.match(/^\d{6}$/m)?.[0] ?? ''
+  const { error } = await auth.verifyOtp({ email, token, type: 'email' })
+  if (error) throw error
+  await auth.updateUser({ password })
+}
+
 export interface FreshStore extends Credentials {
   id: string
   /** The owner's own client, for seeding a test's data. */

@@ -6,6 +6,7 @@ import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { hashOfLink, makeCode } from '../auth/codes.ts'
+import { checkDomainsSchedule } from './domains.jobs.ts'
 import { followAgencySuffix } from './hosts.ts'
 
 const password = 'a good password'
@@ -365,7 +366,37 @@ test('a custom domain is active only when its DNS records are in place', async (
     await domains({ action: 'refresh', domain_id })
     expect((await stored())?.status).toBe(status)
   }
-  expect(await domains({ action: 'remove', domain_id }, await openAgency(backend))).toMatch(/no such domain/)
+  const rival = await openAgency(backend)
+  expect(await domains({ action: 'remove', domain_id }, rival)).toMatch(/no such domain/)
+  expect(await domains({ action: 'add', host: 'app.north.example' }, rival)).toMatch(/already been added/)
+
+  // Once the domain leads elsewhere, the next check takes it from the agency, and whoever has it now can prove that.
+  const holder = async () =>
+    (
+      await backend.database.query<{ agency_id: string }>(
+        `select agency_id from agency_domains where host = 'app.north.example' and status = 'active'`,
+      )
+    ).map((row) => row.agency_id)
+  texts.mockResolvedValue([[proof]])
+  addresses.mockImplementation(async (host) => [host === 'edge.example' ? '192.0.2.1' : '192.0.2.9'])
+  const check = async () => {
+    await moveClock(backend, '11 minutes')
+    await runJobs(backend, { schedules: [checkDomainsSchedule] })
+  }
+  expect(await holder()).toEqual([agency.id])
+  await check()
+  expect(await holder()).toEqual([])
+  await domains({ action: 'add', host: 'app.north.example' }, rival)
+  const [claim] = await backend.database.query<{ proof: string }>(
+    `select dcv_records #>> '{0,value}' as proof from agency_domains where host = 'app.north.example' and agency_id = $1`,
+    [rival.id],
+  )
+  texts.mockResolvedValue([[claim?.proof ?? '']])
+  addresses.mockResolvedValue(['192.0.2.1'] as never)
+  await check()
+  expect(await holder()).toEqual([rival.id])
+  await domains({ action: 'refresh', domain_id })
+  expect(await holder()).toEqual([rival.id])
 
   await followAgencySuffix({
     ...backend,

@@ -26,7 +26,9 @@ export async function addDomain(backend: Backend, agencyId: string, host: string
   ]
   const added = await backend.database.query(
     `insert into agency_domains (agency_id, host, kind, status, dcv_records)
-     values ($1, $2, 'custom', 'pending', $3::text::jsonb) on conflict (host) do nothing returning id`,
+     select $1, $2, 'custom', 'pending', $3::text::jsonb
+     where not exists (select from agency_domains where host = $2 and status = 'active')
+     on conflict (agency_id, host) do nothing returning id`,
     [agencyId, host, JSON.stringify(records)],
   )
   if (!added.length) throw new HttpError('host_taken', 'This domain has already been added.', 409)
@@ -45,25 +47,72 @@ async function pointsAt(host: string, target: string): Promise<boolean> {
   return found.length > 0 && found.every((address) => ours.includes(address))
 }
 
-async function statusOf(host: string, proof: DnsRecord, target: string) {
+interface Domain {
+  id: string
+  host: string
+  dcv_records: DnsRecord[] | null
+}
+
+const proofOf = ({ dcv_records }: Domain) => dcv_records?.find(({ type }) => type === 'TXT')
+
+async function statusOf(domain: Domain, target: string) {
+  const proof = proofOf(domain)
+  if (!proof) return 'failed'
   const texts = (await orNone(dns.resolveTxt(proof.name))).map((chunks) => chunks.join(''))
   if (!texts.includes(proof.value)) return texts.length ? 'failed' : 'pending'
-  return (await pointsAt(host, target)) ? 'active' : 'verifying'
+  return (await pointsAt(domain.host, target)) ? 'active' : 'verifying'
 }
 
 /** A domain is active while its TXT record proves control and the host leads here. */
+async function checkDomain(backend: Backend, domain: Domain, target: string): Promise<void> {
+  const { database } = backend
+  const status = await statusOf(domain, target)
+  if (status === 'active') {
+    // The agency that had it before keeps it only while its own record is there.
+    const [holder] = await database.query<Domain>(
+      `select id, host, dcv_records from agency_domains where host = $2 and status = 'active' and id <> $1`,
+      [domain.id, domain.host],
+    )
+    if (holder) await checkDomain(backend, holder, target)
+  }
+  await database.query(
+    `update agency_domains d set status = case when $2 = 'active' and exists (
+       select from agency_domains where host = d.host and status = 'active' and id <> d.id) then 'verifying' else $2 end
+     where id = $1`,
+    [domain.id, status],
+  )
+}
+
 export async function refreshDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {
   const target = requireTarget(backend)
-  const [domain] = await backend.database.query<{ host: string; dcv_records: DnsRecord[] | null }>(
-    `select host, dcv_records from agency_domains where id = $1 and agency_id = $2 and kind = 'custom'`,
+  const [domain] = await backend.database.query<Domain>(
+    `select id, host, dcv_records from agency_domains where id = $1 and agency_id = $2 and kind = 'custom'`,
     [domainId, agencyId],
   )
-  const proof = domain?.dcv_records?.find(({ type }) => type === 'TXT')
-  if (!domain || !proof) throw new HttpError('not_found', 'There is no such domain.', 404)
-  await backend.database.query('update agency_domains set status = $2 where id = $1', [
-    domainId,
-    await statusOf(domain.host, proof, target),
-  ])
+  if (!domain || !proofOf(domain)) throw new HttpError('not_found', 'There is no such domain.', 404)
+  await checkDomain(backend, domain, target)
+}
+
+const CHECKED_AT_ONCE = 50
+
+/** Looks up the domains that weren't for ten minutes, those in use first. */
+export async function checkDomains(backend: Backend): Promise<void> {
+  const { agencyDomainTarget } = backend.settings
+  if (!agencyDomainTarget) return
+  const due = await backend.database.query<Domain>(
+    `update agency_domains set checked_at = app.now() where id in (
+       select id from agency_domains
+       where kind = 'custom' and coalesce(checked_at, created_at) <= app.now() - interval '10 minutes'
+       order by status = 'active' desc, checked_at nulls first limit $1)
+     returning id, host, dcv_records`,
+    [CHECKED_AT_ONCE],
+  )
+  // What can't be looked up now keeps its status until the next time.
+  const checks = await Promise.allSettled(
+    due.map((domain) => checkDomain(backend, domain, agencyDomainTarget)),
+  )
+  for (const check of checks)
+    if (check.status === 'rejected' && !(check.reason instanceof HttpError)) throw check.reason
 }
 
 export async function removeDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {

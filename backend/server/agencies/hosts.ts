@@ -27,7 +27,7 @@ export async function followAgencySuffix({ database, settings }: Backend): Promi
   await database.query(
     `update agency_domains d set host = a.slug || '.' || $1 from agencies a
      where a.id = d.agency_id and d.kind = 'subdomain'
-       and not exists (select from agency_domains where host = a.slug || '.' || $1)`,
+       and not exists (select from agency_domains where host = a.slug || '.' || $1 and (status = 'active' or agency_id = a.id))`,
     [agencySuffix(settings)],
   )
 }

@@ -6,6 +6,7 @@ import type { Backend } from '../backend.ts'
 import { type EdgeCall, parseBody, requireUserId } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { siteOfInvitation } from '../sites.ts'
 import { agencyOfCaller } from './agency-of-caller.ts'
 import { agencySender } from './agency-sender.ts'
 
@@ -24,6 +25,7 @@ export async function mailInvitation(backend: Backend, invitationId: string): Pr
   )
   if (!invitation) return
   const { origin, letterhead } = await agencySender(backend, invitation.agency_id)
+  const site = await siteOfInvitation(backend, invitation.email, origin)
   const name = letterhead.from
   const { path, subject, text } =
     invitation.kind === 'client'
@@ -39,7 +41,7 @@ export async function mailInvitation(backend: Backend, invitationId: string): Pr
       to: invitation.email,
       subject,
       text: [text],
-      button: { label: 'Accept invitation', url: `${origin}${path}?token=${token}` },
+      button: { label: 'Accept invitation', url: `${site.origin}${path}?token=${token}` },
       note: `The link works once, within ${invitation.days} days, and only for this address.`,
     }),
   )

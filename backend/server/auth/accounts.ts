@@ -82,7 +82,8 @@ export async function addAccount(inside: Queries, account: NewAccount): Promise<
 
 /**
  * The person has shown that mail to the address reaches them. Anybody may have signed up with it before, so the first
- * confirmation ends all sessions and replaces the password: by the one given with the proof, or by none.
+ * confirmation ends all sessions, replaces the password (by the one given with the proof, or by none) and ends what access
+ * to the account's stores was given away.
  */
 export async function confirmAddress(
   inside: Queries,
@@ -94,7 +95,9 @@ export async function confirmAddress(
      where id = $1 and confirmed_at is null returning id`,
     [id, passwordHash],
   )
-  if (first.length) await inside.query('delete from auth.sessions where user_id = $1', [id])
+  if (!first.length) return
+  await inside.query('delete from auth.sessions where user_id = $1', [id])
+  await inside.query('select auth.end_given_access($1)', [id])
 }
 
 /** Creates a confirmed account for a verified address; returns its id. */

@@ -68,10 +68,10 @@ describe('signing in', () => {
     expect(unknown.error?.message).toBe(wrong.error?.message)
   })
 
-  const signInFrom = (remoteAddress: string, email: string, password = PASSWORD) =>
+  const signInFrom = (remoteAddress: string, email: string, password = PASSWORD, cookie = '') =>
     createApp(backend).request(
       '/auth/v1/token?grant_type=password',
-      { method: 'POST', body: JSON.stringify({ email, password }) },
+      { method: 'POST', body: JSON.stringify({ email, password }), headers: { cookie } },
       { incoming: { socket: { remoteAddress } } },
     )
 
@@ -85,13 +85,23 @@ describe('signing in', () => {
     expect((await signInFrom('192.0.2.2', email)).status).toBe(200)
   })
 
-  test('makes everybody wait after a hundred wrong passwords from many senders', async () => {
-    const { email } = await person()
+  test('makes everybody wait after a hundred wrong passwords, but on a device that the account knows', async () => {
+    const [{ email }, other] = [await person(), await person()]
+    const cookie = (await signInFrom('192.0.2.4', email)).headers.get('set-cookie')?.split(';')[0]
     await signInFrom('192.0.2.3', email, 'wrong password')
     await backend.database.query('update auth.attempts set count = 100 where what = $1', [
       `password:${email}`,
     ])
     expect((await signInFrom('192.0.2.4', email)).status).toBe(429)
+    expect((await signInFrom('192.0.2.5', email, PASSWORD, cookie)).status).toBe(200)
+
+    // The cookie speaks for no other account, and guesses on the device are counted too.
+    const tries = async (address: string) =>
+      Promise.all(Array.from({ length: 11 }, () => signInFrom('192.0.2.5', address, 'wrong', cookie)))
+    expect((await tries(other.email)).at(-1)?.status).toBe(429)
+    expect((await signInFrom('192.0.2.6', other.email, PASSWORD, cookie)).status).toBe(200)
+    expect((await tries(email)).at(-1)?.status).toBe(429)
+    expect((await signInFrom('192.0.2.6', email, PASSWORD, cookie)).status).toBe(429)
   })
 
   test('fails where the password was replaced while it was being checked', async () => {
@@ -216,27 +226,94 @@ describe('mailed links and codes', () => {
     expect(backend.mails.length).toBe(before)
   })
 
-  test('a link never carries a session to a stranger’s site, but does to the storefront and an agency’s', async () => {
-    const { email } = await person()
+  test('a link never carries a session to a stranger’s site, and to an agency’s only for its own people', async () => {
+    const [{ email, id }, merchant, employee] = [await person(), await person(), await person()]
     await backend.database.script(`
       insert into agencies (id, name, slug, status)
       values ('00000000-0000-4000-8000-000000000001', 'Harbour', 'harbour', 'active');
       insert into agency_domains (agency_id, host, kind, status)
       values ('00000000-0000-4000-8000-000000000001', 'shop.harbour.example', 'custom', 'active')`)
-    const targetFor = async (redirectTo: string) => {
+    const [store] = await backend.database.query<{ id: string }>(
+      `insert into stores (store_name, store_code, owner_id, agency_id)
+       values ('Quay', 'QUAY01', $1, '00000000-0000-4000-8000-000000000001') returning id`,
+      [merchant.id],
+    )
+    // Stores list whom they like as staff: that alone makes nobody the agency's.
+    for (const who of [id, employee.id])
+      await backend.database.query(
+        `insert into user_stores (user_id, store_id, role) values ($1, $2, 'staff')`,
+        [who, store?.id],
+      )
+    await backend.database.query(
+      `insert into user_invitations (store_id, email, role, link_hash, status) values ($1, $2, 'staff', 'x', 'accepted')`,
+      [store?.id, employee.email],
+    )
+    const targetFor = async (redirectTo: string, email: string) => {
       await backend.client().auth.resetPasswordForEmail(email, { redirectTo })
       const opened = await backend.fetch(linkIn(lastMail()?.text))
       const target = new URL(opened.headers.get('location') ?? '')
       return target.origin + target.pathname
     }
-    expect(await targetFor('https://evil.example/reset-password')).toBe('http://merovant.test/reset-password')
-    expect(await targetFor('http://merovant.test@evil.example/x')).toBe('http://merovant.test/x')
-    const storefront = 'http://shop.merovant.test/reset-password'
-    expect(await targetFor(storefront)).toBe(storefront)
-    expect(await targetFor('http://shop.harbour.example/reset-password')).toBe(
-      'http://shop.harbour.example/reset-password',
-    )
+    const own = 'http://merovant.test'
+    const agency = 'http://shop.harbour.example'
+    for (const [wanted, who, reached] of [
+      ['https://evil.example', email, own],
+      ['http://merovant.test@evil.example', email, own],
+      ['http://shop.merovant.test', email, 'http://shop.merovant.test'],
+      [agency, email, own],
+      [agency, merchant.email, agency],
+      [agency, employee.email, agency],
+    ] as const)
+      expect([wanted, await targetFor(`${wanted}/reset-password`, who)]).toEqual([
+        wanted,
+        `${reached}/reset-password`,
+      ])
     expect(lastMail()?.fromName).toBe('Harbour')
+
+    await backend
+      .client()
+      .auth.resetPasswordForEmail(merchant.email, { redirectTo: `${agency}/reset-password` })
+    await backend.database.query(`update agency_domains set status = 'pending'`)
+    const opened = await backend.fetch(linkIn(lastMail()?.text))
+    expect(new URL(opened.headers.get('location') ?? '').origin).toBe(own)
+  })
+
+  test('strangers who ask for an address again and again leave its owner a link that works', async () => {
+    const { email, id, client } = { ...(await person()), client: backend.client() }
+    const before = backend.mails.length
+    for (let n = 0; n < 20; n++)
+      expect((await backend.client().auth.resetPasswordForEmail(email)).error).toBeNull()
+    expect(backend.mails.length - before).toBe(5)
+    const link = linkIn(lastMail()?.text)
+
+    // Codes for the account's own console count apart.
+    await backend.database.query('update users set is_super_admin = true where id = $1', [id])
+    await client.auth.signInWithPassword({ email, password: PASSWORD })
+    const sent = await client.functions.invoke('super-admin-otp', { body: { action: 'send' } })
+    expect(sent.data).toEqual({ ok: true })
+    expect(new URL((await backend.fetch(link)).headers.get('location') ?? '').hash).toContain('access_token=')
+  })
+
+  test('nine wrong codes are all that a day allows, and a mailed link ends the wait', async () => {
+    const { email, id } = await person()
+    await backend.database.query('update users set is_super_admin = true where id = $1', [id])
+    const { client } = await signIn(email)
+    const operate = async (body: object) => {
+      const { data, error } = await client.functions.invoke('super-admin-otp', { body })
+      return error ? (await error.context.json()).code : data
+    }
+    const outcomes: string[] = []
+    for (let codes = 0; codes < 2; codes++) {
+      await operate({ action: 'send' })
+      const right = lastMail()?.text.match(/^\d{6}$/m)?.[0]
+      const code = right === '000000' ? '000001' : '000000'
+      for (let n = 0; n < 5; n++) outcomes.push(await operate({ action: 'verify', code }))
+    }
+    expect(outcomes).toEqual([...Array(9).fill('bad_code'), 'locked'])
+    expect(await operate({ action: 'send' })).toBe('too_many_guesses')
+    await backend.client().auth.resetPasswordForEmail(email)
+    await backend.fetch(linkIn(lastMail()?.text))
+    expect(await operate({ action: 'send' })).toEqual({ ok: true })
   })
 
   test('the first confirmation of an address ends the password and sessions from before; a later one does not', async () => {
@@ -253,7 +330,19 @@ describe('mailed links and codes', () => {
     }
     const squatter = backend.client()
     await squatter.auth.signUp({ email, password: PASSWORD })
+    const accomplice = await person()
+    await backend.database.query(
+      `with shop as (insert into stores (store_name, store_code, owner_id)
+         select 'Front', 'FRONT1', id from users where email = $1 returning id)
+       insert into user_stores (user_id, store_id, role) select $2, id, 'admin' from shop`,
+      [email, accomplice.id],
+    )
+    const inside = (await signIn(accomplice.email)).client
+    const storesSeen = async () =>
+      (await inside.from('stores').select('owner_id').eq('store_code', 'FRONT1')).data
+    expect(await storesSeen()).toMatchObject([{ owner_id: expect.any(String) }])
     const owner = await signInByCode()
+    expect(await storesSeen()).toMatchObject([{ owner_id: null }])
     expect((await squatter.from('users').select('id')).status).toBe(401)
     expect((await signIn(email)).error?.code).toBe('invalid_credentials')
 

@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Queries } from '../database/database.ts'
+import { HttpError } from '../edge-function.ts'
 import { asText } from '../json.ts'
 import { sha256 } from '../sha256.ts'
 
@@ -74,10 +75,48 @@ export async function checkLink(
   return used
 }
 
+/** What has become of the code mailed last. One whose mail also has a link stays good however often it is guessed. */
+export async function stateOfCode(
+  on: Queries,
+  purpose: string,
+  subject: string,
+): Promise<'good' | 'locked' | undefined> {
+  const [code] = await on.query<{ locked: boolean }>(
+    `select tries >= 5 and purpose not in ('recovery', 'sign-in') as locked from auth.codes
+     where purpose = $1 and subject = $2 and expires_at > now()`,
+    [purpose, subject],
+  )
+  return code && (code.locked ? 'locked' : 'good')
+}
+
+/** Refuses a new code where no code would be accepted today. */
+export async function refuseGuessedOut(on: Queries, purpose: string, subject: string): Promise<void> {
+  const [answer] = await on.query<{ out: boolean }>('select auth.is_guessed_out($1, $2) as out', [
+    purpose,
+    subject,
+  ])
+  if (answer?.out)
+    throw new HttpError(
+      'too_many_guesses',
+      'There were too many wrong codes today. Reset your password by email to go on now, or try again tomorrow.',
+      429,
+    )
+}
+
+/** A mailed link has proved that the person reads the account's mail, so wrong codes of before no longer count. */
+export async function forgetGuesses(on: Queries, userId: string, email: string): Promise<void> {
+  await on.query(
+    `delete from auth.attempts where starts_with(what, 'guess:') and split_part(what, ':', -1) in ($1, $2)`,
+    [userId, email],
+  )
+}
+
 /** Records a failed attempt that was rolled back with its procedure. */
 export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
+  const purpose = `step-up:${scope}`
   await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
-    `step-up:${scope}`,
+    purpose,
     userId,
   ])
+  await on.query('select auth.count_guess($1, $2)', [purpose, userId])
 }

@@ -2,10 +2,10 @@ import type { Backend } from '../backend.ts'
 import { type EdgeCall, HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { returnAddress, type Site, siteOf } from '../sites.ts'
+import { type Site, sessionAddress, siteOf } from '../sites.ts'
 import { accountByEmail, addAccount, confirmAddress, isKnown, parseEmail } from './accounts.ts'
-import { checkCode, checkLink, makeCode } from './codes.ts'
-import { limitMails } from './limits.ts'
+import { checkCode, checkLink, forgetGuesses, makeCode } from './codes.ts'
+import { mayMailCode } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
 
 /** The purpose of an emailed code or link. */
@@ -14,8 +14,14 @@ export type MailedPurpose = 'recovery' | 'sign-in'
 const RECOVERY_MINUTES = 60
 const SIGN_IN_MINUTES = 10
 
-async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, redirectTo: unknown) {
-  const { site, url } = await returnAddress(backend, redirectTo)
+async function linkTo(
+  backend: Backend,
+  purpose: MailedPurpose,
+  email: string,
+  token: string,
+  redirectTo: unknown,
+) {
+  const { site, url } = await sessionAddress(backend, email, redirectTo)
   const link = new URL(`${backend.settings.client.backendUrl ?? site.origin}/auth/v1/verify`)
   link.search = new URLSearchParams({ token, type: purpose, redirect_to: url.href }).toString()
   return { site, link: link.href }
@@ -28,10 +34,16 @@ function sendQuietly(backend: Backend, mail: Parameters<typeof renderMail>[0]): 
 
 /** Mails the code that confirms a new address. `action` completes "Enter this code to …", before the site's name. */
 export async function mailConfirmation(
-  { backend, request }: EdgeCall,
-  { purpose, email, action }: { purpose: string; email: string; action: string },
+  { backend, request, sender }: EdgeCall,
+  {
+    purpose,
+    email,
+    subject = email,
+    action,
+  }: { purpose: string; email: string; subject?: string; action: string },
 ): Promise<void> {
-  const { code } = await makeCode(backend.database, purpose, email)
+  if (!(await mayMailCode(backend, purpose, { email, subject, sender }))) return
+  const { code } = await makeCode(backend.database, purpose, subject)
   const { name } = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
     renderMail({
@@ -53,7 +65,7 @@ export async function recoveryLink(
 ): Promise<{ link: string; site: Site } | null> {
   if (!(await isKnown(backend.database, email))) return null
   const { token } = await makeCode(backend.database, 'recovery', email, { minutes: RECOVERY_MINUTES })
-  return linkTo(backend, 'recovery', token, redirectTo)
+  return linkTo(backend, 'recovery', email, token, redirectTo)
 }
 
 export async function mailRecovery(
@@ -61,7 +73,7 @@ export async function mailRecovery(
   request: { email: unknown; redirectTo: unknown; sender: string },
 ): Promise<void> {
   const email = parseEmail(request.email)
-  await limitMails(backend, email, request.sender)
+  if (!(await mayMailCode(backend, 'recovery', { email, sender: request.sender }))) return
   const found = await recoveryLink(backend, email, request.redirectTo)
   if (!found) return
   sendQuietly(backend, {
@@ -81,13 +93,13 @@ export async function mailSignIn(
   request: { email: unknown; redirectTo: unknown; sender: string; mayJoin: boolean; metadata: object },
 ): Promise<void> {
   const email = parseEmail(request.email)
-  await limitMails(backend, email, request.sender)
+  if (!(await mayMailCode(backend, 'sign-in', { email, sender: request.sender }))) return
   if (!request.mayJoin && !(await isKnown(backend.database, email))) return
   const { code, token } = await makeCode(backend.database, 'sign-in', email, {
     minutes: SIGN_IN_MINUTES,
     detail: { metadata: request.metadata },
   })
-  const { site, link } = await linkTo(backend, 'sign-in', token, request.redirectTo)
+  const { site, link } = await linkTo(backend, 'sign-in', email, token, request.redirectTo)
   sendQuietly(backend, {
     to: email,
     from: site.name,
@@ -119,16 +131,12 @@ async function enter(
 
 const useless = () => new HttpError('otp_expired', 'This code or link is wrong or has expired.', 403)
 
-export async function signInByCode(
-  backend: Backend,
-  purpose: MailedPurpose,
-  address: unknown,
-  code: unknown,
-): Promise<OpenSession> {
+/** Only the sign-in mail has a code; the recovery mail has a link alone. */
+export async function signInByCode(backend: Backend, address: unknown, code: unknown): Promise<OpenSession> {
   const email = parseEmail(address)
-  const { outcome, detail } = await checkCode(backend.database, purpose, email, code)
+  const { outcome, detail } = await checkCode(backend.database, 'sign-in', email, code)
   if (outcome !== 'ok') throw useless()
-  return enter(backend, purpose === 'recovery' ? 'recovery' : 'otp', email, detail)
+  return enter(backend, 'otp', email, detail)
 }
 
 export async function signInByLink(
@@ -138,5 +146,8 @@ export async function signInByLink(
 ): Promise<OpenSession> {
   const used = await checkLink(backend.database, purpose, token)
   if (!used) throw useless()
-  return enter(backend, purpose === 'recovery' ? 'recovery' : 'magiclink', used.subject, used.detail)
+  const how = purpose === 'recovery' ? 'recovery' : 'magiclink'
+  const session = await enter(backend, how, used.subject, used.detail)
+  await forgetGuesses(backend.database, session.user.id, used.subject)
+  return session
 }

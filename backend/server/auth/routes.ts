@@ -1,4 +1,4 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, SessionEnded, Unauthorized } from '../caller.ts'
 import { HttpError } from '../edge-function.ts'
@@ -6,7 +6,7 @@ import { httpErrorOf } from '../http-error-of.ts'
 import { asText, type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
-import { returnAddress } from '../sites.ts'
+import { returnAddress, sessionAddress } from '../sites.ts'
 import {
   type Account,
   accountByEmail,
@@ -15,10 +15,11 @@ import {
   describeAccount,
   parseEmail,
 } from './accounts.ts'
+import { knownDevice, rememberDevice } from './known-devices.ts'
 import { forgive, limit } from './limits.ts'
 import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
 import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
-import { endSessions, openSession, refreshSession, wrongCredentials } from './sessions.ts'
+import { endSessions, type OpenSession, openSession, refreshSession, wrongCredentials } from './sessions.ts'
 
 /** The account of a session that is still open. */
 async function signedIn(
@@ -33,17 +34,23 @@ async function signedIn(
   return { account, sessionId: caller.sessionId }
 }
 
-async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
+async function passwordSignIn(backend: Backend, context: Context, body: Fields) {
   const email = parseEmail(body.email)
-  // The narrowest limit comes first: what it refuses doesn't count against the address's owner.
-  const counted = [`password:${email} ${sender}`, `password:${sender}`, `password:${email}`] as const
-  await limit(backend, counted[0], 10)
-  await limit(backend, counted[1], 100)
-  await limit(backend, counted[2], 100)
   const account = await accountByEmail(backend.database, email)
+  const sender = senderOf(context)
+  const device = account && knownDevice(backend, context, account.id)
+  // The narrowest limit comes first: what it refuses doesn't count against the address's owner.
+  const limits: [what: string, allowed: number][] = device
+    ? [[`password:${email} ${device}`, 10]]
+    : [
+        [`password:${email} ${sender}`, 10],
+        [`password:${sender}`, 100],
+        [`password:${email}`, 100],
+      ]
+  for (const [what, allowed] of limits) await limit(backend, what, allowed)
   const matches = await matchesPassword(asText(body.password), account?.password_hash ?? null)
   if (!account || !matches) throw wrongCredentials()
-  await forgive(backend, ...counted)
+  await forgive(backend, ...limits.map(([what]) => what))
   return openSession(backend, account.id, 'password', account.password_hash)
 }
 
@@ -51,6 +58,10 @@ async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
 export function authRoutes(backend: Backend): Hono {
   const app = new Hono()
   const { database } = backend
+  const signIn = (context: Context, session: OpenSession) => {
+    rememberDevice(backend, context, session.user.id)
+    return context.json(session)
+  }
 
   app.use('*', async (context, next) => {
     context.header('x-supabase-api-version', '2024-01-01')
@@ -81,14 +92,14 @@ export function authRoutes(backend: Backend): Hono {
     const passwordHash = await hashPassword(requireStrongPassword(body.password))
     const metadata = isRecord(body.data) ? body.data : {}
     const id = await database.transaction((inside) => addAccount(inside, { email, passwordHash, metadata }))
-    return context.json(await openSession(backend, id, 'password', passwordHash))
+    return signIn(context, await openSession(backend, id, 'password', passwordHash))
   })
 
   app.post('/token', async (context) => {
     const body = await readJsonBody(context.req.raw)
     const kind = context.req.query('grant_type')
-    if (kind === 'password') return context.json(await passwordSignIn(backend, senderOf(context), body))
-    if (kind === 'refresh_token') return context.json(await refreshSession(backend, body.refresh_token))
+    if (kind === 'password') return signIn(context, await passwordSignIn(backend, context, body))
+    if (kind === 'refresh_token') return signIn(context, await refreshSession(backend, body.refresh_token))
     throw new HttpError('validation_failed', 'grant_type must be password or refresh_token')
   })
 
@@ -154,10 +165,11 @@ export function authRoutes(backend: Backend): Hono {
   app.post('/verify', async (context) => {
     const { email, token, token_hash, type } = await readJsonBody(context.req.raw)
     const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
-    return context.json(
+    return signIn(
+      context,
       token_hash
         ? await signInByLink(backend, purpose, token_hash)
-        : await signInByCode(backend, purpose, email, token),
+        : await signInByCode(backend, email, token),
     )
   })
 
@@ -166,19 +178,29 @@ export function authRoutes(backend: Backend): Hono {
     // Mail clients prefetch links.
     if (context.req.method === 'HEAD') return context.body(null, 200)
     const { token, type, redirect_to } = context.req.query()
-    const { url } = await returnAddress(backend, redirect_to)
     const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
-    const outcome = await signInByLink(backend, purpose, token).then(
-      ({ access_token, refresh_token, expires_in, token_type }) => ({
-        access_token,
-        refresh_token,
-        expires_in: String(expires_in),
-        token_type,
-        type: type === 'recovery' ? 'recovery' : 'magiclink',
-      }),
-      (error: unknown) => {
+    const { url, outcome } = await signInByLink(backend, purpose, token).then(
+      async ({ access_token, refresh_token, expires_in, token_type, user }) => {
+        rememberDevice(backend, context, user.id)
+        return {
+          // The domain may have changed hands since the mail was sent.
+          url: (await sessionAddress(backend, user.email, redirect_to)).url,
+          outcome: {
+            access_token,
+            refresh_token,
+            expires_in: String(expires_in),
+            token_type,
+            type: type === 'recovery' ? 'recovery' : 'magiclink',
+          },
+        }
+      },
+      async (error: unknown) => {
         if (!(error instanceof HttpError)) throw error
-        return { error: 'access_denied', error_code: error.code, error_description: error.message }
+        const { url } = await returnAddress(backend, redirect_to)
+        return {
+          url,
+          outcome: { error: 'access_denied', error_code: error.code, error_description: error.message },
+        }
       },
     )
     url.hash = new URLSearchParams(outcome).toString()

@@ -3,8 +3,8 @@ import { asText } from '../json.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { siteOf } from '../sites.ts'
 import { accountById } from './accounts.ts'
-import { makeCode } from './codes.ts'
-import { limitMails } from './limits.ts'
+import { makeCode, refuseGuessedOut } from './codes.ts'
+import { limit } from './limits.ts'
 
 /** Mails the signed-in person a code; whatever address the request carries, it goes to the account's own. */
 export async function mailOwnCode(
@@ -16,7 +16,8 @@ export async function mailOwnCode(
   const id = requireUserId(call)
   const account = await accountById(backend.database, id)
   if (!account) throw new HttpError('no_address', 'No email address is on file for this account.')
-  await limitMails(backend, account.email, id)
+  await limit(backend, `own code:${id}`, 10, 20)
+  await refuseGuessedOut(backend.database, purpose, id)
   const { code } = await makeCode(backend.database, purpose, id)
   const { name } = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { addAccount } from '../auth/accounts.ts'
+import { applyDeploymentSettings } from './apply-settings.ts'
 import { appointOperator } from './appoint-operator.ts'
-import { applyDeploymentMode } from './mode.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -13,7 +13,7 @@ afterAll(() => backend.close())
 test('the mode follows the setting, and stays when there is none', async () => {
   const startWith = async (mode: typeof backend.settings.deploymentMode) => {
     backend.settings.deploymentMode = mode
-    await applyDeploymentMode(backend)
+    await applyDeploymentSettings(backend)
     return (await backend.client().from('deployment_config').select('mode').single()).data?.mode
   }
   expect(await startWith(null)).toBe('standard')

@@ -65,7 +65,21 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
           if (channel.caller.sessionId === sessionId) end(channel, 'The session has ended')
       }
     }),
+    database.listen('access_changed', (userId) => {
+      void endForbidden(userId).catch((error) => logFailure('live channel', error))
+    }),
   ])
+
+  /** Ends the channels that a person no longer belongs to. */
+  async function endForbidden(userId: string): Promise<void> {
+    for (const channels of [...sockets.values()]) {
+      for (const channel of [...channels.values()]) {
+        if (channel.caller.userId !== userId) continue
+        if ((await mayJoin(backend, channel.caller, channel.topic)) === false)
+          end(channel, 'You no longer belong to this channel')
+      }
+    }
+  }
 
   function deliverWaiting(): void {
     const changes = waiting

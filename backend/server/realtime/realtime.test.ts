@@ -6,7 +6,7 @@ import { createClient, type RealtimeChannel, type SupabaseClient } from '@supaba
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import ws from 'ws'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
-import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
 import { attachRealtime } from './attach.ts'
 
 let backend: TestBackend
@@ -250,6 +250,23 @@ describe('channels', () => {
     await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
     await backend.database.query('delete from auth.sessions where id = $1', [session])
     await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
+  })
+
+  it('end for an employee who is let go, and for nobody else', async () => {
+    const states: Record<string, string[]> = { gone: [], stays: [] }
+    for (const [who, heard] of Object.entries(states)) {
+      const client = await connect(await addEmployee(backend, shop, 'cashier'))
+      client.channel(`messaging:${shop.id}`).subscribe((state) => heard.push(state))
+      await vi.waitFor(() => expect([who, heard]).toEqual([who, ['SUBSCRIBED']]))
+      if (who === 'stays')
+        await backend.database.query(
+          `delete from user_stores where id = (
+             select id from user_stores where store_id = $1 and role = 'cashier' order by created_at limit 1)`,
+          [shop.id],
+        )
+    }
+    await vi.waitFor(() => expect(states.gone).toContain('CHANNEL_ERROR'))
+    expect(states.stays).toEqual(['SUBSCRIBED'])
   })
 
   it('end with the session’s token', async () => {

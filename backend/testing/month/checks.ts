@@ -92,7 +92,7 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
   expectSame('wholesale credit', { invoices: wholesale.outstanding, 'credit used': wholesale.credit_used })
   expectSame('gift cards', {
     tally: tally.giftCardBalances,
-    'account 2003': tally.unpostedGiftCardEdits - ledger('2003'),
+    'account 2003': -ledger('2003'),
     cards: (await getGiftCardAnalytics(storeId)).totalRemaining,
   })
   expectSame('store credit', {
@@ -100,6 +100,20 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
     'account 2300': -ledger('2300'),
     credits: (await getStoreCreditSummary(storeId)).outstanding,
   })
+  expectSame('refunds that somebody has to send', {
+    tally: tally.refundsToSend,
+    refunds: await figure(
+      month,
+      `select sum(amount) from refunds where store_id = $1 and provider <> 'cash'`,
+    ),
+  })
+  const overpaid = await query(
+    month,
+    `select s.id, s.total, sum(r.refund_amount - r.gift_card_refund) as refunded
+     from sales s join returns r on r.original_sale_id = s.id and r.refund_method = s.payment_method
+     where s.store_id = $1 group by s.id having sum(r.refund_amount - r.gift_card_refund) > s.total`,
+  )
+  expect.soft(overpaid, 'sales that paid back more money than they took').toEqual([])
   expectSame('due from the marketplace', { 'after the last payout': 0, 'account 1105': ledger('1105') })
   expectSame('commission', {
     tally: tally.commission,
@@ -121,6 +135,7 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
       month,
       `with given_back as (
          select r.online_order_id as order_id, i.tax_amount as tax from returns r join return_items i on i.return_id = r.id
+         union all select online_order_id, tax_amount from refunds where is_partial
          union all select o.id, round(o.tax_amount * d.resolution_amount / o.total_amount, 2)
          from marketplace_disputes d join online_orders o on o.id = d.order_id)
        select sum(tax) from (

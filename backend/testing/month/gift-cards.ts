@@ -10,7 +10,7 @@ import {
 import { amountBetween, type Business, type Month, pickAny, withRetries } from './month.ts'
 
 export async function openGiftCards(month: Month): Promise<Business> {
-  const { storeId, giftCardIds, tally } = month
+  const { random, storeId, giftCardIds, tally } = month
   const deleted: GiftCard[] = []
 
   async function anyCard() {
@@ -19,7 +19,12 @@ export async function openGiftCards(month: Month): Promise<Business> {
   }
 
   async function issue() {
-    const card = { store_id: storeId, code: crypto.randomUUID(), value: amountBetween(month, 20, 300) }
+    const card = {
+      store_id: storeId,
+      code: crypto.randomUUID(),
+      value: amountBetween(month, 20, 300),
+      max_redemptions: random.chance(0.4) ? random.between(1, 2) : null,
+    }
     giftCardIds.push((await withRetries(month, () => createGiftCard(card), /duplicate key/)).id)
     tally.giftCardBalances += card.value
     return true
@@ -31,9 +36,25 @@ export async function openGiftCards(month: Month): Promise<Business> {
     const raise = amountBetween(month, 5, 60)
     const value = roundToCents(card.value + raise)
     await withRetries(month, () => updateGiftCard(card.id, { value, balanceUpdateMode }, storeId))
-    const gain = { topup: raise, keep: 0, replace: value - card.balance }[balanceUpdateMode]
-    tally.giftCardBalances += gain
-    tally.unpostedGiftCardEdits += gain - raise
+    tally.giftCardBalances += { topup: raise, keep: 0, replace: value - card.balance }[balanceUpdateMode]
+    return true
+  }
+
+  async function cutValue() {
+    const card = await anyCard()
+    if (!card) return false
+    const value = amountBetween(month, card.value / 4, card.value / 2)
+    await withRetries(month, () => updateGiftCard(card.id, { value }, storeId))
+    tally.giftCardBalances -= Math.min(card.balance, card.value - value)
+    return true
+  }
+
+  /** What it has paid for can still come back. */
+  async function expire() {
+    const card = await anyCard()
+    if (!card || card.balance === card.value) return false
+    await withRetries(month, () => updateGiftCard(card.id, { expiry_date: '2020-01-01' }, storeId))
+    giftCardIds.splice(giftCardIds.indexOf(card.id), 1)
     return true
   }
 
@@ -59,7 +80,9 @@ export async function openGiftCards(month: Month): Promise<Business> {
       'a gift card is issued': [8, issue],
       'a gift card is topped up': [3, raiseValue('topup')],
       'a gift card is refilled': [1, raiseValue('replace')],
+      'a gift card is cut': [2, cutValue],
       'a gift card keeps its balance under a new value': [1, raiseValue('keep')],
+      'a used gift card expires': [3, expire],
       'a gift card is deleted': [2, remove],
       'a gift card is restored': [1, restore],
     },

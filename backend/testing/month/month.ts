@@ -37,6 +37,8 @@ export interface Purchase {
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
   isPartlyRefunded?: boolean
+  /** Of a cancelled order: what its buyer is still owed. */
+  owed?: number
   ended?: 'cancelled' | 'refunded'
   /** Also once its money is refunded. */
   wasCancelled?: boolean
@@ -52,9 +54,9 @@ export const emptyTally = () => ({
   unpostedStock: 0,
   paidByGiftCard: 0,
   giftCardBalances: 0,
-  /** What edits added to balances beyond the change of value, which alone is posted. */
-  unpostedGiftCardEdits: 0,
   storeCredit: 0,
+  /** Refunds that cash can't pay, so that somebody has to send them. */
+  refundsToSend: 0,
   returnedGoods: 0,
   /** Plain receivables and wholesale invoices, less what was voided or deleted unpaid. */
   billed: 0,
@@ -108,6 +110,13 @@ export function movePayment({ tally }: Month, method: string, amount: number): v
 
 export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefined =>
   items.length ? random.pick(items) : undefined
+
+/** Money goes back to a customer as it came in. */
+export function payBack(month: Month, { channel, method }: Purchase, amount: number): void {
+  if (method.toLowerCase() !== 'cash') month.tally.refundsToSend += amount
+  // The marketplace holds what its orders have brought in.
+  if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, -amount)
+}
 
 /** What the goods cost a customer without any offer. */
 export const priceOf = ({ taxOnTop }: Pick<Month, 'taxOnTop'>, lines: Line[]) =>

@@ -76,7 +76,7 @@ export async function openPayouts(month: Month): Promise<Business> {
     await asOperator(() => withRetries(month, () => adjudicateDispute(id, remedy, amount), /closed/))()
     order.returned += amount
     order.isPartlyRefunded = true
-    if (remedy === 'store_credit') tally.storeCredit += amount
+    tally[remedy === 'refund' ? 'refundsToSend' : 'storeCredit'] += amount
     return true
   }
 

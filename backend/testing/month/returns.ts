@@ -16,10 +16,10 @@ import {
   type Business,
   type Line,
   type Month,
-  movePayment,
   moveStock,
   openPurchases,
   type Purchase,
+  payBack,
   pickAny,
   priceOf,
   query,
@@ -100,14 +100,14 @@ export async function openReturns(month: Month): Promise<Business> {
       return true
     }
 
-  async function refund(returnId: string, value: number, { channel, method }: Purchase) {
+  async function refund(returnId: string, value: number, purchase: Purchase) {
     const { gift_card_refund } = await withRetries(
       month,
       () => processReturn(storeId, returnId, 'refund'),
       ALREADY,
     )
     tally.giftCardBalances += gift_card_refund
-    if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, gift_card_refund - value)
+    payBack(month, purchase, value - gift_card_refund)
   }
 
   async function giveCredit(returnId: string, value: number) {

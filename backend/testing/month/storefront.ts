@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { roundToCents } from '@/foundation/money/money'
 import { OnlineOrdersService, type OrderChanges } from '@/services/online-orders/online-orders-service'
 import type { MultiStoreOrderRequest } from '@/storefront/orders/checkout-types'
@@ -8,12 +8,14 @@ import { actAs } from '../app-client.ts'
 import { openStandIn } from '../stand-in.ts'
 import {
   addPurchase,
+  amountBetween,
   asItems,
   type Business,
   type Month,
   moveStock,
   openPurchases,
   type Purchase,
+  payBack,
   pickAny,
   pickLines,
   priceOf,
@@ -130,7 +132,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     if (!order) return false
     await move(order, { payment_status: 'refunded' })
     order.ended = 'refunded'
-    if (!month.isMarketplace) tally.bank -= order.total - order.returned
+    payBack(month, order, order.owed ?? order.total - order.returned)
     order.returned = order.total
     return true
   }
@@ -141,24 +143,43 @@ export async function openStorefront(month: Month): Promise<Business> {
     order.ended = 'cancelled'
     order.wasCancelled = true
     moveStock(order.lines, 1)
+    order.owed = order.total - order.returned
     // A store's own sale stays in the books until its money is refunded.
     if (month.isMarketplace) order.returned = order.total
     return true
   }
 
-  /** By hand, which moves no money. */
-  async function markPartlyRefunded() {
-    const order = pickAny(month, openOrders())
+  const refundPart = (isMistake: boolean) => async () => {
+    const order = pickAny(
+      month,
+      openOrders().filter(
+        ({ total, returned, isPartlyRefunded }) => total - returned > 2 && !(isMistake && isPartlyRefunded),
+      ),
+    )
     if (!order) return false
-    await move(order, { payment_status: 'partially_refunded' })
+    const amount = amountBetween(month, 0.5, (order.total - order.returned) / 2)
+    const key = crypto.randomUUID()
+    await withRetries(month, () => OnlineOrdersService.refundInPart(storeId, order.id, key, amount))
+    if (isMistake && !month.isMarketplace) {
+      await move(order, { payment_status: 'paid' })
+      return true
+    }
+    // The marketplace may have sent it already.
+    if (isMistake)
+      await expect(move(order, { payment_status: 'paid' })).rejects.toThrow('cannot be taken back')
+    payBack(month, order, amount)
+    order.returned += amount
     order.isPartlyRefunded = true
     return true
   }
 
+  /** As older orders may be that nobody ever paid. */
   async function markUnpaid() {
     const { id } = await OnlineOrdersService.create({ total_amount: 77.7, subtotal: 77.7 }, storeId)
-    await withRetries(month, () =>
-      OnlineOrdersService.update(id, { payment_status: 'partially_refunded' }, storeId),
+    await query(
+      month,
+      `update online_orders set payment_status = 'partially_refunded' where store_id = $1 and id = $2`,
+      id,
     )
     return true
   }
@@ -178,7 +199,8 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
-      'an order is marked partially refunded': [4, markPartlyRefunded],
+      'part of an order is refunded': [5, refundPart(false)],
+      'part of an order is refunded by mistake': [1, refundPart(true)],
       'an unpaid order is marked partially refunded': [1, markUnpaid],
       'a partially refunded order is refunded': [3, () => refund(pickAny(month, partlyRefunded()))],
     },

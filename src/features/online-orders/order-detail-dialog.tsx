@@ -16,6 +16,7 @@ import {
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { RefundList } from '@/shared/refunds/refund-list'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -34,6 +35,7 @@ interface OrderDetailDialogProps {
   isOpeningThread: boolean
   onClose: () => void
   onAddNote: () => void
+  onRefundPart: () => void
   onMessageCustomer: () => void
 }
 
@@ -42,6 +44,7 @@ export function OrderDetailDialog({
   isOpeningThread,
   onClose,
   onAddNote,
+  onRefundPart,
   onMessageCustomer,
 }: OrderDetailDialogProps) {
   const timeZone = useStoreTimezone()
@@ -97,6 +100,22 @@ export function OrderDetailDialog({
           {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
         </div>
+        {order.payment_status?.endsWith('refunded') && (
+          <section className="flex flex-col gap-2">
+            <div className="flex items-center justify-between">
+              <h3 className="font-semibold text-ink">Refunds</h3>
+              {order.payment_status === 'partially_refunded' && order.paid_at && (
+                <Button size="sm" onClick={onRefundPart}>
+                  Refund another part
+                </Button>
+              )}
+            </div>
+            <RefundList
+              owner={{ online_order_id: order.id }}
+              isPlatformPayment={order.marketplace_order_group_id !== null}
+            />
+          </section>
+        )}
         <div className="grid gap-4 sm:grid-cols-3">
           {facts.map(([title, text]) => (
             <section key={title} className="min-w-0">

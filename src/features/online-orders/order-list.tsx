@@ -20,6 +20,7 @@ import {
   OrderStatusBadge,
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
+import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
 import { Button } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
@@ -41,6 +42,8 @@ const NO_FILTERS: OrderFilters = {
   toDate: '',
 }
 const DATE_FIELD = 'flex-row items-center gap-2'
+
+const hasUnsentRefund = ({ refunds }: OnlineOrder) => refunds.some(({ sent_at }) => !sent_at)
 
 export function OrderList({ actions }: { actions: OrderActions }) {
   const storeId = useStoreId()
@@ -106,14 +109,17 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       header: 'Payment',
       mobile: 'hidden',
       cell: (order) => (
-        <Select
-          size="sm"
-          aria-label={`Payment status for ${order.order_number}`}
-          options={statusOptions(PAYMENT_STATUSES)}
-          value={order.payment_status ?? 'pending'}
-          disabled={!actions.mayHandle || actions.busyId === order.id}
-          onValueChange={(status) => actions.movePayment(order, status)}
-        />
+        <div className="flex flex-col items-start gap-1">
+          <Select
+            size="sm"
+            aria-label={`Payment status for ${order.order_number}`}
+            options={statusOptions(PAYMENT_STATUSES)}
+            value={order.payment_status ?? 'pending'}
+            disabled={!actions.mayHandle || actions.busyId === order.id}
+            onValueChange={(status) => actions.movePayment(order, status)}
+          />
+          {hasUnsentRefund(order) && <RefundToSendBadge />}
+        </div>
       ),
     },
     {
@@ -214,6 +220,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                   <span className="flex flex-col items-end gap-1">
                     <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
                     <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+                    {hasUnsentRefund(order) && <RefundToSendBadge />}
                   </span>
                 )}
                 actionsHeader="Actions"

@@ -27,6 +27,7 @@ import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { OrderDetailDialog } from './order-detail-dialog'
 import { OrderNoteComposer, type OrderNoteEntry } from './order-note-composer'
+import { PartialRefundDialog } from './partial-refund-dialog'
 
 export type OrderActions = ReturnType<typeof useOrderActions>
 
@@ -44,6 +45,7 @@ export function useOrderActions() {
   const [parameters, setParameters] = useSearchParams()
   const [viewedId, setViewedId] = useState<string | null>(null)
   const [composing, setComposing] = useState<{ order: OnlineOrder; toStatus?: OrderStatus } | null>(null)
+  const [refunding, setRefunding] = useState<OnlineOrder | null>(null)
   const selectedId = parameters.get('order') ?? viewedId
   const { data: selected } = useQuery({
     ...orderQuery(storeId, selectedId ?? ''),
@@ -63,7 +65,7 @@ export function useOrderActions() {
       if (!updated) throw new Error('Order not found')
       await refreshProductCatalog(storeId)
     },
-    invalidates: [['online-orders'], ['products'], ['variant-units'], ['returns']],
+    invalidates: [['online-orders'], ['refunds'], ['products'], ['variant-units'], ['returns']],
     successToast: (_, { order }) => `Order ${order.order_number} updated.`,
     errorToast: ({ message }) => ({
       title: WRITE_FAILED,
@@ -137,16 +139,23 @@ export function useOrderActions() {
   async function movePayment(order: OnlineOrder, choice: string) {
     const payment_status = PAYMENT_STATUSES.find((status) => status === choice)
     if (!payment_status || payment_status === order.payment_status) return
+    if (payment_status === 'partially_refunded') return setRefunding(order)
+    const isRefund = payment_status === 'refunded'
     const confirmed =
-      !payment_status.endsWith('refunded') ||
+      (!isRefund && order.refunds.length === 0) ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
-        message:
-          'This changes the order’s payment record and its accounting position. It sends no money: ask the operator of the platform, whose account took the payment, to send the refund.',
+        message: isRefund
+          ? 'This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.'
+          : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
       }))
-    if (confirmed) write.mutate({ order, changes: { payment_status } })
+    if (confirmed)
+      write.mutate(
+        { order, changes: { payment_status } },
+        { onSuccess: () => isRefund && order.paid_at && view(order.id) },
+      )
   }
 
   /** Should either write fail, the composer stays open; both are safe to repeat. */
@@ -170,6 +179,11 @@ export function useOrderActions() {
     setParameters(rest, { replace: true })
   }
 
+  function view(id: string) {
+    closeDetail()
+    setViewedId(id)
+  }
+
   const dialogs = (
     <>
       {selected && (
@@ -177,6 +191,7 @@ export function useOrderActions() {
           order={selected}
           onClose={closeDetail}
           onAddNote={() => setComposing({ order: selected })}
+          onRefundPart={() => setRefunding(selected)}
           isOpeningThread={prepareMessage.isPending}
           onMessageCustomer={() => messageCustomer(selected)}
         />
@@ -193,12 +208,18 @@ export function useOrderActions() {
           onSave={(entry) => saveNote(composing.order, composing.toStatus, entry)}
         />
       )}
+      {refunding && (
+        <PartialRefundDialog
+          order={refunding}
+          onClose={() => setRefunding(null)}
+          onRefunded={() => {
+            setRefunding(null)
+            view(refunding.id)
+          }}
+        />
+      )}
       {dialog}
     </>
   )
-  const view = (id: string) => {
-    closeDetail()
-    setViewedId(id)
-  }
   return { mayHandle, view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
 }

@@ -44,7 +44,14 @@ export interface NewReturnInput {
   reason_code: string
   reason_description?: string
   notes?: string
-  items: { original_sale_item_id: string; quantity_returned: number; condition: string; media: string[] }[]
+  items: {
+    original_sale_item_id: string
+    quantity_returned: number
+    condition: string
+    media: string[]
+    /** Which units come back, of a line whose codes the till scanned. */
+    unit_codes?: string[]
+  }[]
 }
 
 /** Records an in-store return and returns its id. */
@@ -59,11 +66,10 @@ export async function createReturn(storeId: string, input: NewReturnInput): Prom
     p_reason_description: input.reason_description,
     p_notes: input.notes,
     p_idempotency_key: input.idempotency_key,
-    p_items: input.items.map(({ original_sale_item_id, quantity_returned, condition, media }) => ({
+    p_items: input.items.map(({ original_sale_item_id, quantity_returned, ...item }) => ({
       source_item_id: original_sale_item_id,
       quantity: quantity_returned,
-      condition,
-      media,
+      ...item,
     })),
   })
   if (!error) return data

@@ -69,6 +69,14 @@ export async function offerStoreCredit(storeId: string, returnId: string, amount
   return { isNotified: await sendReturnEmail(storeId, returnId, 'return_credit_offered') }
 }
 
+/** What processing the return would give back, and how. */
+export async function previewReturn(storeId: string, returnId: string) {
+  const response = await backendClient.rpc('preview_return', await target(storeId, returnId))
+  return answerOf(response, 'preview_return', 'Failed to load the return')
+}
+
+export type ReturnPreview = Awaited<ReturnType<typeof previewReturn>>
+
 export async function processReturn(storeId: string, returnId: string, processType: ProcessType) {
   const response = await backendClient.rpc('process_return', {
     ...(await target(storeId, returnId)),

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -12,6 +13,7 @@ import { ChannelBadge, ReturnStatusBadge, ReturnTypeBadge } from './return-badge
 import { defaultProcessType, reasonLabel } from './return-rules'
 import type { ReturnSummary } from './returns-service'
 import { useReturnActions } from './use-return-actions'
+import { useReturnProcessing } from './use-return-processing'
 
 interface RowActionProps {
   label: string
@@ -39,7 +41,8 @@ interface ReturnsListProps {
 export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
-  const { approve, process, remove } = useReturnActions()
+  const { approve, remove } = useReturnActions()
+  const processing = useReturnProcessing((id, hasMore) => hasMore && onViewDetails(id))
   const { confirm, dialog } = useConfirmDialog()
 
   const askToDelete = async (id: string) => {
@@ -61,7 +64,12 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
         onRowClick={(row) => onViewDetails(row.id)}
         primary={(row) => row.return_number}
         secondary={(row) => reasonLabel(row.reason_code)}
-        trailing={(row) => <ReturnStatusBadge status={row.status} />}
+        trailing={(row) => (
+          <span className="flex flex-col items-end gap-1">
+            <ReturnStatusBadge status={row.status} />
+            {row.has_unsent_refund && <RefundToSendBadge />}
+          </span>
+        )}
         columns={[
           {
             key: 'number',
@@ -84,8 +92,9 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
             cell: (row) => (
               <>
                 <p className="font-medium text-ink">{formatPrice(row.total_return_amount)}</p>
-                <span className="max-md:hidden">
+                <span className="flex flex-col items-end gap-1 max-md:hidden">
                   <ReturnStatusBadge status={row.status} />
+                  {row.has_unsent_refund && <RefundToSendBadge />}
                 </span>
               </>
             ),
@@ -117,8 +126,8 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
                 label="Process Return"
                 shortLabel="Process"
                 icon={<HandCoins />}
-                busy={process.pendingInput?.id === id}
-                onClick={() => process.mutate({ id, type: defaultProcessType(row) })}
+                busy={processing.busyId === id}
+                onClick={() => processing.ask({ id, type: defaultProcessType(row) })}
               />
             )}
             <RowAction
@@ -131,6 +140,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
         )}
       />
       {dialog}
+      {processing.dialog}
     </>
   )
 }

@@ -91,7 +91,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
             ],
             [
               'Process',
-              'Only approved items are acted on: sellable ones are restocked, and the refund or store credit is posted. Rejected items are skipped.',
+              'You are asked first. Only approved items are acted on: sellable ones are restocked, and the refund or store credit is posted. Rejected items are skipped.',
             ],
           ]}
         />
@@ -102,7 +102,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           points={[
             [
               'Refund',
-              'What the customer paid goes back the way it came, and is posted against cash or bank. Hand over the cash, or send the refund from your payment provider. A share paid by gift card returns to the card.',
+              'What the customer paid goes back the way it came, and is posted against cash or bank. Hand over the cash, or send the refund from your payment provider and mark it as sent on the return. A share paid by gift card returns to the card, or to a new one if that can no longer be used.',
             ],
             [
               'Store credit',

@@ -45,7 +45,7 @@ export async function getReturn(storeId: string, returnId: string) {
       .from('returns')
       .select(
         `*, customer:customers(name, email), original_sale:sales!returns_original_sale_id_fkey(id, total),
-         online_order:online_orders(id, order_number, total_amount, payment_status), return_items(*)`,
+         online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id), return_items(*)`,
       )
       .eq('id', returnId)
       .eq('store_id', storeId)

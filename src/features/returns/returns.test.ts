@@ -13,6 +13,8 @@ const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
+const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
+const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -20,6 +22,7 @@ const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
 const idOf = async (text: string, ...values: unknown[]) =>
   (await sql(`${text} returning id`, ...values))[0]?.id ?? ''
 const PAGE = { sort: null, from: 0, to: 9 }
+const ANY_RETURN = { search: '', channel: 'all', status: 'all', type: 'all' }
 
 /** A store with 10% tax on top of its prices. Goods cost 20 and start with 10 in stock. */
 async function setUp() {
@@ -283,7 +286,7 @@ test('a gift card is not paid out in cash after an exchange', async () => {
 test.each([
   { uses: 1, percentage: null, left: 0 },
   { uses: 2, percentage: 50, left: 15 },
-])('a gift card gets nothing back that its last uses could not spend: $uses', async (limits) => {
+])('a gift card takes its share back and can spend it again: $uses', async (limits) => {
   const { id, stock, sell, approved } = await setUp()
   const cup = await stock('Cup', 100)
   const card = await idOf(
@@ -296,11 +299,109 @@ test.each([
   const sale = await sell([{ variant_id: cup, quantity: 1 }], 80 + limits.left, { gift_card_id: card })
   expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
     refund_amount: 110,
-    gift_card_refund: 0,
+    gift_card_refund: 30 - limits.left,
+    gift_card_code: 'FEW',
   })
-  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([
-    { balance: limits.left },
-  ])
+  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 30 }])
+  await sell([{ variant_id: cup, quantity: 1 }], 80 + limits.left, { gift_card_id: card })
+})
+
+test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = now()'])(
+  'what a card paid goes onto a new one when the old one can not take it: %s',
+  async (ending) => {
+    const { id, stock, sell, approved, books } = await setUp()
+    const cup = await stock('Cup', 10)
+    const card = await idOf(
+      `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'OLD', 13, 13, 'active')`,
+      id,
+    )
+    const sale = await sell([{ variant_id: cup, quantity: 3 }], 20, { gift_card_id: card })
+    await sql(`update gift_cards set ${ending} where id = $1`, card)
+    const codes: (string | null)[] = []
+    for (let unit = 0; unit < 3; unit++) {
+      const returnId = await approved(sale)
+      const asked = await decide.previewReturn(id, returnId)
+      const done = await decide.processReturn(id, returnId, 'refund')
+      expect(asked).toMatchObject({
+        provider: 'cash',
+        gift_card_refund: done.gift_card_refund,
+        gift_card_code: null,
+      })
+      codes.push(done.gift_card_code)
+    }
+    expect(await books()).toMatchObject({ 1001: -20, 2003: -13 })
+    const issued = await sql<{ id: string; balance: number }>(
+      'select id, balance::float from gift_cards where code = any($1) order by created_at',
+      codes,
+    )
+    expect(issued.map(({ balance }) => balance)).toEqual([4.33, 4.34, 4.33])
+    await backendClient
+      .rpc('post_gift_card_issuance_journal', { p_store_id: id, p_gift_card_id: issued[0]?.id ?? '' })
+      .throwOnError()
+    expect(await books('GIFT_CARD')).toEqual({})
+    await sell([{ variant_id: cup, quantity: 1 }], 6.67, { gift_card_id: issued[0]?.id })
+  },
+)
+
+test('a refund of a card payment says where the money is until staff have sent it', async () => {
+  const { id, kettle, sell, approved } = await setUp()
+  await sql(
+    `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
+     values ($1, 'stripe', 'cs_1', 110, 'USD', 110, 'pi_1', now())`,
+    id,
+  )
+  const paid = { payment_method: 'stripe', payment_provider: 'stripe', payment_reference: 'cs_1' }
+  const returnId = await approved(await sell([{ variant_id: kettle, quantity: 2 }], 110, paid))
+  await decide.processReturn(id, returnId, 'refund')
+  const refunds = () => appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
+  const [refund] = await refunds()
+  expect(refund).toMatchObject({ provider: 'stripe', reference: 'pi_1', amount: 55, sent_at: null })
+  const isListed = async () =>
+    (await returns.listReturns(id, { ...PAGE, filters: ANY_RETURN })).rows[0]?.has_unsent_refund
+  expect(await isListed()).toBe(true)
+  await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
+  expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
+  expect(await isListed()).toBe(false)
+})
+
+test('the unit that came back is the one that can be sold again', async () => {
+  const { id, stock, sell } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
+  const codes = ['M-1', 'M-3']
+  const sale = await sell(
+    [{ variant_id: mill, quantity: 2, scanned_barcodes: codes, item: { scannedBarcodes: codes } }],
+    220,
+  )
+  const [line] = await listReturnableSaleItems(id, sale)
+  expect(line?.unit_codes).toEqual(codes)
+  const record = (unit_codes: string[], condition = 'sellable') =>
+    createReturn(id, {
+      idempotency_key: crypto.randomUUID(),
+      original_sale_id: sale,
+      return_type: 'partial_refund',
+      reason_code: 'defective',
+      items: [
+        { original_sale_item_id: line?.id ?? '', quantity_returned: 1, condition, media: [], unit_codes },
+      ],
+    })
+  await expect(record([])).rejects.toThrow('Choose which units of "Mill" came back')
+  await expect(record(['M-2'])).rejects.toThrow('Choose them again')
+  const available = async () =>
+    (
+      await sql<{ barcode: string }>(
+        `select barcode from barcode_inventory where variant_id = $1 and status = 'available' order by 1`,
+        mill,
+      )
+    ).map(({ barcode }) => barcode)
+  const first = await record(['M-3'])
+  await decide.approveReturn(id, first)
+  await decide.processReturn(id, first, 'refund')
+  expect(await available()).toEqual(['M-2', 'M-3'])
+  // All that is left needs no choice.
+  const last = await record([])
+  await decide.approveReturn(id, last)
+  await decide.processReturn(id, last, 'refund')
+  expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
 })
 
 test('a returned item is named with its variant, however short', async () => {
@@ -536,7 +637,6 @@ test("the store's window and switch are obeyed", async () => {
 test('the replacement in an exchange is found by its whole name, commas and brackets included', async () => {
   const { id, stock } = await setUp()
   const variant = await stock('Kettle, 2 l (steel)', 50)
-  const { appQueryClient } = await import('@/foundation/backend/query-client')
   const found = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
   expect(found).toMatchObject([{ variant_id: variant }])
 })
@@ -550,7 +650,7 @@ test('lists find by customer, reason and total, and only for those who handle re
     (
       await returns.listReturns(id, {
         ...PAGE,
-        filters: { search: '', channel: 'all', status: 'all', type: 'all', ...changes },
+        filters: { ...ANY_RETURN, ...changes },
       })
     ).total
   expect([

@@ -1,6 +1,7 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import {
   approveReturn,
   type ExchangeReplacement,
@@ -13,9 +14,15 @@ import { deletePendingReturn } from './returns-service'
 
 const NOTIFIED = 'The customer has been notified.'
 
-const PROCESSED = { refund: 'Refund processed', store_credit: 'Store credit issued' }
-
-const SETTLED = [['returns'], ['store-credits'], ['products'], ['variant-units'], ['sales'], ['gift-cards']]
+const SETTLED = [
+  ['returns'],
+  ['refunds'],
+  ['store-credits'],
+  ['products'],
+  ['variant-units'],
+  ['sales'],
+  ['gift-cards'],
+]
 
 const success = (title: string, ...sentences: (string | false)[]) =>
   ({ title, description: sentences.filter(Boolean).join(' '), variant: 'success' }) as const
@@ -37,14 +44,31 @@ export function useReturnActions() {
       processReturn(storeId, id, type),
     invalidates: SETTLED,
     successToast: (
-      { restocked_items, refund_amount, gift_card_refund, is_posted, was_refunded, isNotified },
+      {
+        restocked_items,
+        refund_amount,
+        gift_card_refund,
+        gift_card_code,
+        to_send,
+        provider,
+        is_posted,
+        was_refunded,
+        isNotified,
+      },
       { type },
     ) =>
       success(
-        was_refunded ? 'Return closed' : PROCESSED[type],
+        was_refunded
+          ? 'Return closed'
+          : type === 'store_credit'
+            ? 'Store credit issued'
+            : to_send > 0
+              ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabel(provider)}`
+              : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
         was_refunded && 'The order was already refunded, so nothing more is owed.',
-        gift_card_refund > 0 && `${formatPrice(gift_card_refund)} of it went back onto the gift card.`,
+        gift_card_code !== null &&
+          `${formatPrice(gift_card_refund)} of it went onto gift card ${gift_card_code}.`,
         !is_posted && 'Returns automation is off, so stock and books were not changed.',
         isNotified && NOTIFIED,
       ),

@@ -10,6 +10,7 @@ import {
   registerAccount,
   signOutSession,
 } from '@/foundation/auth/auth-service'
+import { readLinkSession } from '@/foundation/auth/link-session'
 import { clearPermissionCache } from '@/foundation/auth/permission-cache'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
@@ -95,6 +96,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   }
 
   function expire() {
+    // A reset link has confirmed the address, which ended this session: its page needs none.
+    if (readLinkSession()?.isRecovery) return leave()
     leaveForSignIn()
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }

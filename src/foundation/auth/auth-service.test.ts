@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createAccount } from '../../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import type { RegistrationData } from './auth-service.ts'
@@ -13,6 +14,8 @@ beforeAll(async () => {
   service = await import('./auth-service.ts')
   stores = await import('../store/store-service.ts')
   client = (await import('../backend/backend-client.ts')).backendClient
+  for (const { email, password } of [owner(), owner({ email: 'eve@shop.test' })])
+    await createAccount(backend, { email, password })
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
@@ -35,6 +38,15 @@ const owner = (more: Partial<RegistrationData> = {}): RegistrationData => ({
 const session = async () => (await client.auth.getSession()).data.session
 
 describe('an owner', () => {
+  test('who has not confirmed the address opens no store', async () => {
+    const stranger = owner({ email: 'victim@shop.test' })
+    await client.auth.signUp(stranger)
+    expect(await service.registerAccount(stranger)).toMatchObject({
+      user: null,
+      error: 'Confirm your email address before you open a store.',
+    })
+  })
+
   test('opens a store that is set up at once', async () => {
     const first = await service.registerAccount(owner())
     expect(first.error).toBeNull()

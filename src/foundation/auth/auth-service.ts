@@ -1,11 +1,13 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
+import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
 import { backendClient, storeContextFetch } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { removeLocal } from '@/foundation/runtime/local-storage'
+import { removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { settings } from '@/foundation/runtime/settings'
+import { forgetOpenStore } from '@/foundation/store/open-store'
 import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
 import { validatePassword } from '@/foundation/users/password-rules'
@@ -189,14 +191,10 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   }
 }
 
-/** Signs in to the owner's existing account, or creates one. */
-async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
-  const present = (await backendClient.auth.getSession()).data.session?.user.email
-  if (!preVerified && present !== email.toLowerCase()) {
-    const { data, error } = await backendClient.auth.signUp({ email, password, options: { data: { role } } })
-    if (data.user && !error) return data.user.id
-    if (error?.code !== 'user_already_exists') throw new Error(error?.message || 'Failed to create auth user')
-  }
+/** Signs in to the owner's account; a new one was opened when its address was confirmed. */
+async function enterAccount({ email, password, preVerified }: RegistrationData): Promise<string> {
+  const { data: present } = await backendClient.auth.getSession()
+  if (!password && present.session?.user.email === email.toLowerCase()) return present.session.user.id
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
   if (data.user && !error) return data.user.id
   throw new Error(
@@ -258,7 +256,17 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Registers a business, and its owner's account if needed; the new store becomes the default. Never throws. */
+async function resultOf(user: AuthUser, storeId: string): Promise<LoginResult> {
+  const availableStores = user.stores.map(({ store }) => store)
+  const { session } = (await backendClient.auth.getSession()).data
+  const defaultStore = availableStores.find(({ id }) => id === storeId) ?? null
+  return { user, defaultStore, availableStores, session, error: null }
+}
+
+/**
+ * Opens a business for the owner of an account; the new store becomes the default. Whoever is signed in needs no password.
+ * Never throws.
+ */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Users can't add themselves to a store.
@@ -274,14 +282,15 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
   const before = await signedInId()
   let storeId: string
   try {
-    storeId = await openStore(await enterAccount(data), data)
+    const userId = await enterAccount(data)
+    storeId = await openStore(userId, data)
+    if (!data.password) return resultOf(await readUser(userId), storeId)
   } catch (failure) {
     if ((await signedInId()) !== before) await endSession('local')
     return failed(failure, 'Registration failed')
   }
   const result = await loginWithPassword(data)
-  const opened = result.availableStores.find(({ id }) => id === storeId)
-  return { ...result, defaultStore: opened ?? result.defaultStore }
+  return result.user ? resultOf(result.user, storeId) : result
 }
 
 /** Changes the user's password after verifying the current one. Never throws. */
@@ -318,7 +327,7 @@ export async function signOutSession(): Promise<void> {
   await endSession('global', async () => {
     await backendClient.rpc('close_operator_sessions', { p_user_id: null })
   })
-  removeLocal('current_store')
+  forgetOpenStore()
 }
 
 /** Mails a password reset link; the response doesn't reveal whether the address has an account. */
@@ -334,12 +343,30 @@ export async function sendPasswordResetEmail(
   }
 }
 
-/** Whether this is a recovery session, the only kind that can set a password without the old one. */
-export async function isRecoverySession(): Promise<boolean> {
+/** The address of the signed-in person if they have proved that it is theirs, else null. */
+export async function readConfirmedEmail(): Promise<string | null> {
+  const user = (await backendClient.auth.getSession()).data.session?.user
+  return (user?.email_confirmed_at && user.email) || null
+}
+
+/** The session that a reset link opened: the only kind that can set a password without the old one. */
+async function openRecovery() {
+  const link = readLinkSession()
+  if (!link?.isRecovery) return null
+  const recovery = await backendClient.openAside(link)
   // The backend checks the token's age; this device's clock may be wrong.
-  const { data } = await backendClient.auth.getClaims(undefined, { allowExpired: true })
+  const { data } = await recovery.getClaims(undefined, { allowExpired: true })
   const methods: unknown[] = data?.claims.amr ?? []
-  return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
+  const isRecovery = methods.some(
+    (one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery',
+  )
+  return isRecovery ? recovery : null
+}
+
+/** The address of the account whose password the opened reset link sets; null without a valid link. */
+export async function readRecoveryEmail(): Promise<string | null> {
+  const recovery = await openRecovery().catch(() => null)
+  return (await recovery?.getSession())?.data.session?.user.email ?? null
 }
 
 /** Sets the password of the account that a reset link opened. Never throws. */
@@ -348,14 +375,26 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
   if (!check.valid) return { success: false, error: check.errors.join(', ') }
   const refused = { success: false, error: 'Failed to reset password' }
   try {
-    if (!(await isRecoverySession())) return refused
-    const { error } = await backendClient.auth.updateUser({ password: newPassword })
-    if (error) return refused
-    // The backend has ended this session with all others. With no user stored, that isn't taken for an expiry.
+    const recovery = await openRecovery()
+    const changed = await recovery?.updateUser({ password: newPassword })
+    if (!changed || changed.error) return refused
+    // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()
+    forgetLinkSession()
     return { success: true }
   } catch {
     return refused
   }
+}
+
+/** Signs this browser in with the session of a mailed link, in place of whoever was. */
+export async function signInByLink(link: LinkSession): Promise<void> {
+  const { data, error } = await backendClient.auth.setSession(link)
+  if (error || !data.user) throw error ?? new Error('Login failed')
+  const user = await readUser(data.user.id)
+  forgetOpenStore()
+  removeLocal('all_stores_data')
+  writeLocal('user', JSON.stringify(user))
+  writeLocal('session', 'established')
 }

@@ -74,6 +74,8 @@ const EXPIRED_TOKEN = 'expired'
 /** REST and RPC are built in; rarely used modules load on demand. */
 class BackendClient extends PostgrestClient<Database> {
   readonly auth: GoTrueClient
+  /** An auth client for a session that is not this browser's. */
+  readonly openAside: (tokens: { access_token: string; refresh_token: string }) => Promise<GoTrueClient>
   readonly functions: FunctionsClient
   readonly #address: string
   readonly #headers: Record<string, string>
@@ -85,12 +87,17 @@ class BackendClient extends PostgrestClient<Database> {
 
   constructor(address: string, key: string) {
     const headers = { apikey: key, 'x-client-info': 'merovant' }
-    const auth = new AuthClient({
+    const connection = {
       url: `${address}/auth/v1`,
       headers: { ...headers, Authorization: `Bearer ${key}` },
+      fetch: storeContextFetch,
+      // Anybody can send a link with a session of their own.
+      detectSessionInUrl: false,
+    }
+    const auth = new AuthClient({
+      ...connection,
       storageKey: SESSION_KEY,
       storage: SESSION_STORAGE[getShellKind()],
-      fetch: storeContextFetch,
     })
     const authorised: typeof fetch = async (input, init) => {
       const sent = new Headers(init?.headers)
@@ -107,6 +114,17 @@ class BackendClient extends PostgrestClient<Database> {
     }
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
     this.auth = auth
+    this.openAside = async (tokens) => {
+      const aside = new AuthClient({
+        ...connection,
+        storageKey: `${SESSION_KEY}_aside`,
+        persistSession: false,
+        autoRefreshToken: false,
+      })
+      const { error } = await aside.setSession(tokens)
+      if (error) throw error
+      return aside
+    }
     this.functions = new FunctionsClient(`${address}/functions/v1`, { headers, customFetch: authorised })
     this.#address = address
     this.#headers = headers

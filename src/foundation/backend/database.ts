@@ -162,9 +162,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_clients_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agency_domains: {
-        Row: { agency_id: string; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
-        Insert: { agency_id: string; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
-        Update: { agency_id?: string; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
+        Row: { agency_id: string; checked_at: string | null; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
+        Insert: { agency_id: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
+        Update: { agency_id?: string; checked_at?: string | null; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
         Relationships: [{ foreignKeyName: 'agency_domains_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_extensions: {
@@ -651,9 +651,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
-        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
-        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier"; stores_a_day: number }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier"; stores_a_day?: number }
         Relationships: []
       }
       ecommerce_inquiries: {
@@ -729,25 +729,25 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'gift_card_automation_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       gift_cards: {
-        Row: { balance: number; code: string; created_at: string; customer_id: string | null; deleted_at: string | null; environment: string; expiry_date: string | null; id: string; issued_date: string | null; issued_to: string | null; last_used: string | null; max_redemptions: number | null; maximum_usage_percentage: number | null; minimum_purchase_amount: number | null; redemption_count: number | null; status: string; store_id: string; type: string; usage_restrictions: {
+        Row: { balance: number; code: string; created_at: string; customer_id: string | null; deleted_at: string | null; environment: string; expiry_date: string | null; id: string; issued_date: string | null; issued_to: string | null; last_used: string | null; max_redemptions: number | null; maximum_usage_percentage: number | null; minimum_purchase_amount: number | null; redemption_count: number | null; source_return_id: string | null; status: string; store_id: string; type: string; usage_restrictions: {
   excluded_categories?: string[]
   excluded_products?: string[]
   minimum_items?: number
   time_restrictions?: { allowed_hours?: { start: string; end: string }; allowed_days?: string[] }
 } | null; value: number }
-        Insert: { balance: number; code: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; status?: string; store_id: string; type?: string; usage_restrictions?: {
+        Insert: { balance: number; code: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; source_return_id?: string | null; status?: string; store_id: string; type?: string; usage_restrictions?: {
   excluded_categories?: string[]
   excluded_products?: string[]
   minimum_items?: number
   time_restrictions?: { allowed_hours?: { start: string; end: string }; allowed_days?: string[] }
 } | null; value: number }
-        Update: { balance?: number; code?: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; status?: string; store_id?: string; type?: string; usage_restrictions?: {
+        Update: { balance?: number; code?: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; source_return_id?: string | null; status?: string; store_id?: string; type?: string; usage_restrictions?: {
   excluded_categories?: string[]
   excluded_products?: string[]
   minimum_items?: number
   time_restrictions?: { allowed_hours?: { start: string; end: string }; allowed_days?: string[] }
 } | null; value?: number }
-        Relationships: [{ foreignKeyName: 'gift_cards_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'gift_cards_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'gift_cards_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'gift_cards_source_return_id_fkey'; columns: ["source_return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'gift_cards_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       google_ads_settings: {
         Row: { account_chosen_at: string | null; ads_connected: boolean; customer_id: string | null; dm_connected: boolean; environment: string; id: string; in_store_action_id: string | null; manager_customer_id: string | null; online_action_id: string | null; store_id: string; storefront_url: string | null; terms_accepted_at: string | null; write_disabled_reason: string | null }
@@ -1109,16 +1109,22 @@ export interface Database {
         Update: { amount?: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency?: string; id?: string; is_active?: boolean; name?: string; next_due_date?: string; notes?: string | null; payment_method?: string | null; start_date?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      refunds: {
+        Row: { amount: number; created_at: string; environment: string; id: string; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
+        Insert: { amount: number; created_at?: string; environment?: string; id?: string; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
+        Update: { amount?: number; created_at?: string; environment?: string; id?: string; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
+        Relationships: [{ foreignKeyName: 'refunds_online_order_id_fkey'; columns: ["store_id","online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'refunds_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'refunds_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
       return_items: {
-        Row: { added_tax: number; condition: string | null; environment: string; id: string; image: string | null; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; source_item_id: string | null; tax_amount: number; unit_price: number | null }
-        Insert: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
-        Update: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
+        Row: { added_tax: number; condition: string | null; environment: string; id: string; image: string | null; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; source_item_id: string | null; tax_amount: number; unit_codes: string[] | null; unit_price: number | null }
+        Insert: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; source_item_id?: string | null; tax_amount?: number; unit_codes?: string[] | null; unit_price?: number | null }
+        Update: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; source_item_id?: string | null; tax_amount?: number; unit_codes?: string[] | null; unit_price?: number | null }
         Relationships: [{ foreignKeyName: 'return_items_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }]
       }
       returns: {
-        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; exchange_sale_id: string | null; gift_card_refund: number; id: string; idempotency_key: string | null; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
-        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
-        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
+        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; exchange_sale_id: string | null; gift_card_code: string | null; gift_card_refund: number; id: string; idempotency_key: string | null; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
+        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_code?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
+        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_code?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
         Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_exchange_sale_id_fkey'; columns: ["store_id","exchange_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["store_id","original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       roles: {
@@ -1444,7 +1450,7 @@ export interface Database {
         Relationships: []
       }
       returns_list: {
-        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
         Relationships: []
       }
       store_credits_list: {
@@ -1827,7 +1833,7 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number
+  unit_price: number; returnable_quantity: number; unit_codes: string[]
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
@@ -1851,6 +1857,7 @@ export interface Database {
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null; partly_priced: boolean }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
+      mark_refund_sent: { Args: { p_store_id: string | null; p_refund_id: string | null; p_is_sent?: boolean | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
@@ -1917,10 +1924,15 @@ export interface Database {
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
+  amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
+  was_refunded: boolean
+} }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
-  restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
+  restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
+  to_send: number; provider: string; is_posted: boolean; was_refunded: boolean
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -1933,6 +1945,7 @@ export interface Database {
       recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
       reconcile_marketplace_payouts: { Args: { p_period_start?: string | null; p_period_end?: string | null }; Returns: (Database['public']['Tables']['marketplace_payouts']['Row'])[] }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
+      refund_order_in_part: { Args: { p_store_id: string | null; p_order_id: string | null; p_refund_id: string | null; p_amount: number | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       reject_merchant_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }

@@ -28,6 +28,7 @@ beforeAll(async () => {
 
   const opens = async (name: 'ada' | 'bob') => {
     const data = { name, email: `${name}@shop.test`, password, role: 'owner', store_name: `${name} and sons` }
+    await createAccount(backend, data)
     const { user, defaultStore } = await auth.registerAccount(data)
     people[name] = user?.id ?? ''
     return defaultStore?.id ?? ''

@@ -98,7 +98,7 @@ export async function createGiftCard({
   return data
 }
 
-/** The backend works the balance out from the stored one, and posts a change of value in the same transaction. */
+/** The backend works the balance out from the stored one, and posts its change in the same transaction. */
 export async function updateGiftCard(
   giftCardId: string,
   { balanceUpdateMode = 'topup', ...changes }: GiftCardFields & { balanceUpdateMode?: BalanceUpdateMode },

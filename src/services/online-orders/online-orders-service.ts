@@ -12,7 +12,10 @@ export type OnlineOrderItem = Row<'online_order_items'> & {
   variant: { name: string | null; image: string | null; price: number | null } | null
   product: { image: string | null } | null
 }
-export type OnlineOrder = Row<'online_orders'> & { items: OnlineOrderItem[] }
+export type OnlineOrder = Row<'online_orders'> & {
+  items: OnlineOrderItem[]
+  refunds: { sent_at: string | null }[]
+}
 
 export type OrderChanges = Pick<
   RowChanges<'online_orders'>,
@@ -45,7 +48,7 @@ export interface TopOrderProduct {
 }
 
 const WITH_ITEMS =
-  '*, items:online_order_items(*, variant:product_variants(name, image, price), product:products!online_order_items_product_id_fkey(image))'
+  '*, items:online_order_items(*, variant:product_variants(name, image, price), product:products!online_order_items_product_id_fkey(image)), refunds(sent_at)'
 
 const selectOrders = (storeId: string, count?: 'exact') =>
   backendClient
@@ -91,9 +94,23 @@ async function update(
   return rows[0] ?? null
 }
 
+/** Gives part of an order's money back. `refundId` is made when the form opens, so that a retry refunds once. */
+async function refundInPart(storeId: string, orderId: string, refundId: string, amount: number) {
+  await requireStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('refund_order_in_part', {
+      p_store_id: storeId,
+      p_order_id: orderId,
+      p_refund_id: refundId,
+      p_amount: amount,
+    }),
+  )
+}
+
 export const OnlineOrdersService = {
   generateOrderNumber,
   update,
+  refundInPart,
   getAll: (storeId: string) => listOrders(storeId),
   getById: async (orderId: string, storeId: string) =>
     (await listOrders(storeId, (read) => read.eq('id', orderId)))[0] ?? null,

@@ -18,6 +18,7 @@ const { fillNoteTokens } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
 const { ProductReviewsService: reviews } = await import('../reviews/product-reviews-service')
+const { runPostingTick } = await import('../accounting/posting-queue')
 const { QueryClient } = await import('@tanstack/react-query')
 
 const { data: account } = await backendClient.auth.signUp({
@@ -207,15 +208,50 @@ test('a partially refunded order counts as a paid one does, unless nobody ever p
       )
     )[0]
   const unpaid = await figures()
-  await orders.update(id, { payment_status: 'partially_refunded' }, store)
+  await sql(`update online_orders set payment_status = 'partially_refunded' where id = $1`, id)
   expect(await figures()).toEqual(unpaid)
 
   await orders.update(id, { payment_status: 'paid' }, store)
   const paid = await figures()
   for (const [name, figure] of Object.entries(paid ?? {})) expect(figure, name).not.toEqual(unpaid?.[name])
-  await orders.update(id, { payment_status: 'partially_refunded' }, store)
-  expect(await figures()).toEqual(paid)
+  await orders.refundInPart(store, id, randomUUID(), 16)
+  expect({ ...(await figures()), analytics: null }).toEqual({ ...paid, analytics: null })
 })
+
+test.each(['posted first', 'posted last'])(
+  'a partial refund is booked once with its share of the tax, and a full one pays the rest: %s',
+  async (order) => {
+    const { store, id, balance } = await openOrder()
+    const books = async () => [await balance('1002'), await balance('4004'), await balance('2101')]
+    const refundId = randomUUID()
+    await expect(orders.refundInPart(store, id, refundId, 5)).rejects.toThrow('no payment')
+    await orders.update(id, { payment_status: 'paid' }, store)
+    if (order === 'posted first') await runPostingTick()
+    await expect(orders.update(id, { payment_status: 'partially_refunded' }, store)).rejects.toThrow(
+      'its amount',
+    )
+    for (const amount of [0, -5, 116]) {
+      await expect(orders.refundInPart(store, id, refundId, amount)).rejects.toThrow('below $116.00')
+    }
+    await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29)))
+    await orders.refundInPart(store, id, randomUUID(), 14.5)
+    if (order === 'posted last') await runPostingTick()
+    expect(await books()).toEqual([72.5, 37.5, 10])
+
+    await orders.update(id, { payment_status: 'refunded' }, store)
+    expect(await books()).toEqual([0, 100, 0])
+    const refunds = await sql(
+      'select amount::float from refunds where online_order_id = $1 order by created_at',
+      id,
+    )
+    expect(refunds.map(({ amount }) => amount)).toEqual([29, 14.5, 72.5])
+    await expect(orders.refundInPart(store, id, randomUUID(), 5)).rejects.toThrow('already refunded')
+
+    await orders.update(id, { payment_status: 'paid' }, store)
+    expect(await books()).toEqual([116, 0, 16])
+    expect(await sql('select from refunds where online_order_id = $1', id)).toEqual([])
+  },
+)
 
 test('only who has paid is told of a refund', async () => {
   const [paid, unpaid] = [await openOrder(), await openOrder()]
@@ -237,7 +273,7 @@ test('the bell tells the store once of a refunded order, cancelled with it or no
     )
   await orders.update(id, { payment_status: 'paid' }, store)
   expect(await told()).toBe('0')
-  await orders.update(id, { payment_status: 'partially_refunded' }, store)
+  await orders.refundInPart(store, id, randomUUID(), 16)
   expect(await told()).toBe('1')
   await orders.update(id, { payment_status: 'refunded', order_status: 'cancelled' }, store)
   expect(await told()).toBe('2')

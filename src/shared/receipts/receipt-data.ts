@@ -30,8 +30,6 @@ export interface ReceiptData {
   pricesIncludeTax?: boolean
   /** In percent. */
   taxRate?: number
-  /** For prices that include tax; 0 or none shows the subtotal in its place. */
-  subtotalBeforeTax?: number
   currency?: CurrencyDescriptor
   /** Margins are in points. */
   printerSettings?: Partial<

@@ -67,7 +67,7 @@ test('prices that include tax, offers by name and a payment by phone', async () 
     pricesIncludeTax: true,
     taxRate: 16,
     tax: 40,
-    subtotalBeforeTax: 250,
+    total: 285,
     items: [...receipt.items, { name: 'Biscuit', quantity: 1, price: 0, isFree: true }],
     paymentMethod: 'mpesa',
     paymentDetails: {
@@ -84,7 +84,7 @@ test('prices that include tax, offers by name and a payment by phone', async () 
   })
   expect(text).toContain('Biscuit 1 × FREE FREE Items Total: $300.00')
   expect(text).toContain(
-    'Subtotal (excl. VAT): $250.00 VAT (16%): $40.00 Happy hour: -$10.00 Gift Card: -$5.00 TOTAL:',
+    'Happy hour: -$10.00 Subtotal (excl. VAT): $250.00 VAT (16%): $40.00 Gift Card: -$5.00 TOTAL: $285.00',
   )
   expect(text).toContain('M-Pesa Transaction Ref: SFT7QK2LPO Phone Number: 2547***678')
 })

@@ -150,21 +150,26 @@ async function writeItems(sheet: Sheet, items: ReceiptItem[], money: Money) {
 }
 
 async function writeTotals(sheet: Sheet, receipt: ReceiptData, money: Money) {
-  const { subtotal, tax, taxRate = 0 } = receipt
+  const { subtotal, tax, taxRate = 0, paymentDetails: { giftCardDiscount = 0, ...offers } = {} } = receipt
+  const writeDeductions = async (details: ReceiptData['paymentDetails']) => {
+    for (const { name, amount } of receiptDeductions(details))
+      await sheet.writeRow(`${name}:`, money(-amount), ROW)
+  }
   if (receipt.pricesIncludeTax) {
     await sheet.writeRow('Items Total:', money(subtotal), ROW)
+    await writeDeductions(offers)
     const small = { size: 8, color: grey(0.4) }
     const part = { label: small, value: small, indent: 10 }
-    const net = receipt.subtotalBeforeTax || subtotal
+    // Offers lower the tax, while a gift card pays it.
+    const net = receipt.total + giftCardDiscount - tax
     await sheet.writeRow('Subtotal (excl. VAT):', money(net), { ...part, leading: 12 })
     await sheet.writeRow(`VAT (${taxRate}%):`, money(tax), { ...part, leading: 14 })
   } else {
     await sheet.writeRow('Subtotal:', money(subtotal), ROW)
     await sheet.writeRow(`Tax (${taxRate}%):`, money(tax), ROW)
+    await writeDeductions(offers)
   }
-  for (const { name, amount } of receiptDeductions(receipt.paymentDetails)) {
-    await sheet.writeRow(`${name}:`, money(-amount), ROW)
-  }
+  await writeDeductions({ giftCardDiscount })
   sheet.fall(5)
   heavyRule(sheet)
   sheet.fall(10)

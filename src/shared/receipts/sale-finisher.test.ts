@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createAccount } from '../../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openDesktopShell } from '../../devices/testing/desktop-shell.ts'
@@ -75,6 +76,7 @@ beforeAll(async () => {
     role: 'owner',
     store_name: 'Corner',
   }
+  await createAccount(backend, owner)
   sale.storeId = (await auth.registerAccount(owner)).defaultStore?.id ?? ''
   const [row] = await backend.database.query<{ id: string }>(
     `insert into sales (store_id, total, payment_method) values ($1, 1250, 'cash') returning id`,
@@ -104,7 +106,6 @@ test('a sale is told to the log and handed out as PDF', async () => {
       { name: 'Biscuit', quantity: 1, price: 0, isFree: true },
     ],
     subtotal: 1300,
-    subtotalBeforeTax: 1077.59,
     servedByUser: 'Amina',
   }
   expect(files.printReceiptPdf).toHaveBeenCalledWith(expect.objectContaining(receipt))

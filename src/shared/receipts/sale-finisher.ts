@@ -146,7 +146,6 @@ async function downloadPdf(
     servedByUser: sale.processedByName || 'System',
     pricesIncludeTax: details.pricesIncludeTax,
     taxRate: details.taxRate,
-    subtotalBeforeTax: details.subtotalBeforeTax,
     currency: sale.currency,
     printerSettings: receiptLayout(printer),
   }

@@ -3,7 +3,7 @@ import { Lock } from 'lucide-react'
 import { type ComponentType, type ReactNode, useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import * as z from 'zod'
-import { isRecoverySession, resetPassword } from '@/foundation/auth/auth-service'
+import { readRecoveryEmail, resetPassword } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { PasswordField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -44,9 +44,9 @@ interface ResetPasswordProps {
 /** What a password recovery link opens. */
 export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
   const navigate = useNavigate()
-  const { data: valid, isPending } = useQuery({
+  const { data: email, isPending } = useQuery({
     queryKey: ['recovery-session'],
-    queryFn: isRecoverySession,
+    queryFn: readRecoveryEmail,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 0,
   })
@@ -73,7 +73,7 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
       </Page>
     )
   }
-  const shownError = valid || !reset.isIdle ? reset.error?.message : INVALID_LINK
+  const shownError = email || !reset.isIdle ? reset.error?.message : INVALID_LINK
   return (
     <Page subtitle="Enter your new password below.">
       <Form form={form} className="gap-5">
@@ -85,6 +85,11 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
             </AuthNotice>
           )}
         </div>
+        {email && (
+          <p className="text-ink-soft text-sm">
+            The new password is for <strong className="font-semibold">{email}</strong>.
+          </p>
+        )}
         <PasswordField
           form={form}
           name="password"

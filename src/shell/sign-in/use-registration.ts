@@ -1,5 +1,7 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { readConfirmedEmail } from '@/foundation/auth/auth-service'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { isStoreCodeAvailable } from '@/foundation/store/store-service'
@@ -41,7 +43,15 @@ export function useRegistration() {
   const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
-  const isOwnAccount = (email: string) => [user?.email, takenEmail].includes(email.trim().toLowerCase())
+  /** An account without a confirmed address goes through the mailed code, as a new one does. */
+  const { data: confirmedEmail } = useQuery({
+    queryKey: ['confirmed-email', user?.id],
+    queryFn: readConfirmedEmail,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+  })
+  const isSignedIn = (email: string) => email.trim().toLowerCase() === confirmedEmail
+  const isOwnAccount = (email: string) => isSignedIn(email) || email.trim().toLowerCase() === takenEmail
 
   const create = useAppMutation({
     mutationFn: ({ account: { name, email, password }, store, agencyId }: NewStore) =>
@@ -74,10 +84,10 @@ export function useRegistration() {
   })
 
   const accountForm = useZodForm({
-    schema: accountSchema(isOwnAccount),
-    defaultValues: BLANK_ACCOUNT,
+    schema: accountSchema(isOwnAccount, isSignedIn),
+    defaultValues: { ...BLANK_ACCOUNT, name: user?.name ?? '', email: user?.email ?? '' },
     onSubmit: (values) => {
-      setAccount(values)
+      setAccount(isSignedIn(values.email) ? { ...values, password: '' } : values)
       setStep('store')
     },
   })
@@ -108,6 +118,7 @@ export function useRegistration() {
     storeForm,
     account,
     isOwnAccount,
+    isSignedIn,
     triedCode,
     isTaken,
     /** Why no code was sent. */

@@ -187,8 +187,9 @@ const PRIVACY_SECTIONS: DocumentSection[] = [
     heading: 'Cookies and similar technologies',
     body: (
       <p>
-        Your browser’s storage keeps you signed in and remembers your preferences. Where web analytics is
-        switched on for this site, it sets cookies to count visits.
+        Your browser’s storage keeps you signed in and remembers your preferences. A cookie marks the devices
+        on which you have signed in, so that strangers who guess at your password can’t lock you out. Where
+        web analytics is switched on for this site, it sets cookies to count visits.
       </p>
     ),
   },

@@ -28,13 +28,6 @@ export function countMarketing(sale: Offers): MarketingCounts {
 /** Older sales keep their tax in another column. */
 export const taxOf = (sale: Pick<ListedSale, 'tax_amount' | 'tax'>) => sale.tax_amount ?? sale.tax ?? 0
 
-/** The subtotal before tax, which older sales don't record. */
-export function subtotalBeforeTax(
-  sale: Pick<ListedSale, 'subtotal_before_tax' | 'discount_breakdown' | 'tax_amount' | 'tax'>,
-): number {
-  return sale.subtotal_before_tax ?? (sale.discount_breakdown?.subtotal ?? 0) - taxOf(sale)
-}
-
 /** Plus an epsilon for floating-point error. */
 const HALF_CENT = 0.005_001
 
@@ -63,4 +56,11 @@ export function taxTerms(
   // The store had another rate then: the roundest that gives this tax, as on a small sale the quotient alone is off.
   const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxed).toFixed(digits)))
   return { pricesIncludeTax, taxRate: rates.find((rate) => missedBy(rate) <= HALF_CENT) ?? rates[2] ?? 0 }
+}
+
+/** What the tax was charged on, where prices include it; else the subtotal, which older sales don't record. */
+export function subtotalBeforeTax(sale: Taxed & Pick<ListedSale, 'subtotal_before_tax'>): number {
+  const { subtotal = 0, gift_cards_total = 0 } = sale.discount_breakdown ?? {}
+  if (taxTerms(sale).pricesIncludeTax) return sale.total + gift_cards_total - taxOf(sale)
+  return sale.subtotal_before_tax ?? subtotal - taxOf(sale)
 }

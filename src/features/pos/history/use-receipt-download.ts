@@ -8,7 +8,7 @@ import { getTaxSettings } from '@/services/settings/tax-settings-service'
 import { downloadReceiptPdf } from '@/shared/receipts/receipt-files'
 import { receiptLayout } from '@/shared/receipts/receipt-rules'
 import { toast } from '@/ui/toast'
-import { sellerOf, subtotalBeforeTax, taxOf, taxTerms } from './sale-figures'
+import { sellerOf, taxOf, taxTerms } from './sale-figures'
 import { toReceiptItem } from './sale-lines'
 import type { ListedSale } from './sales-history-service'
 
@@ -30,7 +30,6 @@ export function useReceiptDownload() {
       {
         items: lines.map(toReceiptItem),
         subtotal,
-        subtotalBeforeTax: subtotalBeforeTax(sale),
         tax: taxOf(sale),
         ...taxTerms(sale, {
           storeRate: taxes?.default_tax_rate ?? 0,

@@ -51,7 +51,7 @@ export default function NewInStoreReturnPage() {
   const choose = (sale: SaleToReturn, items: ReturnableSaleItem[]) => {
     form.setValue(
       'items',
-      items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [] })),
+      items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [], unit_codes: [] })),
     )
     setChosen({ sale, idempotencyKey: newId() })
   }

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { requiredText } from '@/shared/forms/schemas'
+import { addIssues, requiredText } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import type { ReturnableSaleItem } from '../new-return-service'
 
@@ -22,7 +22,23 @@ const lineSchema = z.object({
     .transform((quantity) => quantity ?? 1),
   condition: z.string(),
   media: z.array(z.string()),
+  unit_codes: z.array(z.string()),
 })
+
+type Units = Pick<z.input<typeof lineSchema>, 'sold' | 'quantity_returned'>
+
+/** Only part of a line's units comes back, and the till scanned which ones the customer has. */
+export const mustChooseUnits = ({ sold, quantity_returned }: Units) =>
+  sold.unit_codes.length > 0 && (quantity_returned ?? 1) < sold.returnable_quantity
+
+function unitsMessage({ unit_codes, ...line }: z.output<typeof lineSchema>) {
+  if (!mustChooseUnits(line)) return false
+  const { sold, quantity_returned } = line
+  // Some units may have been sold without a scan.
+  const least = quantity_returned - (sold.returnable_quantity - sold.unit_codes.length)
+  const isComplete = unit_codes.length >= least && unit_codes.length <= quantity_returned
+  return !isComplete && `Choose ${quantity_returned}, as many as come back`
+}
 
 export const returnSchema = z
   .object({
@@ -36,6 +52,12 @@ export const returnSchema = z
     path: ['reason_description'],
     message: 'A description is required when the reason is "Other".',
   })
+  .superRefine(({ items }, context) =>
+    addIssues(
+      context,
+      Object.fromEntries(items.map((line, index) => [`items.${index}.unit_codes`, unitsMessage(line)])),
+    ),
+  )
 
 export type ReturnForm = ZodForm<z.input<typeof returnSchema>, z.output<typeof returnSchema>>
 export type ReturnFormLine = z.input<typeof lineSchema>

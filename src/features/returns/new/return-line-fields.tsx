@@ -1,10 +1,11 @@
 import { ImagePlus, Trash2, X } from 'lucide-react'
 import { useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { NumberField, SelectField } from '@/shared/forms/fields'
+import { ControlField, NumberField, SelectField } from '@/shared/forms/fields'
 import { Button } from '@/ui/button'
+import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
-import { lineAmount, type ReturnForm, type ReturnFormLine } from './return-form'
+import { lineAmount, mustChooseUnits, type ReturnForm, type ReturnFormLine } from './return-form'
 
 const CONDITIONS = [
   { value: 'sellable', label: 'Sellable' },
@@ -69,6 +70,17 @@ export function ReturnLineFields({
         {figure('Unit price', sold.unit_price)}
         {figure('Subtotal', lineAmount(line))}
       </div>
+      {mustChooseUnits(line) && (
+        <ControlField form={form} name={`items.${index}.unit_codes`} label="Which units came back?">
+          {({ value, onValueChange }) => (
+            <CheckboxList
+              options={sold.unit_codes.map((code) => ({ value: code, label: code }))}
+              value={value}
+              onValueChange={onValueChange}
+            />
+          )}
+        </ControlField>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         {media.map((url, at) => (
           <div key={url} className="flex items-center">

@@ -4,6 +4,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
+import { RefundList } from '@/shared/refunds/refund-list'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -79,6 +80,12 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
 
   return (
     <div className="flex flex-col gap-6 text-ink-soft text-sm">
+      {status === 'processed' && (
+        <RefundList
+          owner={{ return_id: id }}
+          isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
+        />
+      )}
       <div className="grid gap-6 sm:grid-cols-2">
         <Section title="Return information">
           <Facts
@@ -87,7 +94,8 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
               Date: formatStoreDate(record.return_date, timeZone),
               Total: formatPrice(record.total_return_amount),
               'Refund amount': positive(record.refund_amount),
-              'Of it to gift card': positive(record.gift_card_refund),
+              'Of it by gift card': positive(record.gift_card_refund),
+              'Gift card': record.gift_card_code,
               'Items approved': hasSeveral && `${approved.count} of ${items.length}`,
             }}
           />

@@ -14,6 +14,7 @@ import { ChannelBadge, ReturnStatusBadge } from '../return-badges'
 import type { ProcessType } from '../return-decisions-service'
 import { type ReturnView, returnQuery } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
+import { useReturnProcessing } from '../use-return-processing'
 import { ReturnDetails } from './return-details'
 
 const PROCESS_TYPES = [
@@ -22,7 +23,8 @@ const PROCESS_TYPES = [
 ]
 
 function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void }) {
-  const { approve, process } = useReturnActions()
+  const { approve } = useReturnActions()
+  const processing = useReturnProcessing((_, hasMore) => hasMore || onClose())
   const [type, setType] = useState<ProcessType>('refund')
   const { id, status } = record
 
@@ -41,13 +43,16 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
   }
   if (status === 'approved' && record.online_order?.payment_status === 'refunded') {
     return (
-      <Button
-        variant="primary"
-        busy={process.isPending}
-        onClick={() => process.mutate({ id, type: 'refund' }, { onSettled: onClose })}
-      >
-        Process return
-      </Button>
+      <>
+        <Button
+          variant="primary"
+          busy={processing.busyId === id}
+          onClick={() => processing.ask({ id, type: 'refund' })}
+        >
+          Process return
+        </Button>
+        {processing.dialog}
+      </>
     )
   }
   // A walk-in can't be given credit, so a refund is the only way out of an exchange that finds no replacement.
@@ -62,13 +67,10 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
         value={type}
         onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}
       />
-      <Button
-        variant="primary"
-        busy={process.isPending}
-        onClick={() => process.mutate({ id, type }, { onSettled: onClose })}
-      >
-        {process.isPending ? 'Processing…' : `Process ${humanizeSnakeCase(type)}`}
+      <Button variant="primary" busy={processing.busyId === id} onClick={() => processing.ask({ id, type })}>
+        {`Process ${humanizeSnakeCase(type)}`}
       </Button>
+      {processing.dialog}
     </>
   )
 }

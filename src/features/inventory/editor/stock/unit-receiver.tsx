@@ -1,6 +1,5 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { flushSync } from 'react-dom'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
@@ -49,17 +48,13 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
     describeDuplicate: words.duplicate,
   })
   const [text, setText] = useState('')
-  const scanner = useScannerSwitch((code) => void receive(code))
+  const scanner = useScannerSwitch((code) => receive(code))
 
-  async function receive(code: string) {
-    // Cleared first, as the next scan may already be arriving.
+  function receive(code: string) {
+    // A refused code too: the next scan would be joined to it.
     setText('')
     scanner.switchOff()
-    const field = scanner.fieldProps.ref.current
-    if ((await addScannedUnit(code)) || field?.value) return
-    // It stays for correction, but the next scan replaces it instead of being appended.
-    flushSync(() => setText(code))
-    field?.setSelectionRange(0, code.length)
+    void addScannedUnit(code)
   }
 
   return (
@@ -76,7 +71,7 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
             onKeyDown={(event) => {
               if (event.key !== 'Enter') return
               event.preventDefault()
-              void receive(text)
+              receive(text)
             }}
           />
           <Button className="max-sm:flex-1" onClick={() => receive(text)}>

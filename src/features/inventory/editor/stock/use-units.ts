@@ -67,30 +67,20 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (!queryClient.setQueryData(queryKey, (now) => now && change(now))) await refetch()
   }
 
-  /** Returns whether the unit was added. */
-  async function addScannedUnit(text: string): Promise<boolean> {
+  async function addScannedUnit(text: string): Promise<void> {
     const code = text.trim()
-    if (!code) {
-      toastError('Error', 'Please enter a barcode')
-      return false
-    }
+    if (!code) return toastError('Error', 'Please enter a barcode')
     if (units.some(({ barcode }) => barcode === code)) {
-      toastError('Duplicate Barcode', describeDuplicate(code))
-      return false
+      return toastError('Duplicate Barcode', describeDuplicate(code))
     }
-    if (!saved) {
-      onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
-      return true
-    }
+    if (!saved) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {
       const unit = await addUnitBarcode(code, saved.variantId, saved.storeId)
       markListsOutdated(queryClient, saved.storeId)
       await patch((now) => [...now.filter(({ id }) => id !== unit.id), unit])
       toast({ title: 'Success', description: 'Barcode added successfully' })
-      return true
     } catch (error) {
-      toastError('Error', getErrorMessage(error, 'Failed to add barcode'))
-      return false
+      toastError(`Could not add ${code}`, getErrorMessage(error, 'Failed to add barcode'))
     }
   }
 

@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type OnlineOrder, OnlineOrdersService } from '@/services/online-orders/online-orders-service'
+import { MoneyField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { moneyAmount } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+
+const INVALID = 'Enter an amount above 0'
+const schema = z.object({ amount: moneyAmount(INVALID, z.number().positive(INVALID)) })
+
+interface PartialRefundDialogProps {
+  order: OnlineOrder
+  onClose: () => void
+  onRefunded: () => void
+}
+
+export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefundDialogProps) {
+  const { formatPrice } = useCurrency()
+  const [refundId] = useState(newId)
+  const refund = useStoreMutation({
+    mutationFn: (storeId, amount: number) =>
+      OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount),
+    invalidates: [['online-orders'], ['refunds']],
+    successToast: (_, amount) => `${formatPrice(amount)} of ${order.order_number} booked as refunded.`,
+    errorToast: 'Could not refund the order',
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { amount: '' },
+    onSubmit: ({ amount }) => refund.mutateAsync(amount, { onSuccess: onRefunded }),
+  })
+  return (
+    <FormDialog
+      size="sm"
+      form={form}
+      title={`Refund part of ${order.order_number}`}
+      description={`The order came to ${formatPrice(order.total_amount)}. The amount is booked with its share of the tax. To refund all that is left, choose "Refunded" instead.`}
+      submitLabel="Refund"
+      onClose={onClose}
+    >
+      <MoneyField form={form} name="amount" label="Amount to refund" required />
+    </FormDialog>
+  )
+}

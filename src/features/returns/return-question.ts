@@ -1,0 +1,46 @@
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import type { ConfirmOptions } from '@/ui/confirm-dialog'
+import type { ProcessType, ReturnPreview } from './return-decisions-service'
+
+/** Says what processing a return pays, and how, before it does. */
+export function returnQuestion(
+  preview: ReturnPreview,
+  type: ProcessType,
+  formatPrice: (amount: number) => string,
+): ConfirmOptions {
+  const { amount, provider, gift_card_refund, gift_card_code, is_posted, was_refunded } = preview
+  if (was_refunded) {
+    return {
+      title: 'Take the goods back?',
+      message: 'The order was already refunded, so no money is paid.',
+      confirmLabel: 'Process return',
+    }
+  }
+  if (type === 'store_credit') {
+    return {
+      title: `Issue ${formatPrice(amount)} of store credit?`,
+      message: 'The customer gets a balance instead of money.',
+      confirmLabel: 'Issue store credit',
+    }
+  }
+  const money = formatPrice(amount - gift_card_refund)
+  const gift = formatPrice(gift_card_refund)
+  const sentences = [
+    amount > gift_card_refund &&
+      (provider.toLowerCase() === 'cash'
+        ? `Give the customer ${money} in cash.`
+        : `${money} has to be refunded through ${paymentMethodLabel(provider)} afterwards: this only books it.`),
+    gift_card_refund > 0 &&
+      (!is_posted
+        ? `A gift card paid ${gift} of it: put that back onto the card by hand.`
+        : gift_card_code
+          ? `${gift} goes back onto gift card ${gift_card_code}.`
+          : `${gift} goes onto a new gift card, as the one that paid it can't be used any more.`),
+    !is_posted && 'Returns automation is off, so stock and books stay as they are.',
+  ]
+  return {
+    title: `Refund ${formatPrice(amount)}?`,
+    message: sentences.filter(Boolean).join(' '),
+    confirmLabel: 'Refund',
+  }
+}

@@ -1,0 +1,36 @@
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { type ProcessType, previewReturn } from './return-decisions-service'
+import { returnQuestion } from './return-question'
+import { useReturnActions } from './use-return-actions'
+
+interface Choice {
+  id: string
+  type: ProcessType
+}
+
+/**
+ * Processes a return once the user has confirmed what it pays. `onDone` learns whether something is left to do for them: a
+ * refund to send, or a new gift card to hand over.
+ */
+export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => void) {
+  const { formatPrice } = useCurrency()
+  const { process } = useReturnActions()
+  const { confirm, dialog } = useConfirmDialog()
+  const preview = useStoreMutation({
+    mutationFn: (storeId, { id }: Choice) => previewReturn(storeId, id),
+    errorToast: 'Could not process return',
+  })
+  const ask = (choice: Choice) =>
+    preview.mutate(choice, {
+      onSuccess: async (found) => {
+        if (!(await confirm(returnQuestion(found, choice.type, formatPrice)))) return
+        process.mutate(choice, {
+          onSuccess: ({ to_send, gift_card_code }) =>
+            onDone(choice.id, to_send > 0 || (gift_card_code !== null && !found.gift_card_code)),
+        })
+      },
+    })
+  return { ask, busyId: (preview.pendingInput ?? process.pendingInput)?.id, dialog }
+}

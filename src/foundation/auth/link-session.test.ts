@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { linkSessionOf } from './link-session.ts'
+
+test.each([
+  ['#access_token=a&refresh_token=r&type=magiclink', { isRecovery: false }],
+  ['#access_token=a&refresh_token=r&type=recovery', { isRecovery: true }],
+  ['#access_token=a', null],
+  ['#prices', null],
+])('a page opened at %s brings the session %o', (hash, expected) => {
+  const found = linkSessionOf(new URL(`https://mv.test/account?tab=orders${hash}`))
+  expect(found).toEqual(
+    expected && { access_token: 'a', refresh_token: 'r', path: '/account?tab=orders', ...expected },
+  )
+})

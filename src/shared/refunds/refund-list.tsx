@@ -1,0 +1,90 @@
+import { useQuery } from '@tanstack/react-query'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import {
+  markRefundSent,
+  type Refund,
+  type RefundOwner,
+  refundsQuery,
+} from '@/services/payments/refunds-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { Button } from '@/ui/button'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { Notice } from '@/ui/notice'
+
+interface RefundListProps {
+  owner: RefundOwner
+  /** The platform's own account took the payment. */
+  isPlatformPayment?: boolean
+}
+
+/** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
+export function RefundList({ owner, isPlatformPayment = false }: RefundListProps) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const query = useQuery(refundsQuery(useStoreId(), owner))
+  const mark = useStoreMutation({
+    mutationFn: markRefundSent,
+    invalidates: [['refunds'], ['returns'], ['online-orders']],
+    errorToast: 'Could not save this',
+  })
+  const button = ({ id }: Refund, isSent: boolean) => (
+    <Button
+      size="sm"
+      variant={isSent ? 'secondary' : 'ghost'}
+      busy={mark.pendingInput?.id === id}
+      onClick={() => mark.mutate({ id, isSent })}
+    >
+      {isSent ? 'Mark as sent' : 'Not sent yet'}
+    </Button>
+  )
+
+  if (query.data?.length === 0) return null
+  return (
+    <QueryState query={query} loading={<ListRowsSkeleton rows={1} />} errorTitle="Could not load the refunds">
+      {(refunds) => (
+        <div className="flex flex-col gap-2">
+          {refunds.map((refund) => {
+            const { id, amount, provider, reference, sent_at, sent_by } = refund
+            const way = paymentMethodLabel(provider)
+            if (provider.toLowerCase() === 'cash')
+              return <p key={id}>{`${formatPrice(amount)} given back in cash`}</p>
+            if (sent_at) {
+              return (
+                <div key={id} className="flex items-center justify-between gap-3">
+                  <p>
+                    {`${formatPrice(amount)} sent back through ${way} on ${formatStoreDate(sent_at, timeZone)}`}
+                    {sent_by && `, noted by ${sent_by}`}
+                  </p>
+                  {button(refund, false)}
+                </div>
+              )
+            }
+            return (
+              <Notice
+                key={id}
+                tone="warning"
+                title={`${formatPrice(amount)} still has to be sent to the customer`}
+                action={button(refund, true)}
+              >
+                {isPlatformPayment
+                  ? `Ask the operator of the platform, whose account took the payment, to refund it through ${way}.`
+                  : `Refund it through ${way}: it is booked here, but not sent.`}
+                {reference && (
+                  <>
+                    {' Payment reference: '}
+                    <span className="wrap-anywhere font-mono">{reference}</span>
+                  </>
+                )}
+              </Notice>
+            )
+          })}
+        </div>
+      )}
+    </QueryState>
+  )
+}
