@@ -17,7 +17,10 @@ export function useAccessChanges(): void {
     let close: (() => void) | undefined
     const timer = setTimeout(() => {
       close = openChannel(`person:${userId}`, (channel) =>
-        channel.on('broadcast', { event: 'access' }, refreshUser).subscribe(),
+        channel.on('broadcast', { event: 'access' }, refreshUser).subscribe((state) => {
+          // Whatever was changed before this window listened.
+          if (state === 'SUBSCRIBED') void refreshUser()
+        }),
       )
     }, CONNECT_DELAY_MS)
     return () => {
