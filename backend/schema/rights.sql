@@ -1,5 +1,5 @@
 -- What each action takes, in one list. Policies and procedures read it here; `npm run types` gives it to the client,
--- whose menu, pages and buttons ask `usePermissions().mayDo`.
+-- whose pages and buttons ask `usePermissions().mayDo`.
 
 create table app.actions (
   name text primary key,

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { Browser, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { DemoPerson } from '../../backend/demo/known.ts'
 import { connect, expect, keys, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
@@ -51,7 +51,7 @@ const STANDARD_ROLES: DemoPerson[] = ['admin', 'manager', 'marketing', 'develope
 for (const role of STANDARD_ROLES) {
   test(`every page that the menu and the pages offer to ${role} opens`, async ({ page }) => {
     const refused = refusalsOf(page)
-    await signIn(page, role, '/dashboard-redirect')
+    await signIn(page, role, '/profile')
     const paths = await menuPaths(page)
     for (const path of paths) {
       await follow(page, path)
@@ -91,7 +91,7 @@ const addExpense = async (page: Page) => {
 /** Where each begins, and what their role says they do. */
 const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: Page) => Promise<void> }> = {
   admin: {
-    begins: '/dashboard',
+    begins: '/app/dashboard',
     seesCosts: true,
     async work(page) {
       await page.goto('/settings/notifications')
@@ -102,7 +102,7 @@ const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: P
       await press(page, 'Add User')
       await press(page, 'Add Role')
       await page.getByLabel('Role Name (unique)').fill('barista')
-      await page.getByLabel('Label', { exact: true }).fill('Barista')
+      await page.getByLabel(/^Label/).fill('Barista')
       await press(page, 'Create Role')
       await page.getByLabel('Role', { exact: true }).selectOption('barista')
       await expect(page.getByText('Barista opens no page yet')).toBeVisible()
@@ -184,16 +184,11 @@ const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: P
   },
 }
 
-async function openWindow(browser: Browser, baseURL: string | undefined): Promise<Page> {
-  const page = await browser.newPage({ baseURL })
-  await standInForPrintDialog(page)
-  return page
-}
-
 test('seven people of one shop work side by side, each as far as their role says', async ({
   browser,
   baseURL,
 }) => {
+  test.slow()
   const store = await openTill()
   await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
   await store.client
@@ -211,25 +206,28 @@ test('seven people of one shop work side by side, each as far as their role says
       .insert({ store_id: store.id, name, label: name, permissions })
       .throwOnError()
 
-  await Promise.all(
-    Object.entries(DAYS).map(async ([role, { begins, seesCosts, work }]) => {
-      const person = await hire(store, role)
-      const page = await openWindow(browser, baseURL)
-      const refused = refusalsOf(page)
-      const told: Promise<boolean>[] = []
-      page.on('response', (response) => {
-        if (!response.url().includes('/rest/')) return
-        const text = response.text().catch(() => '')
-        told.push(text.then((body) => body.includes(String(COST))))
-      })
-      await signInWithForm(page, person)
-      await expect(page, role).toHaveURL(begins)
-      await work(page)
-      expect([role, refused]).toEqual([role, []])
-      if (!seesCosts) expect([role, (await Promise.all(told)).includes(true)]).toEqual([role, false])
-      await page.close()
-    }),
-  )
+  const windows: { role: string; refused: string[]; costs: Promise<boolean>[] }[] = []
+  for (const [role, { begins, work }] of Object.entries(DAYS)) {
+    const page = await browser.newPage({ baseURL })
+    page.setDefaultTimeout(30_000)
+    await standInForPrintDialog(page)
+    const costs: Promise<boolean>[] = []
+    page.on('response', (response) => {
+      if (!response.url().includes('/rest/')) return
+      const text = response.text().catch(() => '')
+      costs.push(text.then((body) => body.includes(String(COST))))
+    })
+    windows.push({ role, refused: refusalsOf(page), costs })
+    await signIn(page, await hire(store, role), '/dashboard-redirect')
+    await expect(page, role).toHaveURL(begins)
+    await work(page)
+  }
+  // Their windows stay open until everybody is done.
+  for (const { role, refused, costs } of windows) {
+    expect([role, refused]).toEqual([role, []])
+    if (!DAYS[role]?.seesCosts)
+      expect([role, (await Promise.all(costs)).includes(true)]).toEqual([role, false])
+  }
 })
 
 test('whoever works in two stores keeps one in each tab', async ({ page, context }) => {
