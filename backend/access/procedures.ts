@@ -19,14 +19,15 @@ export const PROCEDURES: Entries = {
     approve_return approve_return_items compute_checkout_totals
     compute_promotion_discount count_campaign_reach count_sales create_pos_sale create_return
     custom_field_values_of_kind custom_fields_for_entity custom_fields_missing_required customer_figures
-    customer_purchases customer_segment_figures customer_tier_counts find_sales find_sales_to_return
+    customer_purchases customer_segment_figures customer_tier_counts find_payments find_sales find_sales_to_return
     get_currency_regions get_customer_rfm get_online_order_analytics get_return_stats
-    get_store_credit_summary gift_card_analytics gift_card_figures gift_card_rule_performance
+    get_store_credit_summary get_till_payments gift_card_analytics gift_card_figures gift_card_rule_performance
     hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
     list_zero_priced_online_products
-    log_audit_event mark_refund_sent offer_store_credit preview_return process_exchange process_return
+    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_return process_exchange
+    process_return resolve_payment
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
-    resolve_storefront_builder sales_by_user search_products set_store_context
+    resolve_storefront_builder sales_by_user search_products set_store_context stop_payment_wait
     store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
     sync_customer_statistics workflow_limit_for_store`,
   owner: `
@@ -38,12 +39,12 @@ export const PROCEDURES: Entries = {
     create_journal_entry create_owner_store create_product_with_variants custom_field_definition_delete
     custom_field_definition_set custom_field_value_set dashboard_catalog dashboard_products dashboard_sales
     ensure_order_thread ensure_store_currency get_cms_post_breakdown get_cms_stats
-    get_general_ledger get_ledger_sums get_marketplace_earnings get_messaging_stats get_online_order_stats
+    get_general_ledger get_ledger_sums get_marketplace_earnings get_messaging_stats get_online_order_stats get_waiting_mails
     get_review_stats get_shopping_conversion get_shopping_summary get_store_analytics
     get_store_collections_with_members get_store_order_stats has_unseen_hmac_secret
     import_product_specifications increment_store_storage list_abandoned_checkouts list_cart_lines
-    list_user_invitations list_website_product_states list_website_products list_wishlist_entries mark_thread_read marketing_figures merchant_listing_status
-    order_invoice_payment_methods pay_invoice_as_sale post_campaign_budget_journal post_collection_journal
+    list_unposted list_user_invitations list_website_product_states list_website_products list_wishlist_entries mark_thread_read marketing_figures merchant_listing_status
+    order_invoice_payment_methods pay_invoice_as_sale post_campaign_budget_journal post_collection_journal post_unposted
     post_expense_journal process_recurring_expenses proposed_promotion_ids provision_default_collections
     provision_spec_templates provision_store_categories provision_store_defaults
     publish_product_specifications record_collection_payment refund_order_in_part regenerate_store_hmac_secret

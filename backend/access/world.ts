@@ -65,6 +65,7 @@ const NAMED_TARGETS = {
   agencyMember: 'select user_id from agency_members',
   agencyApp: 'select client_id from mv_connect_clients order by agency_id nulls last',
   agencyTicket: 'select ticket_number from support_tickets where agency_id is not null',
+  unclaimedPayment: 'select id from pending_c2b_payments where outcome is null',
   ticket: `select ticket_number from support_tickets where store_id = ${storeCoded(DEMO_STORE)}`,
   product_variants: `select id from product_variants where sku = '${KNOWN_GOODS.coffee.sku}'`,
   products: `select product_id from product_variants where sku = '${KNOWN_GOODS.coffee.sku}'`,

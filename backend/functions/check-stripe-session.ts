@@ -1,17 +1,16 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
-import { callStripe, recordSession } from '../server/payments/stripe.ts'
+import { checkSession, expireSession } from '../server/payments/stripe.ts'
 
-/** "complete" once a session is paid, not merely once the customer has finished its page. */
-const checkSession: EdgeFunction = async (call) => {
+/** Asks for the status of a session, or with `expire` closes its page first, unless the customer has paid there. */
+const stripeSession: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'create_sales')
-  const { sessionId } = call.body
+  const { sessionId, expire } = call.body
   if (typeof sessionId !== 'string' || !/^\w+$/.test(sessionId)) {
     throw new HttpError('invalid_request', 'The Stripe session is not named.')
   }
-  const session = await callStripe(store, `/${sessionId}`)
-  if (session.status !== 'complete') return { status: session.status ?? 'open' }
-  return { status: (await recordSession(store, session)) ? 'complete' : 'open' }
+  if (expire === true) await expireSession(store, sessionId)
+  return { status: await checkSession(store, sessionId) }
 }
 
-export default checkSession
+export default stripeSession

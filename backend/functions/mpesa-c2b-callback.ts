@@ -18,13 +18,10 @@ const c2bCallback: EdgeFunction = async (call) => {
   }
   const { database } = call.backend
   if (query.get('type') === 'validation') {
-    const [expected] = await database.query(
-      // M-Pesa may ask about the payment of a push as well.
-      `select 1 from pending_c2b_payments where id = app.awaited_c2b_payment($1, $2, null)
-       union all select 1 from app.payments where store_id = $1 and provider = 'mpesa_api' and charged = $2
-         and paid_at is null and created_at > now() - interval '10 minutes'`,
-      [store.id, amount],
-    )
+    const [expected] = await database.query('select from app.awaited_from_mpesa($1, $2, null)', [
+      store.id,
+      amount,
+    ])
     return expected || store.setting('mpesa_c2b_validation_enabled') !== 'true'
       ? ACCEPTED
       : { ResultCode: 'C2B00013', ResultDesc: 'Rejected' }

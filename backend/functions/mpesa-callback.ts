@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { recordPayment } from '../server/payments/money.ts'
+import { recordAnswer, recordPayment } from '../server/payments/money.ts'
 import { callbackToken } from '../server/payments/mpesa.ts'
 import { isSame } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
@@ -23,22 +23,30 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const store = await payingStore(call.backend, storeId)
   const { stkCallback: result = {} } = (call.body.Body ?? {}) as { stkCallback?: Result }
   const { database } = call.backend
-  const [asked] = await database.query(
-    `select from app.payments where store_id = $1 and provider = 'mpesa_api' and reference = $2
+  const reference = result.CheckoutRequestID
+  // M-Pesa may report a payment before it has answered the request for it, or without ever answering.
+  const [asked] = await database.query<{ id: string }>(
+    `select id from app.payments where id = coalesce(
+         app.payment_named($1, 'mpesa_api', $3), app.payment_named($1, 'mpesa_api', $2))
        and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2)`,
-    [store.id, result.CheckoutRequestID ?? ''],
+    [store.id, reference ?? '', query.get('payment')],
   )
-  if (!asked || !result.CheckoutRequestID) return RECEIVED
+  if (!asked || !reference) return RECEIVED
 
   const said = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
   const receipt = said('MpesaReceiptNumber')
   const amount = said('Amount')
-  const isPaid =
-    Number(result.ResultCode) === 0 &&
-    (await recordPayment(store, 'mpesa_api', result.CheckoutRequestID, {
+  const isPaid = Number(result.ResultCode) === 0
+  await recordAnswer(store, asked.id, {
+    reference,
+    refusal: isPaid ? null : (result.ResultDesc ?? 'The customer declined or the request timed out.'),
+  })
+  if (isPaid) {
+    await recordPayment(store, 'mpesa_api', asked.id, {
       paid: amount === undefined ? undefined : Number(amount),
       receipt: receipt === undefined ? null : String(receipt),
-    }))
+    })
+  }
   await database.query(
     `insert into payment_transaction_logs (store_id, status, error_message, response_payload)
      values ($1, $2, $3, jsonb_build_object('CheckoutRequestID', $4::text, 'mpesaReceiptNumber', $5::text))`,
@@ -46,7 +54,7 @@ const mpesaCallback: EdgeFunction = async (call) => {
       store.id,
       isPaid ? 'success' : 'failed',
       isPaid ? null : (result.ResultDesc ?? null),
-      result.CheckoutRequestID,
+      reference,
       receipt ?? null,
     ],
   )

@@ -1,8 +1,7 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { chargeOf, recordPaymentRequest } from '../server/payments/money.ts'
+import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
 import { sendPush } from '../server/payments/mpesa.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
-import { isUuid } from '../server/uuid.ts'
 
 /** Asks a customer for a payment on their phone; what comes of it is reported to mpesa-callback. */
 const stkPush: EdgeFunction = async (call) => {
@@ -19,27 +18,47 @@ const stkPush: EdgeFunction = async (call) => {
       'M-Pesa is not set up for this store: its business shortcode is missing. Add it under Settings → Payments.',
     )
   }
-  const requestKey = isUuid(call.body.requestKey) ? call.body.requestKey : null
-  const [sent] = await call.backend.database.query<{ reference: string }>(
-    'select reference from app.payments where store_id = $1 and request_key = $2',
-    [store.id, requestKey],
-  )
-  // The response was lost: a second prompt could be paid as well.
-  if (sent) return { success: true, message: '', checkoutRequestID: sent.reference }
   const charge = await chargeOf(store, amount, 'KES')
   // M-Pesa moves whole shillings.
   const charged = Math.ceil(charge.charged)
-  const answer = await sendPush(store, shortcode, {
-    phoneNumber: phone,
-    amount: charged,
-    accountReference: String(accountReference ?? store.name),
-    description: String(transactionDesc ?? 'Payment'),
-  })
-  if (answer.ResponseCode !== '0') {
-    return { success: false, message: answer.ResponseDescription ?? 'M-Pesa refused the request.' }
+  const asked = await recordPaymentRequest(
+    store,
+    {
+      id: call.body.paymentId,
+      provider: 'mpesa_api',
+      reference: null,
+      ...charge,
+      charged,
+      phone,
+      checkoutKey: call.body.checkoutKey,
+    },
+    true,
+  )
+  const sent = { success: true, message: '', checkoutRequestID: asked.reference, paymentId: asked.id }
+  // The customer has this prompt already: a second one could be paid as well.
+  if (!asked.isNew) return sent
+
+  const refuse = async (refusal: string) => {
+    await recordAnswer(store, asked.id, { refusal })
+    return { success: false, message: refusal }
   }
-  await recordPaymentRequest(store, 'mpesa_api', answer.CheckoutRequestID, { ...charge, charged }, requestKey)
-  return { success: true, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
+  try {
+    const answer = await sendPush(store, shortcode, {
+      paymentId: asked.id,
+      phoneNumber: phone,
+      amount: charged,
+      accountReference: String(accountReference ?? store.name),
+      description: String(transactionDesc ?? 'Payment'),
+    })
+    if (!answer) return sent
+    if (answer.ResponseCode !== '0')
+      return refuse(answer.ResponseDescription ?? 'M-Pesa refused the request.')
+    await recordAnswer(store, asked.id, { reference: answer.CheckoutRequestID })
+    return { ...sent, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
+  } catch (error) {
+    await refuse(error instanceof Error ? error.message : 'M-Pesa refused the request.')
+    throw error
+  }
 }
 
 export default stkPush

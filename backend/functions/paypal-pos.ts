@@ -1,12 +1,12 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { chargeOf, PAYPAL_WHOLE, recordPayment, recordPaymentRequest } from '../server/payments/money.ts'
-import { connectPaypal } from '../server/payments/paypal.ts'
+import { chargeOf, PAYPAL_WHOLE, recordPaymentRequest } from '../server/payments/money.ts'
+import { connectPaypal, recordCapture } from '../server/payments/paypal.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 /** Takes payments at the till through the store's own PayPal account. */
 const paypalPos: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'create_sales')
-  const { action, amount, reference, orderId } = call.body
+  const { action, amount, reference, orderId, checkoutKey } = call.body
   if (action === 'create') {
     const charge = await chargeOf(store, amount, store.setting('paypal_default_currency'))
     const order = await connectPaypal(store)
@@ -27,13 +27,14 @@ const paypalPos: EdgeFunction = async (call) => {
         application_context: {
           user_action: 'PAY_NOW',
           shipping_preference: 'NO_SHIPPING',
-          return_url: `${site}/payment-success`,
+          // The customer has only approved the payment: the till takes it.
+          return_url: `${site}/payment-success?approved`,
           cancel_url: `${site}/payment-cancelled`,
         },
       },
       String(reference),
     )
-    await recordPaymentRequest(store, 'paypal', created.id, charge)
+    await recordPaymentRequest(store, { provider: 'paypal', reference: created.id, ...charge, checkoutKey })
     const approval = created.links?.find(({ rel }) => rel === 'approve' || rel === 'payer-action')
     return { id: created.id, approveUrl: approval?.href ?? null, currency: charge.currency }
   }
@@ -47,16 +48,7 @@ const paypalPos: EdgeFunction = async (call) => {
     const present = await order(`/${orderId}`)
     // Asked twice, an order that is paid answers its payment again.
     const done = present.status === 'COMPLETED' ? present : await order(`/${orderId}/capture`, {}, orderId)
-    const capture = done.purchase_units?.[0]?.payments?.captures?.[0]
-    if (done.status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
-      return { status: capture?.status ?? done.status, captureId: capture?.id ?? null }
-    }
-    const isEnough = await recordPayment(store, 'paypal', orderId, {
-      paid: Number(capture.amount?.value),
-      currency: capture.amount?.currency_code,
-      receipt: capture.id,
-    })
-    return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
+    return recordCapture(store, done)
   }
   throw new HttpError('unknown_action', 'This action is not known.')
 }

@@ -119,6 +119,10 @@ test('an order whose hold has lapsed is to be paid again, and both sides are tol
   const recipients = backend.mails.map(({ to }) => to).sort()
   expect(recipients).toEqual([expect.stringMatching(/^cafe-/), 'sales@mill.test'])
   expect(await act('pay', escrow)).toMatchObject({ checkout_url: 'https://pay.example/cs_1' })
+
+  // The buyer pays, and closes the browser before it leads back.
+  hold = 'requires_capture'
+  expect(await status()).toBe('held')
 })
 
 test('a disputed escrow stays held until an operator decides, once', async () => {

@@ -20,6 +20,7 @@ const testConfig: EdgeFunction = async (call) => {
       accountReference: 'Test',
       description: 'Test',
     })
+    if (!answer) return { success: false, message: 'M-Pesa does not answer. Please try again.' }
     return answer.ResponseCode === '0'
       ? {
           success: true,

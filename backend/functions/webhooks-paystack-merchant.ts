@@ -5,7 +5,13 @@ import { findPayingStore } from '../server/payments/store.ts'
 
 interface PaystackEvent {
   event?: string
-  data?: { reference?: string; amount?: number; currency?: string; metadata?: { store_id?: string } | null }
+  data?: {
+    reference?: string
+    amount?: number
+    currency?: string
+    channel?: string
+    metadata?: { store_id?: string } | null
+  }
 }
 
 /** Where Paystack reports to all stores; the event names the store whose secret key signed it. */
@@ -22,6 +28,7 @@ const paystackWebhook: EdgeFunction = async (call) => {
     await recordPayment(store, 'paystack', data.reference, {
       paid: (data.amount ?? 0) / 100,
       currency: data.currency ?? '',
+      channel: data.channel,
     })
   }
   return { received: true }

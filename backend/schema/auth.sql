@@ -139,6 +139,25 @@ begin
   return wait;
 end $$;
 
+/** Keeps a public form from being flooded: a request stores one row, and a sender 60 an hour. */
+create function auth.limit_form() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  sender text := nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-forwarded-for';
+begin
+  if app.is_service() then return null; end if;
+  if (select count(*) from added) > 1 then raise exception 'Send one form at a time.'; end if;
+  if auth.attempt(format('%s:%s', tg_table_name, coalesce(sender, 'unknown')), 60, interval '1 hour') > 0 then
+    raise exception 'This form was sent too often from your network. Please try again in an hour.';
+  end if;
+  return null;
+end $$;
+
+create function app.one_row_a_sender(form regclass) returns void language plpgsql as $$
+begin
+  execute format('create trigger limit_form after insert on %s referencing new table as added
+    for each statement execute function auth.limit_form()', form);
+end $$;
+
 /**
  * Counts a wrong code for a day. Nine are allowed for each account and purpose, so that a day's guessing finds one of the
  * million codes in less than one of 100,000 cases. A code that only proves an address opens nothing, and isn't counted.

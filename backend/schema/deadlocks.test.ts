@@ -76,6 +76,8 @@ async function openStore() {
   return { ...shop, owner, goods, card: card?.id, customer: customer?.id, wholesaleOrder: order?.id ?? '' }
 }
 
+const UNCLAIMED = `select id from pending_c2b_payments where store_id = $1 and status = 'confirmed' and outcome is null`
+
 type Store = Awaited<ReturnType<typeof openStore>>
 
 test.runIf(hasServer)('what happens at the same time in a store never deadlocks', async () => {
@@ -163,6 +165,37 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
         payment_provider: 'cash',
       }
       return store.owner.rpc('create_pos_sale', { p_store_id: store.id, p_payload }).throwOnError()
+    },
+    'pay to the store’s number': (store) =>
+      sql('select app.confirm_c2b_payment($1, 30, $2, null)', store.id, random.uuid()),
+    'sell for a payment': async (store) => {
+      const id = await anyOne(UNCLAIMED, store.id)
+      if (!id) return
+      const p_payload = {
+        checkout_key: random.uuid(),
+        items: some(store, 3).map((item) => ({ ...item, price: 10 })),
+        total: 30,
+        payment_method: 'mpesa_c2b',
+        payment_provider: 'mpesa_c2b',
+        c2b_payment_id: id,
+      }
+      await store.owner.rpc('create_pos_sale', { p_store_id: store.id, p_payload }).throwOnError()
+    },
+    'find the sale of a payment': async (store) => {
+      const payment = await anyOne(UNCLAIMED, store.id)
+      const sale = await anyOne(
+        `select id from sales where store_id = $1 and payment_method = 'cash' and total = 30`,
+        store.id,
+      )
+      if (!payment || !sale) return
+      await store.owner
+        .rpc('resolve_payment', {
+          p_store_id: store.id,
+          p_payment_id: payment,
+          p_outcome: 'tied',
+          p_sale_id: sale,
+        })
+        .throwOnError()
     },
     'place an online order': () =>
       sql(
@@ -278,11 +311,12 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
         store.customer,
         JSON.stringify(some(store, 3).map((item) => item.variant_id)),
       )
+      const number = await anyOne(UNCLAIMED.replace('select id', 'select transaction_id as id'), store.id)
       await store.owner
         .rpc('pay_invoice_as_sale', {
           p_store_id: store.id,
           p_collection_id: invoice?.id ?? '',
-          p_payload: { payment_method: 'cash' },
+          p_payload: { payment_method: 'mpesa', payment_reference: number ?? null },
         })
         .throwOnError()
     },

@@ -23,7 +23,7 @@ create function app.preference_key(event text) returns text language sql immutab
   select case
     when event = 'order_status_changed' then 'order_status'
     when event = 'payment_received' then 'order_received'
-    when event not in ('cost_price_missing', 'payment_sandbox') then event end
+    when event not in ('cost_price_missing', 'payment_sandbox', 'payment_unclaimed') then event end
 $$;
 
 /** One mail, and one push a browser, for all rows of one event that a statement adds: an import is no flood. */

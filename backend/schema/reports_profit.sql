@@ -112,7 +112,8 @@ begin
         coalesce(sum(i.quantity_returned), 0) as units,
         coalesce(sum(i.quantity_returned * i.unit_price), 0) as refund
       from processed r join return_items i on i.return_id = r.id
-      where i.environment = 'production' and i.item_status <> 'rejected' group by i.inventory_id
+      where i.environment = 'production' and i.item_status <> 'rejected' and i.quantity_returned > 0
+      group by i.inventory_id
     )
     select jsonb_build_object('total_returns', count(*), 'total_refund_amount', round(coalesce(sum(refund), 0), 2),
       'average_return_value', round(coalesce(avg(refund), 0), 2),
@@ -158,7 +159,7 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with accounts as (
-      select s.account_code as code, a.account_type_id as type, s.category, round(s.net_debit, 2) as debit
+      select s.account_code as code, a.account_type_id as type, s.category, round(s.earned_net_debit, 2) as debit
       from app.ledger_sums(p_store_id, p_from, p_to) s join chart_of_accounts a on a.id = s.account_id
     ), books as (
       select coalesce(-sum(debit) filter (where category = 'REVENUE'), 0) as revenue,

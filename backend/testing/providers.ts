@@ -24,6 +24,8 @@ export interface Providers extends StandIn {
   payments: Map<string, Payment>
   /** The customer pays or refuses. An M-Pesa push is reported as M-Pesa does. */
   settle(reference: string, state: State, send?: typeof fetch): Promise<void>
+  /** M-Pesa sends the next prompt, but its answer to the till is lost. */
+  loseNextPushAnswer(): void
 }
 
 interface Ledger {
@@ -31,6 +33,7 @@ interface Ledger {
   /** Answers 404 for a reference that was never started. */
   about(reference: string | undefined, answer: (payment: Payment, reference: string) => unknown): unknown
   payPage(reference: string): string
+  isAnswerLost(): boolean
 }
 
 export const PAYMENT_PROVIDERS = ['stripe', 'paypal', 'paystack', 'mpesa'] as const
@@ -62,6 +65,13 @@ function stripeRoutes({ start, about, payPage }: Ledger): Routes {
       )
     },
     'GET /v1/checkout/sessions/:id': (_, { id }) => about(id, session),
+    'POST /v1/checkout/sessions/:id/expire': (_, { id }) =>
+      about(id, (payment, reference) => {
+        if (payment.state !== 'open')
+          return refusal(400, { error: { message: 'Only open sessions can be expired.' } })
+        payment.state = 'refused'
+        return session(payment, reference)
+      }),
   }
 }
 
@@ -152,7 +162,7 @@ const PUSH_FIELDS = {
   TransactionDesc: /^.{1,13}$/,
 }
 
-function mpesaRoutes({ start }: Ledger): Routes {
+function mpesaRoutes({ start, isAnswerLost }: Ledger): Routes {
   return {
     'GET /oauth/v1/generate': () => ({ access_token: 'mpesa-access', expires_in: '3599' }),
     'POST /mpesa/stkpush/v1/processrequest': ({ json }) => {
@@ -166,6 +176,7 @@ function mpesaRoutes({ start }: Ledger): Routes {
       if ((PartyB === TILL_NUMBER) !== (TransactionType === 'CustomerBuyGoodsOnline'))
         return invalid('TransactionType')
       const id = start('ws_CO', { amount: Number(Amount), currency: 'KES', callback: CallBackURL })
+      if (isAnswerLost()) return new Response('Gateway Timeout', { status: 504 })
       const accepted = 'Success. Request accepted for processing'
       return {
         MerchantRequestID: `merchant_${id}`,
@@ -208,6 +219,7 @@ const authorized = (routes: Routes): Routes =>
 /** Stands in for all four payment providers: it takes every request of the till and no money. */
 export async function openProviders(): Promise<Providers> {
   const payments = new Map<string, Payment>()
+  let lostAnswers = 0
   const ledger: Ledger = {
     start(prefix, payment, reference = `${prefix}_${crypto.randomUUID().slice(0, 8)}`) {
       payments.set(reference, { ...payment, state: 'open' })
@@ -218,6 +230,7 @@ export async function openProviders(): Promise<Providers> {
       return payment ? answer(payment, reference) : refusal(404, { message: 'No such payment' })
     },
     payPage: (reference) => `${standIn.url}/pay/${reference}`,
+    isAnswerLost: () => lostAnswers > 0 && lostAnswers-- > 0,
   }
   const standIn: StandIn = await openStandIn(
     authorized({
@@ -230,6 +243,9 @@ export async function openProviders(): Promise<Providers> {
   return {
     ...standIn,
     payments,
+    loseNextPushAnswer() {
+      lostAnswers += 1
+    },
     async settle(reference, state, send = fetch) {
       const payment = payments.get(reference)
       if (!payment) throw new Error(`no payment ${reference} was asked for`)

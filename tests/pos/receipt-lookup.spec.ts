@@ -80,6 +80,7 @@ test('the pages behind a payment close themselves after a while', async ({ page 
   })
   for (const [path, title] of [
     ['/payment-success', 'Payment Successful!'],
+    ['/payment-success?approved&token=ORDER', 'Payment Approved'],
     ['/payment-cancelled', 'Payment Cancelled'],
   ]) {
     await page.goto(path ?? '')

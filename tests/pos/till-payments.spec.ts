@@ -10,6 +10,7 @@ import {
   lastSale,
   openTill,
   receiptText,
+  sellForCash,
   shelve,
 } from '../support/shop.ts'
 
@@ -160,13 +161,17 @@ test('a payment link is refused, given up, and paid; a sale that fails then is n
 })
 
 test('a customer who pays a link that was given up does not pay twice', async ({ page }) => {
-  const store = await openTill({ cash_instore: true, stripe_instore: true })
-  await keepSecrets(store, 'stripe', ['stripe_secret_key'])
+  const store = await openTill({ cash_instore: true, paystack_instore: true })
+  await keepSecrets(store, 'paystack', ['paystack_secret_key'])
   await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
-  await payBy(page, 'Stripe (International)')
-  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
-  await expect(summary(page).getByRole('img', { name: 'Stripe payment QR code' })).toBeVisible()
+  const showLink = async () => {
+    await payBy(page, 'Paystack')
+    await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
+    await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+    await expect(summary(page).getByRole('img', { name: 'Paystack payment QR code' })).toBeVisible()
+  }
+  await showLink()
   await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
   await providers.settle(latestPayment(), 'paid')
 
@@ -174,22 +179,40 @@ test('a customer who pays a link that was given up does not pay twice', async ({
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await summary(page).getByRole('button', { name: 'Cash' }).click()
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(page.getByText('The customer has already paid by Stripe')).toBeVisible()
+  await expect(page.getByText('The customer has already paid by Paystack')).toBeVisible()
   await expect(page.getByText('Sale completed: KSh 1,500.00').first()).toBeVisible()
-  expect(await lastSale(store)).toMatchObject({ payment_provider: 'stripe', change: 0 })
+  expect(await lastSale(store)).toMatchObject({ payment_provider: 'paystack', change: 0 })
 
-  // What was paid for another cart buys nothing, and the cashier hears of it.
-  await payBy(page, 'Stripe (International)')
-  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
-  await summary(page).getByRole('img', { name: 'Stripe payment QR code' }).waitFor()
+  // What was paid for another cart buys nothing by itself, and the cashier hears of it.
+  await showLink()
   await summary(page).getByRole('button', { name: 'Cancel', exact: true }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   await providers.settle(latestPayment(), 'paid')
   await payBy(page, 'Cash')
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Stripe')
-  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Paystack')
+  // It pays for half of what is in the cart now.
+  await summary(page).getByRole('button', { name: 'Paystack', exact: true }).click()
+  await summary(page).getByRole('button', { name: latestPayment() }).click()
+  await expect(summary(page).getByText('KSh 1,500.00 is missing.')).toBeVisible()
+  await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
+  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+  await expect(summary(page).getByRole('img', { name: 'Paystack payment QR code' })).toBeVisible()
+  expect(providers.payments.get(latestPayment())).toMatchObject({ amount: 150_000 })
+  await providers.settle(latestPayment(), 'paid')
   await expect(page.getByText('Sale completed: KSh 3,000.00').first()).toBeVisible()
+})
+
+test('a closed payment page takes no more money', async ({ page }) => {
+  const store = await openTill({ stripe_instore: true })
+  await keepSecrets(store, 'stripe', ['stripe_secret_key'])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'Stripe (International)')
+  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+  await expect(summary(page).getByRole('img', { name: 'Stripe payment QR code' })).toBeVisible()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
+  await expect.poll(() => providers.payments.get(latestPayment())?.state).toBe('refused')
 })
 
 test('the wait for a link outlives a reload, and the cart is fixed until it ends', async ({ page }) => {
@@ -229,8 +252,14 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
   await providers.settle(latestPayment(), 'refused', report)
   await expect(page.getByText('Request cancelled by user')).toBeVisible()
 
+  // M-Pesa sends the prompt, but its answer is lost, and the cashier reloads the page.
+  const asked = providers.payments.size
+  providers.loseNextPushAnswer()
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(summary(page).getByText('Select Payment Method')).toHaveCount(0)
+  await expect.poll(() => providers.payments.size).toBe(asked + 1)
+  page.once('dialog', (dialog) => void dialog.accept())
+  await page.reload()
+  await expect(summary(page).getByText('Waiting for customer confirmation…')).toBeVisible()
   const receipt = page.waitForEvent('download')
   await providers.settle(latestPayment(), 'paid', report)
   await expectSold(page, store, receipt, {
@@ -242,7 +271,7 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
 
 test('mobile money: the customer pays to the store’s own number', async ({ page }) => {
   const store = await openTill({ mpesa_c2b_instore: true, mpesa_business_number: '600100' })
-  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
   await payBy(page, 'M-Pesa (Till/Paybill)')
   await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
@@ -253,17 +282,33 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
     fetch(`${process.env.E2E_ADDRESS}${path}`, { method: 'POST', body: JSON.stringify(payment) })
   await pay({ ...paid, TransID: 'QK6', TransAmount: '1000' })
   await summary(page).getByRole('button', { name: 'QK6' }).click()
-  await expect(page.getByText('It is smaller than the total of KSh 1,500.00.')).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeDisabled()
-  await summary(page).getByRole('button', { name: 'Use another payment' }).click()
+  await expect(page.getByText('KSh 500.00 is missing. Ask the customer to pay the rest')).toBeVisible()
+  await expectAccessible(page)
   await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
-  await expect(page.getByText('Waiting for the M-Pesa confirmation…')).toBeVisible()
-  await pay(paid)
-  await expect(page.getByText('KSh 1,500.00 · QK7 · 254700000001')).toBeVisible()
+  await expect(page.getByText('Till/Paybill 600100 · Amount KSh 500.00')).toBeVisible()
+  await pay({ ...paid, TransAmount: '500' })
+  await expect(page.getByText('KSh 500.00 · 254700000001')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeFocused()
   const receipt = page.waitForEvent('download')
   await page.keyboard.press('Enter')
-  await expectSold(page, store, receipt, { payment_method: 'mpesa_c2b', payment_reference: 'QK7' })
+  await expectSold(page, store, receipt, { payment_method: 'mpesa_c2b', payment_reference: 'QK6' })
+
+  // The customer pays once more, and for a sale that the cashier has already rung up as cash.
+  await sellForCash(store, goods('Lamp'), 1500, { total: 1500 })
+  await pay({ ...paid, TransID: 'QK8', TransAmount: '20' })
+  await pay({ ...paid, TransID: 'QK9' })
+  await page.goto('/sales/history?tab=payments')
+  const row = (number: string) => page.getByRole('row', { name: number })
+  await row('QK9').getByRole('button', { name: 'Find its sale' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'KSh 1,500.00' }).click()
+  await expect(row('QK9')).toHaveCount(0)
+  expect(await lastSale(store)).toMatchObject({ payment_method: 'mpesa_c2b', payment_reference: 'QK9' })
+  await row('QK8').getByRole('button', { name: 'Given back' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as given back' }).click()
+  await expect(page.getByText('Every payment has its sale')).toBeVisible()
+  await page.getByLabel('Payments', { exact: true }).selectOption('Settled by staff')
+  await expect(row('QK8')).toContainText('Given back · Kip Cashier')
+  await expectAccessible(page)
 })
 
 test('a merchant switches payment methods on and tries the keys, which nobody sees again', async ({

@@ -5,10 +5,15 @@ const dice = (of: string, sides: number) => `(abs(hashtext(${of}::text)::bigint)
 
 /** What shopping leaves behind: payments at the till, printed receipts, full carts. Each follows from the purchases. */
 const TRACES = [
-  `insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id, created_at)
+  `insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, outcome, sale_id, created_at)
    select $1, total, '2547' || (10000000 + ${dice('id', 9999)}), 'PAY-' || (extract(epoch from created_at) * 1000)::bigint, payment_reference,
-     'confirmed', created_at + interval '9 minutes', created_at - interval '20 seconds', id, created_at - interval '1 minute'
+     'confirmed', created_at + interval '9 minutes', created_at - interval '20 seconds', 'sale', id, created_at - interval '1 minute'
    from sales where store_id = $1 and payment_method = 'mpesa_c2b' and total > 0 and created_at > now() - interval '7 days'`,
+  // A customer who paid after the till had given up, and one who sent too little.
+  `insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, created_at)
+   select $1, amount, phone, 'PAY-' || number, number, 'confirmed', at, at, at
+   from (values (1450, '254712000456', 'SKL4T7QX2M', now() - interval '5 hours'), (300, '254722000189', 'SKJ9B2WE5R', now() - interval '2 days'))
+     late (amount, phone, number, at)`,
   `insert into printed_receipts_log (store_id, sale_id, printer_name, print_status, error_message, printed_by, created_at)
    select $1, id, 'Counter printer', case when jam then 'failed' else 'success' end, case when jam then 'Out of paper' end, created_by,
      created_at + interval '4 seconds'

@@ -14,6 +14,11 @@ begin
 end $$;
 
 -- Declare renames here, and never remove them: alter table if exists older_public.clients rename to patrons;
+do $$
+begin
+  alter table if exists older_app.payments rename column request_key to checkout_key;
+exception when undefined_column then null;
+end $$;
 
 -- == move ==
 
@@ -89,20 +94,25 @@ begin
   -- Backfills: new columns whose default would be untrue of older rows. Each runs once, when its column appears.
   for source in
     select * from (values
-      ('online_orders', 'stock_taken', $fill$ payment_status = 'paid' and order_status <> 'cancelled' $fill$),
-      ('campaigns', 'budget_posted', $fill$ case when budget_type = 'prepaid' then greatest(0, budget) else 0 end $fill$),
-      ('collections', 'sold_at', $fill$ (select s.created_at from public.sales s where s.id = t.sale_id) $fill$),
-      ('return_items', 'source_item_id', $fill$ (
+      ('public.online_orders', 'stock_taken', $fill$ payment_status = 'paid' and order_status <> 'cancelled' $fill$),
+      ('public.campaigns', 'budget_posted', $fill$ case when budget_type = 'prepaid' then greatest(0, budget) else 0 end $fill$),
+      ('public.collections', 'sold_at', $fill$ (select s.created_at from public.sales s where s.id = t.sale_id) $fill$),
+      ('public.pending_c2b_payments', 'outcome', $fill$ case when sale_id is not null then 'sale' end $fill$),
+      ('app.payments', 'sale_id', $fill$ (
+        select s.id from public.sales s where s.store_id = t.store_id and s.payment_provider = t.provider
+          and s.payment_reference in (t.reference, t.receipt) limit 1) $fill$),
+      ('app.payments', 'outcome', $fill$ case when sale_id is not null then 'sale' end $fill$),
+      ('public.return_items', 'source_item_id', $fill$ (
         select coalesce(s.id, o.id) from public.returns r
         left join public.sale_items s on s.sale_id = r.original_sale_id and s.inventory_id = t.inventory_id
         left join public.online_order_items o on o.order_id = r.online_order_id and o.variant_id = t.inventory_id
         where r.id = t.return_id order by 1 limit 1) $fill$)
     ) backfill (name, column_name, expression)
-    where to_regclass('older_public.' || name) is not null and not exists (
-      select from pg_attribute where attrelid = to_regclass('older_public.' || name) and attname = column_name)
+    where to_regclass('older_' || name) is not null and not exists (
+      select from pg_attribute where attrelid = to_regclass('older_' || name) and attname = column_name)
   loop
-    execute format('alter table public.%1$I disable trigger user; update public.%1$I t set %2$I = %3$s;
-      alter table public.%1$I enable trigger user', source.name, source.column_name, source.expression);
+    execute format('alter table %1$s disable trigger user; update %1$s t set %2$I = %3$s;
+      alter table %1$s enable trigger user', source.name, source.column_name, source.expression);
   end loop;
 
   -- Each store has the standard roles; descriptions that it never changed follow the standard.
@@ -139,4 +149,19 @@ begin
     perform app.rebuild_ledger_days(s.id) from public.stores s
     where not exists (select from public.ledger_days d where d.store_id = s.id);
   end if;
+end $$;
+
+-- Charts from before an account was needed for automatic entries.
+do $$
+begin
+  if to_regclass('public.chart_of_accounts') is null then return; end if;
+  update public.chart_of_accounts a set is_system_account = true, is_active = true
+  from app.standard_accounts s
+  where s.account_code = a.account_code and s.is_system_account and not (a.is_system_account and a.is_active);
+  insert into public.chart_of_accounts (
+    store_id, account_code, account_name, account_type_id, is_system_account, description)
+  select t.store_id, s.account_code, s.account_name, s.account_type_id, true, s.description
+  from app.standard_accounts s join public.account_types t on t.id = s.account_type_id
+  where s.is_system_account and exists (select from public.chart_of_accounts a where a.store_id = t.store_id)
+  on conflict do nothing;
 end $$;

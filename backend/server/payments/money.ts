@@ -1,4 +1,5 @@
 import { HttpError } from '../edge-function.ts'
+import { isUuid } from '../uuid.ts'
 import type { PayingStore } from './store.ts'
 
 /** Currencies that Stripe counts in whole units, and those that it counts in thousandths. */
@@ -52,18 +53,55 @@ export async function chargeOf(
   return { amount, charged: chargeable((amount / from) * to, currency), currency }
 }
 
-/** Records a payment that the till requests from a provider. Only a requested payment can pay a sale. */
+export interface PaymentRequest extends Charge {
+  /** The till's own id for the payment, if it has made one. */
+  id?: unknown
+  provider: string
+  /** What the provider calls the request; null until it has been asked. */
+  reference: string | null
+  /** The till's idempotency key for the sale. */
+  checkoutKey: unknown
+  phone?: string
+}
+
+/**
+ * Records a payment that the till requests from a provider. Only a requested payment can pay a sale. With `once`, before
+ * the provider is asked, the same request is returned while the customer may still pay the first.
+ */
 export async function recordPaymentRequest(
   store: PayingStore,
-  provider: string,
-  reference: string,
-  { amount, charged, currency }: Charge,
-  requestKey: string | null = null,
+  { id, provider, reference, amount, charged, currency, checkoutKey, phone }: PaymentRequest,
+  once = false,
+): Promise<{ id: string; reference: string; isNew: boolean }> {
+  const [asked] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
+    'select (asked).id, (asked).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
+    [
+      isUuid(id) ? id : crypto.randomUUID(),
+      store.id,
+      provider,
+      reference,
+      amount,
+      charged,
+      currency,
+      isUuid(checkoutKey) ? checkoutKey : null,
+      phone ?? null,
+      once,
+    ],
+  )
+  if (!asked) throw new Error('The payment request was not recorded.')
+  return asked
+}
+
+/** The provider has answered a request that was recorded before: with its own reference, or a refusal. */
+export async function recordAnswer(
+  store: PayingStore,
+  id: string,
+  { reference = null, refusal = null }: { reference?: string | null; refusal?: string | null },
 ): Promise<void> {
   await store.backend.database.query(
-    `insert into app.payments (store_id, provider, reference, amount, charged, currency, request_key)
-     values ($1, $2, $3, $4, $5, $6, $7)`,
-    [store.id, provider, reference, amount, charged, currency, requestKey],
+    `update app.payments set reference = coalesce($2, reference), refusal = coalesce($3, refusal)
+     where id = $1 and (paid_at is null or $3::text is null)`,
+    [id, reference, refusal],
   )
 }
 
@@ -73,6 +111,8 @@ interface Money {
   currency?: string
   /** The provider's reference for the payment. */
   receipt?: string | null
+  /** How the customer paid there. */
+  channel?: string | null
 }
 
 /** Records that a payment has arrived. False if it is less than requested, or wasn't requested. */
@@ -80,14 +120,12 @@ export async function recordPayment(
   store: PayingStore,
   provider: string,
   reference: string,
-  { paid, currency, receipt }: Money,
+  { paid, currency, receipt, channel }: Money,
 ): Promise<boolean> {
   if (paid !== undefined && !(paid > 0)) return false
-  const [known] = await store.backend.database.query(
-    `update app.payments set paid_at = coalesce(paid_at, now()), receipt = coalesce($4, receipt)
-     where store_id = $1 and provider = $2 and reference = $3
-       and charged <= coalesce($5, charged) and currency = coalesce($6, currency) returning reference`,
-    [store.id, provider, reference, receipt ?? null, paid ?? null, currency?.toUpperCase() ?? null],
+  const [known] = await store.backend.database.query<{ isEnough: boolean }>(
+    'select app.record_payment($1, $2, $3, $4, $5, $6, $7) as "isEnough"',
+    [store.id, provider, reference, paid ?? null, currency ?? null, receipt ?? null, channel ?? null],
   )
-  return known !== undefined
+  return known?.isEnough === true
 }

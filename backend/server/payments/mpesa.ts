@@ -1,5 +1,6 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { ProviderError } from '../providers/provider-error.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
@@ -22,6 +23,8 @@ export async function connectMpesa(store: PayingStore): Promise<string> {
 }
 
 export interface Push {
+  /** Our own id of the payment, under which M-Pesa reports it. */
+  paymentId?: string
   phoneNumber: string
   amount: number
   accountReference: string
@@ -35,8 +38,18 @@ interface PushAnswer {
   CheckoutRequestID: string
 }
 
-/** Puts a payment prompt on a customer's phone. */
-export async function sendPush(store: PayingStore, shortcode: string, push: Push): Promise<PushAnswer> {
+/** Whether M-Pesa may have acted on a request that failed: it refuses with a code of its own. */
+const mayHaveActed = (error: unknown) =>
+  error instanceof ProviderError &&
+  (error.code === 'provider_unreachable' ||
+    ((error.providerStatus ?? 0) >= 500 && !(error.answer as { errorCode?: string } | null)?.errorCode))
+
+/** Puts a payment prompt on a customer's phone. Null if M-Pesa doesn't answer: the prompt may have been sent. */
+export async function sendPush(
+  store: PayingStore,
+  shortcode: string,
+  push: Push,
+): Promise<PushAnswer | null> {
   const passkey = await store.credential('mpesa_passkey')
   const token = await connectMpesa(store)
   const now = timestamp()
@@ -46,6 +59,7 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
   )
   callback.searchParams.set('store_id', store.id)
   callback.searchParams.set('token', callbackToken(store.backend, store.id))
+  if (push.paymentId) callback.searchParams.set('payment', push.paymentId)
   const ask = (type: 'CustomerPayBillOnline' | 'CustomerBuyGoodsOnline') =>
     store.ask<PushAnswer>('mpesa', '/mpesa/stkpush/v1/processrequest', {
       bearer: token,
@@ -65,9 +79,14 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
       },
     })
   // The settings don't distinguish till numbers from paybill numbers. A rejected push has reached no phone.
-  return ask('CustomerPayBillOnline').catch((error: unknown) => {
-    if (error instanceof HttpError && /transaction ?type/i.test(error.message))
-      return ask('CustomerBuyGoodsOnline')
-    throw error
-  })
+  return ask('CustomerPayBillOnline')
+    .catch((error: unknown) => {
+      if (error instanceof HttpError && /transaction ?type/i.test(error.message))
+        return ask('CustomerBuyGoodsOnline')
+      throw error
+    })
+    .catch((error: unknown) => {
+      if (mayHaveActed(error)) return null
+      throw error
+    })
 }

@@ -1,5 +1,6 @@
 import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
 import { ProviderError } from '../providers/provider-error.ts'
+import { recordPayment } from './money.ts'
 import type { PayingStore } from './store.ts'
 
 type Order = OrderResponseBody & { id: string }
@@ -27,4 +28,18 @@ export async function connectPaypal(store: PayingStore) {
     if (!order?.id) throw new ProviderError('provider_refused', 'PayPal answered without an order.')
     return { ...order, id: order.id }
   }
+}
+
+/** Records the money that an order has brought. An approved order is none until it is captured. */
+export async function recordCapture(store: PayingStore, { id, status, purchase_units }: Order) {
+  const capture = purchase_units?.[0]?.payments?.captures?.[0]
+  if (status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
+    return { status: capture?.status ?? status, captureId: capture?.id ?? null }
+  }
+  const isEnough = await recordPayment(store, 'paypal', id, {
+    paid: Number(capture.amount?.value),
+    currency: capture.amount?.currency_code,
+    receipt: capture.id,
+  })
+  return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
 }

@@ -1,4 +1,6 @@
 import type { PaystackPaths } from '@alexasomba/paystack-node'
+import { recordPayment } from './money.ts'
+import type { PayingStore } from './store.ts'
 
 // Types generated from Paystack's OpenAPI description. The package's client is not used.
 
@@ -9,3 +11,21 @@ type Verify = PaystackPaths['/transaction/verify/{reference}']['get']
 export type InitializeRequest = Json<Initialize['requestBody']>
 export type InitializeResponse = Json<Initialize['responses'][200]>
 export type VerifiedTransaction = Json<Verify['responses'][200]>['data']
+
+export async function askPaystack<Data>(store: PayingStore, path: string, json?: object): Promise<Data> {
+  const bearer = await store.credential('paystack_secret_key')
+  return (await store.ask<{ data: Data }>('paystack', path, { bearer, json })).data
+}
+
+/** Asks for a transaction's status, and records what was paid. "partial" if that is less than was asked for. */
+export async function verifyPaystack(store: PayingStore, reference: string) {
+  const path = `/transaction/verify/${encodeURIComponent(reference)}`
+  const { status, amount, currency, channel = null } = await askPaystack<VerifiedTransaction>(store, path)
+  if (status !== 'success') return { status, channel }
+  const isEnough = await recordPayment(store, 'paystack', reference, {
+    paid: amount / 100,
+    currency,
+    channel,
+  })
+  return { status: isEnough ? 'success' : 'partial', channel }
+}

@@ -1,5 +1,6 @@
 import type Stripe from 'stripe'
 import { type EdgeCall, HttpError } from '../edge-function.ts'
+import { ProviderError } from '../providers/provider-error.ts'
 import { type Charge, recordPayment, stripeUnits } from './money.ts'
 import { isSame, signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
@@ -63,8 +64,22 @@ export async function recordSession(store: PayingStore, session: StripeSession):
     paid: (session.amount_total ?? 0) / stripeUnits(currency),
     currency,
     receipt: session.payment_intent,
+    channel: 'card',
   })
 }
+
+/** "complete" once a session is paid, not merely once the customer has finished its page. */
+export async function checkSession(store: PayingStore, id: string): Promise<string> {
+  const session = await callStripe(store, `/${id}`)
+  if (session.status !== 'complete') return session.status ?? 'open'
+  return (await recordSession(store, session)) ? 'complete' : 'open'
+}
+
+/** Stripe refuses this for a session that is over already. */
+export const expireSession = (store: PayingStore, id: string) =>
+  callStripe(store, `/${id}/expire`, {}).catch((error: unknown) => {
+    if (!(error instanceof ProviderError) || error.isTemporary) throw error
+  })
 
 const TOLERATED_SECONDS = 300
 

@@ -126,9 +126,21 @@ export async function cancelEscrow(backend: Backend, escrow: Escrow) {
   return save(backend, escrow, { status: 'cancelled' })
 }
 
-/** A lapsed hold pays nobody, so the order has to be paid again. The supplier and the buyer are told. */
-export async function reopenIfLapsed(backend: Backend, storeId: string, id: string): Promise<void> {
+/**
+ * Brings an order in line with its hold. One that was paid is held, also if the buyer never came back from the payment
+ * page. A lapsed hold pays nobody, so the order has to be paid again: the supplier and the buyer are told.
+ */
+export async function followHold(backend: Backend, storeId: string, id: string): Promise<void> {
   const escrow = await loadEscrow(backend, storeId, id)
+  if (escrow.status === 'pending_payment') {
+    const session = await sessionOf(backend, escrow)
+    const intent = session?.payment_intent
+      ? await ask<Intent>(backend, `payment_intents/${session.payment_intent}`)
+      : null
+    if (intent?.status === 'requires_capture')
+      await save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
+    return
+  }
   if (escrow.status !== 'held') return
   const hold = await ask<Intent>(backend, `payment_intents/${escrow.payment_intent_id}`)
   if (hold.status !== 'canceled') return

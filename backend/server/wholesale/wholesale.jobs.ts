@@ -4,7 +4,7 @@ import { defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
-import { reopenIfLapsed } from './escrow.ts'
+import { followHold } from './escrow.ts'
 
 export const ageWholesale = defineStoreSchedule({
   name: 'wholesale.age',
@@ -18,7 +18,7 @@ export const ageWholesale = defineStoreSchedule({
 export const checkHoldJob = defineJob({
   name: 'wholesale.check-hold',
   payload: z.object({ storeId: z.string(), escrowId: z.string() }),
-  run: ({ storeId, escrowId }, { backend }) => reopenIfLapsed(backend, storeId, escrowId),
+  run: ({ storeId, escrowId }, { backend }) => followHold(backend, storeId, escrowId),
 })
 
 export const checkHolds = defineSchedule({
@@ -26,10 +26,11 @@ export const checkHolds = defineSchedule({
   every: 'hour',
   run: async ({ backend: { database, settings } }) => {
     if (!settings.platformStripeKey) return
-    const held = await database.query<{ storeId: string; escrowId: string }>(
-      `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows where status = 'held'`,
+    const followed = await database.query<{ storeId: string; escrowId: string }>(
+      `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows where status = 'held'
+         or status = 'pending_payment' and checkout_session_id <> '' and created_at > app.now() - interval '30 days'`,
     )
-    for (const one of held)
+    for (const one of followed)
       await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })
   },
 })

@@ -534,9 +534,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'collection_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collections: {
-        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
-        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id: string; tax_rate?: number | null }
-        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id?: string; tax_rate?: number | null }
+        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; is_tax_included: boolean; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; is_tax_included?: boolean; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id: string; tax_rate?: number | null }
+        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; is_tax_included?: boolean; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id?: string; tax_rate?: number | null }
         Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["store_id","collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       contact_replies: {
@@ -768,9 +768,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       inventory_tracking: {
-        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string }
-        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
-        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
+        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string; written_off: number }
+        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string; written_off?: number }
+        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string; written_off?: number }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {
@@ -1014,9 +1014,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'payment_transaction_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pending_c2b_payments: {
-        Row: { amount: number; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; id: string; phone_number: string | null; reference_code: string; sale_id: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
-        Insert: { amount: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; id?: string; phone_number?: string | null; reference_code: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
-        Update: { amount?: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; id?: string; phone_number?: string | null; reference_code?: string; sale_id?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
         Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rule_conditions: {
@@ -1349,6 +1349,12 @@ export interface Database {
         Update: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      unposted_stock_changes: {
+        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+      }
       user_invitations: {
         Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; link_hash: string; role: string; status: string; store_id: string }
         Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; link_hash: string; role: string; status?: string; store_id: string }
@@ -1402,7 +1408,7 @@ export interface Database {
         Relationships: []
       }
       collection_list: {
-        Row: { amount: number; amount_paid: number; balance: number; collection_type_id: string | null; collection_type_name: string | null; created_at: string | null; customer_address: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; description: string | null; due_date: string; has_items: boolean; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Row: { amount: number; amount_paid: number; balance: number; collection_type_id: string | null; collection_type_name: string | null; created_at: string | null; customer_address: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; description: string | null; due_date: string; has_items: boolean; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; is_tax_included: boolean; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_amount: number; tax_rate: number | null }
         Relationships: []
       }
       general_ledger: {
@@ -1681,6 +1687,10 @@ export interface Database {
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
+  id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+}[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
   change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
@@ -1716,7 +1726,7 @@ export interface Database {
       get_ledger_sums: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
   account_id: string; account_code: string; account_name: string; type_name: string; category: string
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
-  net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
+  net_debit: number; earned_net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
       get_listing_review: { Args: { p_review_id: string | null }; Returns: {
   id: string; currency: string
@@ -1774,6 +1784,11 @@ export interface Database {
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       get_store_order_stats: { Args: { p_store_id: string | null; p_start_date?: string | null; p_end_date?: string | null }; Returns: { total_orders: number; total_revenue: number; pending_orders: number; processing_orders: number; completed_orders: number; cancelled_orders: number; average_order_value: number } }
+      get_till_payments: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: {
+  id: string; provider: string; requested_as: string; reference: string; amount: number; sender: string | null
+  received_at: string | null; is_own: boolean; refusal: string | null
+}[] }
+      get_waiting_mails: { Args: { p_store_id: string | null }; Returns: { waiting: number; next_at: string | null } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
@@ -1833,7 +1848,8 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
+  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
@@ -1847,6 +1863,7 @@ export interface Database {
   id: string; source: string; error_code: string | null; message: string | null; occurrence_count: number
   first_seen_at: string; last_seen_at: string; resolved_at: string | null; store_id: string | null
   environment: string; sample_detail: Json | null }[] }
+      list_unposted: { Args: { p_store_id: string | null }; Returns: { id: string; created_at: string; amount: number; kind: string; error: string }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
@@ -1912,6 +1929,7 @@ export interface Database {
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
       platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
   connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
@@ -1924,6 +1942,7 @@ export interface Database {
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
   amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean
@@ -2012,6 +2031,7 @@ export interface Database {
       resolve_commission: { Args: { p_merchant_store_id: string | null; p_category_id: string | null; p_amount: number | null }; Returns: { commission_rule_id: string | null; commission_amount: number; net_amount: number }[] }
       resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
+      resolve_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_outcome?: string | null; p_sale_id?: string | null }; Returns: undefined }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
@@ -2053,6 +2073,7 @@ export interface Database {
 }[] }
       sourcing_review_supplier: { Args: { p_supplier_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: Database['public']['Tables']['sourcing_suppliers']['Row'] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
+      stop_payment_wait: { Args: { p_store_id: string | null; p_checkout_key: string | null; p_leaves?: boolean | null }; Returns: undefined }
       store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]

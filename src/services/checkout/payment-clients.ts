@@ -12,11 +12,11 @@ async function call<Answer>(
 }
 
 export const paystackPosClient = {
-  async initialize(storeId: string, amount: number, email: string, reference: string) {
+  async initialize(storeId: string, amount: number, email: string, reference: string, checkoutKey: string) {
     const genericMessage = 'Failed to initialize Paystack transaction'
     const answer = await call<{ authorizationUrl: string; reference: string; currency: string }>(
       'paystack-pos',
-      { action: 'initialize', storeId, amount, email, reference },
+      { action: 'initialize', storeId, amount, email, reference, checkoutKey },
       { genericMessage },
     )
     if (!answer.authorizationUrl) throw new Error(genericMessage)
@@ -38,11 +38,11 @@ export const paystackPosClient = {
 }
 
 export const paypalPosClient = {
-  async create(storeId: string, amount: number, reference: string) {
+  async create(storeId: string, amount: number, reference: string, checkoutKey: string) {
     const genericMessage = 'Failed to create PayPal order'
     const answer = await call<{ id: string; approveUrl: string; currency: string }>(
       'paypal-pos',
-      { action: 'create', storeId, amount, reference },
+      { action: 'create', storeId, amount, reference, checkoutKey },
       { genericMessage },
     )
     if (!answer.id) throw new Error(genericMessage)
@@ -86,10 +86,11 @@ export const customProviderPosClient = {
     email: string,
     reference: string,
     currency: CurrencyDescriptor,
+    checkoutKey: string,
   ) {
     const { resolved, output } = await call<ProviderAnswer>(
       'custom-provider-pos',
-      { action: 'initialize', storeId, provider, amount, email, reference, currency },
+      { action: 'initialize', storeId, provider, amount, email, reference, currency, checkoutKey },
       { genericMessage: 'Failed to initialize payment provider' },
     )
     if (resolved === false || output?.unsupported_provider) {
@@ -113,7 +114,7 @@ export const customProviderPosClient = {
 }
 
 export const stripePosClient = {
-  async create(storeId: string, amount: number, email: string, customerId: string) {
+  async create(storeId: string, amount: number, email: string, customerId: string, checkoutKey: string) {
     const genericMessage = 'Failed to create Stripe checkout session'
     const { origin } = globalThis.location
     const answer = await call<{ url: string; sessionId: string; reference: string }>(
@@ -122,6 +123,7 @@ export const stripePosClient = {
         storeId,
         email,
         amount,
+        checkoutKey,
         metadata: { sale_amount: amount, customer_id: customerId === 'walkin' ? 'walk-in' : customerId },
         successUrl: `${origin}/payment-success`,
         cancelUrl: `${origin}/payment-cancelled`,
@@ -140,4 +142,8 @@ export const stripePosClient = {
     )
     return answer.status ?? 'open'
   },
+
+  /** Closes the payment page. */
+  expire: (storeId: string, sessionId: string) =>
+    call('check-stripe-session', { sessionId, storeId, expire: true }, { skipLog: true }),
 }

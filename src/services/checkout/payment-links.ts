@@ -8,9 +8,12 @@ import {
 } from '@/services/checkout/payment-clients'
 import type { Confirmation } from '@/services/checkout/tenders'
 
-/** A payment's stage; a declined one carries a message for the cashier. */
+/** A payment's stage; a declined one carries a message for the cashier, and a "short" one doesn't cover the sale. */
 export type PaymentOutcome =
-  { state: 'pending' } | ({ state: 'paid' } & Confirmation) | { state: 'refused'; message: string }
+  | { state: 'pending' }
+  | { state: 'short' }
+  | ({ state: 'paid' } & Confirmation)
+  | { state: 'refused'; message: string }
 
 /** A payment requested from a provider. Serializable, so that polling survives a reload. */
 export interface AskedPayment {
@@ -27,6 +30,7 @@ export interface AskedPayment {
 
 export interface PaymentLinkRequest {
   storeId: string
+  checkoutKey: string
   method: string
   amount: number
   email: string
@@ -36,6 +40,7 @@ export interface PaymentLinkRequest {
 }
 
 const PENDING: PaymentOutcome = { state: 'pending' }
+const SHORT: PaymentOutcome = { state: 'short' }
 const refused = (message: string): PaymentOutcome => ({ state: 'refused', message })
 
 /** "pos-paystack-1700000000000-x1y2z3": every payment asked for has one of its own. */
@@ -56,20 +61,20 @@ export const isFailedStatus = (status: string) => FAILED.includes(status.toLower
 
 /** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
 export async function openPaymentLink(request: PaymentLinkRequest): Promise<AskedPayment> {
-  const { storeId, method, amount, email } = request
+  const { storeId, checkoutKey, method, amount, email } = request
   const reference = paymentReference(method)
   switch (method) {
     case 'paystack': {
-      const payment = await paystackPosClient.initialize(storeId, amount, email, reference)
+      const payment = await paystackPosClient.initialize(storeId, amount, email, reference, checkoutKey)
       return { method, id: payment.reference, url: payment.authorizationUrl }
     }
     case 'paypal': {
-      const order = await paypalPosClient.create(storeId, amount, reference)
+      const order = await paypalPosClient.create(storeId, amount, reference, checkoutKey)
       if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
       return { method, id: order.id, url: order.approveUrl }
     }
     case 'stripe': {
-      const session = await stripePosClient.create(storeId, amount, email, request.customerId)
+      const session = await stripePosClient.create(storeId, amount, email, request.customerId, checkoutKey)
       return { method, id: session.sessionId, reference: session.reference, url: session.url }
     }
     default: {
@@ -80,6 +85,7 @@ export async function openPaymentLink(request: PaymentLinkRequest): Promise<Aske
         email,
         reference,
         request.currency,
+        checkoutKey,
       )
       const url = payment.redirectUrl
       if (!url && !isPaidStatus(payment.status)) {
@@ -116,6 +122,7 @@ export async function checkPaymentLink(
     case 'paystack': {
       const { status, channel } = await paystackPosClient.verify(storeId, id)
       if (status === 'success') return { ...paid, channel }
+      if (status === 'partial') return SHORT
       return ['failed', 'reversed'].includes(status)
         ? refused('Paystack payment was not completed.')
         : PENDING
@@ -130,6 +137,7 @@ export async function checkPaymentLink(
     default: {
       const { status } = await customProviderPosClient.status(storeId, method, id)
       if (isPaidStatus(status)) return paid
+      if (status === 'partial') return SHORT
       return isFailedStatus(status) ? refused('Payment was not completed.') : PENDING
     }
   }

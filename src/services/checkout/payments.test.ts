@@ -14,6 +14,7 @@ let shop: Shop
 let cashier: string
 let links: typeof import('./payment-links.ts')
 let mpesa: typeof import('./mpesa.ts')
+let till: typeof import('./till-payments.ts')
 let settings: typeof import('../settings/payment-settings.ts')
 let store: typeof import('../settings/store-settings-service.ts')
 let edge: typeof import('@/foundation/backend/edge-functions')
@@ -33,6 +34,7 @@ beforeAll(async () => {
   )
   links = await import('./payment-links.ts')
   mpesa = await import('./mpesa.ts')
+  till = await import('./till-payments.ts')
   settings = await import('../settings/payment-settings.ts')
   store = await import('../settings/store-settings-service.ts')
   edge = await import('@/foundation/backend/edge-functions')
@@ -48,6 +50,7 @@ beforeEach(() => {
 
 const ask = (method: string, amount = 130): PaymentLinkRequest => ({
   storeId: shop.id,
+  checkoutKey: crypto.randomUUID(),
   method,
   amount,
   email: 'ada@mail.example',
@@ -179,7 +182,7 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
   const link = await links.openPaymentLink(ask('our_own'))
   expect(link.url).toBe('https://pay.example/1')
   expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
-  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'refused' })
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'short' })
   expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid', provider: 'our_own' })
   await expect(links.openPaymentLink(ask('another'))).rejects.toThrow(
     'This payment provider is not available',
@@ -211,12 +214,16 @@ test('a campaign goes to the marketing provider, for those who agreed to it', as
   await expect(sendCampaign(shop.id, shop.id)).rejects.toThrow('This campaign was not found.')
 })
 
-test('a payment smaller than asked for does not count', async () => {
-  const link = await links.openPaymentLink(ask('paystack'))
+test('a payment smaller than asked for is kept with what has come', async () => {
+  const request = ask('paystack')
+  const link = await links.openPaymentLink(request)
   const [reference = '', payment] = [...providers.payments].at(-1) ?? []
-  if (payment) payment.amount = 100
+  if (payment) payment.amount = 10_000
   await providers.settle(reference, 'paid')
-  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'refused' })
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'short' })
+  expect(await till.getTillPayments(shop.id, request.checkoutKey)).toContainEqual(
+    expect.objectContaining({ reference, amount: 100, is_own: true }),
+  )
 })
 
 test('a currency without cents is charged in whole units that cover the sale', async () => {
@@ -249,19 +256,25 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
   ] as const) {
     const before = providers.payments.size
     const key = crypto.randomUUID()
-    const push = () => mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, key)
-    const { checkoutRequestID: id = '' } = await push()
+    const push = () => mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, { checkoutKey: key })
+    const { checkoutRequestID: id = '', paymentId = '' } = await push()
+    const check = async () =>
+      till.reportedOutcome(
+        await till.getTillPayments(shop.id, key),
+        { method: 'mpesa', id: paymentId, url: null },
+        129.5,
+      )
     // As after a lost response.
-    expect(await push()).toMatchObject({ success: true, checkoutRequestID: id })
+    expect(await push()).toMatchObject({ success: true, checkoutRequestID: id, paymentId })
     expect(providers.payments.size).toBe(before + 1)
     expect(providers.payments.get(id)).toMatchObject({ amount: 130 })
-    expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual({ state: 'pending' })
+    expect(await check()).toEqual({ state: 'pending' })
     const forged = new URL(providers.payments.get(id)?.callback ?? '')
     forged.searchParams.set('token', 'guessed')
     expect((await backend.fetch(forged, { method: 'POST', body: '{}' })).status).toBe(403)
     await providers.settle(id, state, backend.fetch)
     await providers.settle(id, 'paid', backend.fetch)
-    expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual(outcome)
+    expect(await check()).toMatchObject(outcome)
   }
   expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
 })
@@ -285,24 +298,44 @@ test('payments to the store’s own number end the wait for them, or can be pick
   expect(await report(confirmationUrl, 'T0', '5')).toMatchObject({ error: { code: 'forbidden' } })
   backend.settings.mpesaSenders = ['in-process']
 
-  const left = await mpesa.createPendingC2bPayment(shop.id, 50)
-  const own = await mpesa.createPendingC2bPayment(shop.id, 49.5, '0700000001')
-  const newest = await mpesa.createPendingC2bPayment(shop.id, 50)
+  const [first, second, third] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()] as const
+  const wait = (amount: number, key: string, phone = '') =>
+    mpesa.createPendingC2bPayment(shop.id, amount, phone, 10, key)
+  const seenBy = async (key: string) =>
+    (await till.getTillPayments(shop.id, key))
+      .filter(({ provider }) => provider === 'mpesa_c2b')
+      .map(({ reference, is_own }) => (is_own ? `own ${reference}` : reference))
+  await wait(50, first)
   expect(await report(validationUrl, 'T1', '50')).toMatchObject({ ResultCode: '0' })
   expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: 'C2B00013' })
-  await mpesa.sendMpesaPush(shop.id, '0712345678', 51)
-  expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: '0' })
+
+  // Asked again, a checkout still waits for one payment, and another sum or payer is no rival.
+  await wait(49.5, first)
+  await wait(60, second)
+  await wait(50, third, '0700000003')
+  await report(confirmationUrl, 'T3', '50', '254700000003')
   await report(confirmationUrl, 'T1', '50')
   await report(confirmationUrl, 'T1', '50')
-  await report(confirmationUrl, 'T2', '7')
-  await report(confirmationUrl, 'T3', '50', '254700000002')
-  const found = await mpesa.getRecentConfirmedC2bPayments(shop.id)
-  expect(found.map((payment) => [payment.transaction_id, payment.amount])).toEqual([
-    ['T3', 50],
-    ['T2', 7],
-    ['T1', 50],
-  ])
-  expect(found.map(({ id }) => id)).toEqual([newest.id, expect.not.stringContaining(left.id), own.id])
+  expect(await Promise.all([first, second, third].map(seenBy))).toEqual([['own T1'], [], ['own T3']])
+
+  // Two wait for the same: both cashiers see the payment, and one takes it.
+  await wait(60, third)
+  expect(await report(validationUrl, 'T4', '60')).toMatchObject({ ResultCode: '0' })
+  await report(confirmationUrl, 'T4', '60')
+  expect(await Promise.all([second, third].map(seenBy))).toEqual([['T4'], ['own T3', 'T4']])
+  const [payment] = (await till.getTillPayments(shop.id, second)).filter(
+    ({ reference }) => reference === 'T4',
+  )
+  const pick = (checkoutKey: string) =>
+    till.pickPayment(shop.id, { paymentId: payment?.id ?? '', checkoutKey })
+  await pick(third)
+  await expect(pick(second)).rejects.toThrow('Another till has used this payment')
+
+  // M-Pesa reports the payment of a push here as well.
+  await wait(51, first)
+  await mpesa.sendMpesaPush(shop.id, '0712345678', 51, { checkoutKey: second })
+  await report(confirmationUrl, 'T5', '51')
+  expect(await Promise.all([first, second].map(seenBy))).toEqual([['own T1', 'T5'], ['T5']])
 })
 
 test('webhooks count only with the signature of the store that they name', async () => {

@@ -4,7 +4,7 @@ import type { Promotion } from '../marketing/promotions-service.ts'
 import type { CartItem } from './cart.ts'
 import { repriceCart } from './cart.ts'
 import {
-  applySelectedOffers,
+  buildFreeItems,
   estimateCampaignDiscount,
   isWithinOfferHours,
   resolveOfferConflicts,
@@ -21,6 +21,7 @@ import {
   type TenderInput,
   toMpesaPhone,
   usualPaymentMethod,
+  withPayment,
 } from './tenders.ts'
 import { EMPTY_CHECKOUT_TOTALS, shownTaxRate, toCheckoutTotals } from './totals.ts'
 
@@ -91,14 +92,8 @@ test('a gift is a free line that names the variant in the cart, once its conditi
       { productId: 'absent', quantity: 1 },
     ],
   })
-  const offers = { promotions: [gift, promotion('tenth')], campaigns: [] }
-  const free = (tea: number, selected = ['gift']) =>
-    applySelectedOffers(
-      offers,
-      selected,
-      [],
-      [line('tea', { quantity: tea }), line('cup', { scannedBarcodes: ['1'] })],
-    ).freeItems
+  const free = (tea: number, offers = [gift]) =>
+    buildFreeItems([line('tea', { quantity: tea }), line('cup', { scannedBarcodes: ['1'] })], offers)
   expect(free(2)).toEqual([
     line('free-cup-gift', {
       variant_id: 'cup-variant',
@@ -109,10 +104,22 @@ test('a gift is a free line that names the variant in the cart, once its conditi
     } as never),
   ])
   expect(free(1)).toEqual([])
-  expect(free(2, ['tenth'])).toEqual([])
-  // Two variants of the product, one of each.
-  const mixed = [line('tea'), line('tea', { variant_id: 'other' }), line('cup')]
-  expect(applySelectedOffers(offers, ['gift'], [], mixed).freeItems).toHaveLength(1)
+  expect(free(2, [promotion('tenth')])).toEqual([])
+})
+
+test('of several sizes the cheapest is free, whichever was scanned first', () => {
+  const one = (quantity: number) => [{ productId: 'honey', quantity }]
+  const gift = promotion('gift', {
+    type: 'bogo',
+    bogo_required_products: one(2),
+    bogo_free_products: one(1),
+  })
+  const jar = (variant_name: string, price: number, variant_attributes = { Size: variant_name }) =>
+    line('honey', { variant_id: variant_name, variant_name, price, variant_attributes })
+  const sizes = [jar('500 g', 1400), jar('250 g', 780), jar('1 kg', 2600)]
+  for (const cart of [sizes, sizes.toReversed()]) {
+    expect(buildFreeItems(cart, [gift])).toMatchObject([{ variant_id: '250 g', name: 'honey, 250 g (FREE)' }])
+  }
 })
 
 test.each([
@@ -185,16 +192,10 @@ describe('tenders', () => {
     expect(usualPaymentMethod(methods, stored)?.id).toBe(usual)
   })
 
-  const payment = part<Row<'pending_c2b_payments'>>({
-    id: 'c2b',
-    transaction_id: 'QK1',
-    phone_number: '254700000001',
-  })
   const tender = (fields: Partial<TenderInput>): TenderInput => ({
     method: '',
     cashAmount: '',
     phoneNumber: '',
-    confirmedC2b: null,
     ...fields,
   })
   test.each([
@@ -205,7 +206,6 @@ describe('tenders', () => {
     [{ method: 'mpesa', phoneNumber: ' ' }, false],
     [{ method: 'mpesa', phoneNumber: '0712345678' }, true],
     [{ method: 'mpesa_c2b' }, false],
-    [{ method: 'mpesa_c2b', confirmedC2b: payment }, true],
     [{ method: 'paystack' }, false],
   ])('%j completes a sale of 20: %s', (fields, ready) => {
     expect(isTenderReady(tender(fields), 20)).toBe(ready)
@@ -241,8 +241,8 @@ describe('tenders', () => {
     )
     expect(cash).toMatchObject({ amountPaid: 50, change: 30, reference: null, total: 20, taxRate: 16 })
     const till = buildPaymentDetails(
-      tender({ method: 'mpesa_c2b', confirmedC2b: payment }),
-      { provider: 'mpesa_c2b', reference: 'QK1' },
+      tender({ method: 'mpesa_c2b' }),
+      { provider: 'mpesa_c2b', reference: 'QK1', sender: '254700000001', c2bPaymentId: 'c2b' },
       figures,
     )
     expect(till).toMatchObject({
@@ -252,6 +252,12 @@ describe('tenders', () => {
       phoneNumber: '254700000001',
     })
     expect(till).not.toHaveProperty('change')
+    // The customer paid the link that was shown before.
+    expect(withPayment(till, { provider: 'stripe', reference: 'cs_1' })).toMatchObject({
+      method: 'stripe',
+      reference: 'cs_1',
+      total: 20,
+    })
   })
 })
 

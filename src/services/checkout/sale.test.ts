@@ -120,7 +120,7 @@ async function checkOut(
     automaticTax: null,
   })
   const details = tenders.buildPaymentDetails(
-    { method: 'cash', cashAmount: String(computed.totals.total), phoneNumber: '', confirmedC2b: null },
+    { method: 'cash', cashAmount: String(computed.totals.total), phoneNumber: '' },
     { provider: 'cash', reference: null },
     {
       checkoutKey,
@@ -323,6 +323,43 @@ test('each scanned unit is sold, and the oldest for one that was only counted up
   await expect(sell(await checkOut([{ ...item, quantity: 1, scannedBarcodes: ['new'] }]))).rejects.toThrow(
     /insufficient_stock/,
   )
+})
+
+test('a sale that was recorded as cash gets the payment that came for it, also in the books', async () => {
+  const item = await stocked(10, 5, {}, 1)
+  const { saleId } = await sell(await checkOut([item]))
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 10 })
+  const pay = async (amount: number, number: string) => {
+    await backend.database.query('select app.confirm_c2b_payment($1, $2, $3, null)', [
+      shop.id,
+      amount,
+      number,
+    ])
+    return String(await read('select id from pending_c2b_payments where transaction_id = $1', number))
+  }
+  const resolve = async (payment: string, outcome?: string, sale?: string) => {
+    const { error } = await client.backendClient.rpc('resolve_payment', {
+      p_store_id: shop.id,
+      p_payment_id: payment,
+      p_outcome: outcome,
+      p_sale_id: sale,
+    })
+    return error?.message ?? 'done'
+  }
+  await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
+  const [small, right, second] = [await pay(9, 'QS1'), await pay(10, 'QS2'), await pay(10, 'QS3')]
+  expect(await resolve(small, 'tied', saleId)).toMatch(/smaller than the total/)
+  expect(await resolve(right, 'tied', saleId)).toBe('done')
+  expect(await resolve(right, 'tied', saleId)).toBe('done')
+  expect(await resolve(second, 'tied', saleId)).toMatch(/already paid/)
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
+
+  // A note of a refund can be taken back, but a payment with a sale is not free again.
+  expect(await resolve(second, 'returned')).toBe('done')
+  expect(await resolve(second)).toBe('done')
+  expect(await resolve(right)).toMatch(/settled meanwhile/)
+  expect(await read('select outcome from pending_c2b_payments where id = $1', second)).toBe(null)
+  await backend.database.query(`update stores set currency = 'USD' where id = $1`, [shop.id])
 })
 
 describe('nothing is written when a sale is refused', () => {

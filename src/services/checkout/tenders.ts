@@ -87,23 +87,21 @@ export interface TenderInput {
   method: string
   cashAmount: string
   phoneNumber: string
-  confirmedC2b: PendingC2bPayment | null
 }
 
-/** Whether the tender has all that completing the sale needs; payment links complete it by themselves. */
+/** Whether the tender has all that completing the sale needs. A link and the store's own number wait for the money. */
 export function isTenderReady(tender: TenderInput, total: number): boolean {
   switch (tender.method) {
     case '':
     case 'paystack':
     case 'paypal':
     case 'stripe':
+    case 'mpesa_c2b':
       return false
     case 'cash':
       return Number.parseFloat(tender.cashAmount) >= total
     case 'mpesa':
       return tender.phoneNumber.trim() !== ''
-    case 'mpesa_c2b':
-      return tender.confirmedC2b !== null
     default:
       return true
   }
@@ -117,6 +115,29 @@ export interface Confirmation {
   provider: string
   reference: string | null
   channel?: string | null
+  /** The phone that paid. */
+  sender?: string | null
+  /** For a payment to the store's M-Pesa number. */
+  c2bPaymentId?: string
+}
+
+/** What a sale keeps of the payment that pays for it. */
+const paymentFields = ({ provider, reference, channel, sender, c2bPaymentId }: Confirmation) => ({
+  provider,
+  reference,
+  ...(channel && { paystackChannel: channel }),
+  ...(sender && { phoneNumber: sender }),
+  ...(c2bPaymentId && { type: 'c2b' as const, c2bPaymentId, transactionId: reference }),
+})
+
+/** The payment method of the till that a provider belongs to. */
+export const methodOf = (provider: string) => (provider === 'mpesa_api' ? 'mpesa' : provider)
+
+/** The sale with the payment that has come, which the customer may have made by another method than the last one asked. */
+export function withPayment(details: PosPaymentDetails, confirmation: Confirmation): PosPaymentDetails {
+  const method = methodOf(confirmation.provider)
+  const { type: _, phoneNumber: __, ...others } = details
+  return { ...(method === details.method ? details : others), method, ...paymentFields(confirmation) }
 }
 
 export interface SaleFigures {
@@ -130,22 +151,14 @@ export interface SaleFigures {
 }
 
 function tenderFields(tender: TenderInput, total: number) {
-  const { method, phoneNumber, confirmedC2b } = tender
-  switch (method) {
+  switch (tender.method) {
     case 'cash':
       return {
         amountPaid: Number.parseFloat(tender.cashAmount) || 0,
         change: cashChange(tender.cashAmount, total),
       }
     case 'mpesa':
-      return { type: 'stk' as const, phoneNumber }
-    case 'mpesa_c2b':
-      return {
-        type: 'c2b' as const,
-        c2bPaymentId: confirmedC2b?.id ?? null,
-        transactionId: confirmedC2b?.transaction_id ?? null,
-        ...(confirmedC2b?.phone_number && { phoneNumber: confirmedC2b.phone_number }),
-      }
+      return { type: 'stk' as const, phoneNumber: tender.phoneNumber }
     default:
       return {}
   }
@@ -154,7 +167,7 @@ function tenderFields(tender: TenderInput, total: number) {
 /** The tender's result, for the commit, the receipts and the sales history. */
 export function buildPaymentDetails(
   tender: TenderInput,
-  { provider, reference, channel }: Confirmation,
+  confirmation: Confirmation,
   { checkoutKey, totals, tax, taxRate, offers, freeItems }: SaleFigures,
 ): PosPaymentDetails {
   const named = ({ id, name, type }: { id: string; name: string; type: string | null }) => ({
@@ -165,10 +178,8 @@ export function buildPaymentDetails(
   return {
     checkoutKey,
     method: tender.method,
-    provider,
-    reference,
-    ...(channel && { paystackChannel: channel }),
     ...tenderFields(tender, totals.total),
+    ...paymentFields(confirmation),
     total: totals.total,
     tax: totals.tax,
     subtotalBeforeTax: totals.subtotalBeforeTax,

@@ -28,6 +28,11 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     message: 'A larger-than-usual order came in.',
     ...ORDER,
   },
+  payment_unclaimed: {
+    title: 'Payment without a sale',
+    message: 'A customer has paid, but no sale has this payment. Find its sale or give it back.',
+    to: '/sales/history?tab=payments',
+  },
   payment_failed: { title: 'Payment failed', message: 'A shopper’s payment attempt failed.', ...ORDER },
   return_requested: {
     title: 'Return requested',

@@ -7,6 +7,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { focusOn } from '../focus'
 import { CheckoutTotalsSummary } from './checkout-totals-summary'
 import { PaymentMethodGrid } from './payment-method-grid'
+import { OfferedPayments, ReceivedPayments } from './received-payments'
 import { TenderDetails } from './tender-details'
 import type { Checkout } from './use-checkout'
 
@@ -35,7 +36,7 @@ interface NextStep {
 /** The current action of the primary button and of Enter. */
 function nextStep(checkout: Checkout): NextStep {
   const { selectedPayment: method, paid, isPrinting, isProcessingPayment: busy, canStart } = checkout
-  if (!paid && checkout.usesOwnButton) {
+  if (!paid && !checkout.isReceived && checkout.usesOwnButton) {
     return {
       label: checkout.isAwaited ? 'Processing Payment...' : busy ? 'Preparing…' : 'Show QR to customer',
       busy,
@@ -43,7 +44,7 @@ function nextStep(checkout: Checkout): NextStep {
       take: checkout.startQrPayment,
     }
   }
-  if (!paid && method === 'mpesa_c2b' && !checkout.isAwaited) {
+  if (!paid && !checkout.isReceived && method === 'mpesa_c2b' && !checkout.isAwaited) {
     return { label: 'Wait for M-Pesa payment', busy, disabled: !canStart, take: checkout.startC2BFlow }
   }
   return {
@@ -74,7 +75,7 @@ function Tender({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, paid, isAwaited, isCovered } = checkout
   const details = useRef<HTMLElement>(null)
   // On a low screen it is the summary that gives way, not what has to be typed or shown to the customer.
-  const shown = `${method} ${isAwaited} ${checkout.due} ${checkout.c2bUnlinked.length}`
+  const shown = `${method} ${isAwaited} ${checkout.due} ${checkout.offered.length}`
   useEffect(() => {
     if (shown) details.current?.scrollIntoView({ block: 'nearest' })
   }, [shown])
@@ -92,6 +93,7 @@ function Tender({ checkout }: { checkout: Checkout }) {
     )
   }
   if (isCovered) return <Notice tone="success" title="Nothing is left to pay." />
+  if (checkout.isReceived) return <ReceivedPayments checkout={checkout} />
   return (
     <>
       {!isAwaited && (
@@ -109,9 +111,11 @@ function Tender({ checkout }: { checkout: Checkout }) {
               Payments before charging real customers.
             </Notice>
           )}
+          <ReceivedPayments checkout={checkout} />
           <TenderDetails key={method} checkout={checkout} />
         </section>
       )}
+      {method !== 'cash' && <OfferedPayments checkout={checkout} />}
     </>
   )
 }
@@ -128,7 +132,7 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
   const { totals, due, change, isPrinting, totalsFailure } = checkout
   const next = nextStep(checkout)
   const button = useRef<HTMLButtonElement>(null)
-  const isMoneyThere = checkout.c2bConfirmed !== null || checkout.paid !== null
+  const isMoneyThere = checkout.isReceived || checkout.paid !== null
   useEffect(() => {
     if (isMoneyThere) focusOn(button.current)
   }, [isMoneyThere])
@@ -186,6 +190,14 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
               {due === null ? '…' : formatPrice(due)}
             </dd>
           </div>
+          {checkout.selectedPayment !== 'cash' && checkout.received.length > 0 && checkout.missing > 0 && (
+            <div>
+              <dt className="text-ink-soft">Still to pay</dt>
+              <dd className="font-semibold text-2xl text-danger-ink tracking-tight">
+                {formatPrice(checkout.missing)}
+              </dd>
+            </div>
+          )}
           {checkout.selectedPayment === 'cash' && Boolean(due) && (
             <div>
               <dt className="text-ink-soft">{change < 0 ? 'Still to pay' : 'Change'}</dt>

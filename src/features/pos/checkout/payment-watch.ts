@@ -1,5 +1,6 @@
-import { checkMpesaPush } from '@/services/checkout/mpesa'
-import { type AskedPayment, checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
+import { checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
+import { getTillPayments, reportedOutcome } from '@/services/checkout/till-payments'
+import type { OpenPayment } from '../cart-memory'
 
 const POLL_MS = 3000
 const PUSH_TIMEOUT_MS = 180_000
@@ -13,16 +14,26 @@ function maxPollsFor(method: string): number {
   return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
-/** The status of a push or a link; null if the request fails or hangs, which says nothing about the payment. */
-export function askAfter(
-  storeId: string,
-  asked: AskedPayment,
-  isWanted: boolean,
-): Promise<PaymentOutcome | null> {
-  const answer =
-    asked.method === 'mpesa' ? checkMpesaPush(storeId, asked.id) : checkPaymentLink(storeId, asked, isWanted)
+/** Null if the request fails or hangs, which says nothing about the payment. */
+function orSilence<Answer>(answer: Promise<Answer>): Promise<Answer | null> {
   const silence = new Promise<null>((resolve) => setTimeout(resolve, ANSWER_TIMEOUT_MS, null))
   return Promise.race([answer.catch(() => null), silence])
+}
+
+/**
+ * The status of a checkout's payment, null if nobody can say. The backend is asked first: a webhook may have reported the
+ * payment, or an earlier one of the same checkout, while the provider doesn't answer.
+ */
+export async function askAfter(
+  storeId: string,
+  { asked, sale }: OpenPayment,
+  isWanted: boolean,
+): Promise<PaymentOutcome | null> {
+  const { checkoutKey, total } = sale.details
+  const payments = await orSilence(getTillPayments(storeId, checkoutKey))
+  const reported = payments && reportedOutcome(payments, asked, total)
+  if (asked.method === 'mpesa' || (reported && reported.state !== 'pending')) return reported
+  return orSilence(checkPaymentLink(storeId, asked, isWanted))
 }
 
 export type PaymentEnd = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out' }
@@ -33,17 +44,23 @@ export type PaymentEnd = Exclude<PaymentOutcome, { state: 'pending' }> | { state
  */
 export function watchPayment(
   storeId: string,
-  asked: AskedPayment,
+  payment: OpenPayment,
+  /** Other payments that the same checkout has asked for, which the customer may still make. */
+  earlier: OpenPayment[],
   onEnd: (end: PaymentEnd) => void,
 ): () => void {
+  const { asked } = payment
   let stopped = false
   let polls = 0
 
   async function poll() {
     polls += 1
-    const outcome = await askAfter(storeId, asked, true)
+    const outcome = await askAfter(storeId, payment, true)
     if (stopped) return
     if (outcome && outcome.state !== 'pending') return onEnd(outcome)
+    // What the provider says of one of them is recorded, and found by the next poll.
+    const other = earlier[polls % earlier.length]
+    if (other) void askAfter(storeId, other, false)
     if (outcome && polls >= maxPollsFor(asked.method)) return onEnd({ state: 'timed-out' })
     timer = setTimeout(poll, POLL_MS)
   }

@@ -76,25 +76,25 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   }, [error, refund])
 
   async function leave() {
-    const isPaid = paid !== null || checkout.c2bConfirmed !== null
+    const isPaid = paid !== null || checkout.isReceived
     // Cash is only held while the answer to its sale is missing.
     const isUnanswered = error?.isUnanswered || paid?.details.provider === 'cash'
     const refundNote = isUnanswered
       ? 'The sale may have been recorded. Look for it in the sales history before you refund the customer.'
-      : 'If you leave without completing the sale, refund the customer.'
+      : 'The payment is kept under Unclaimed payments in the transaction history, until a sale uses it or you give it back.'
     const isSure =
       !isFixed ||
       (await confirm({
         title: isPaid ? 'The customer has already paid' : 'A payment is on its way',
         message: isPaid
           ? refundNote
-          : 'If the customer still pays after you leave, the sale will be missing. Leave anyway?',
+          : 'If the customer still pays, you find the payment under Unclaimed payments in the transaction history. Leave anyway?',
         confirmLabel: 'Leave',
         cancelLabel: 'Stay',
         tone: 'danger',
       }))
     if (!isSure) return
-    checkout.cancelQrPayment()
+    checkout.leavePayment()
     navigate(NEW_SALE, { replace: true })
   }
 
@@ -124,7 +124,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
         )}
         {refund && (
           <Notice tone="danger" title={refund}>
-            Refund that payment before you take this one.
+            It has no sale yet. Choose it for this one, or give it back to the customer.
           </Notice>
         )}
       </div>

@@ -15,7 +15,7 @@ function emailHint({ customer }: Checkout): string {
 /** A payment that the customer makes on their own phone, by a link that the till shows as a code. */
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
-  const { selectedPayment, due, qrUrl, qrWaiting, customerEmail } = checkout
+  const { selectedPayment, missing, qrUrl, qrWaiting, customerEmail } = checkout
   const isPaystack = selectedPayment === 'paystack'
 
   if (qrUrl) {
@@ -23,7 +23,7 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
       <div className="flex flex-col items-center gap-1">
         <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
         <QrCode text={qrUrl} label={`${label} payment QR code`} size={220} />
-        <p className="font-semibold text-ink text-lg tabular-nums">{formatPrice(due ?? 0)}</p>
+        <p className="font-semibold text-ink text-lg tabular-nums">{formatPrice(missing)}</p>
         <Waiting
           text="Waiting for the customer to pay…"
           stop="Cancel payment"

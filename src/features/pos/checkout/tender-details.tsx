@@ -1,4 +1,3 @@
-import { CircleCheck } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -95,56 +94,18 @@ function PushDetails({ checkout }: { checkout: Checkout }) {
 
 function TillDetails({ checkout }: { checkout: Checkout }) {
   const { formatPrice, currency } = useCurrency()
-  const { c2bConfirmed: payment, c2bWaiting, c2bUnlinked, totals } = checkout
+  const { c2bWaiting, missing } = checkout
   const number = checkout.paymentSettings?.mpesa_business_number || '—'
-  const total = checkout.due === null ? '…' : formatPrice(totals.total)
+  const total = checkout.due === null ? '…' : formatPrice(missing)
   const asked =
     currency.code === 'KES' ? total : formatMoney(checkout.shillings, { code: 'KES', symbol: 'KSh' })
 
-  if (payment) {
-    const parts = [formatPrice(payment.amount), payment.transaction_id, payment.phone_number]
-    return (
-      <div className="rounded-lg border border-success-line bg-success-surface p-3">
-        <p className="flex items-center gap-2 font-medium text-success-ink">
-          <CircleCheck aria-hidden="true" className="size-4" />
-          Payment received
-        </p>
-        <p className="font-medium text-ink tabular-nums">{parts.filter(Boolean).join(' · ')}</p>
-        {payment.amount >= totals.total ? (
-          <p className="text-ink-soft">Click "Complete" to finish the sale.</p>
-        ) : (
-          <p className="text-danger-ink">{`It is smaller than the total of ${total}.`}</p>
-        )}
-        <Button size="sm" className="mt-2" onClick={checkout.cancelQrPayment}>
-          Use another payment
-        </Button>
-      </div>
-    )
-  }
   if (c2bWaiting) {
     return (
       <div className="flex flex-col gap-2">
         <p className="text-ink-soft">Ask the customer to pay:</p>
         <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${asked}`}</p>
         <Waiting text="Waiting for the M-Pesa confirmation…" onStop={checkout.cancelQrPayment} />
-        {c2bUnlinked.length > 0 && (
-          <div className="flex flex-col gap-1.5">
-            <p className="text-ink-soft">Already paid? Pick the confirmed payment:</p>
-            {c2bUnlinked.map((one) => (
-              <Button
-                key={one.id}
-                size="lg"
-                className="justify-between text-sm tabular-nums"
-                onClick={() => checkout.applyUnlinkedC2BPayment(one)}
-              >
-                <span className="truncate">
-                  {[formatPrice(one.amount), one.phone_number].filter(Boolean).join(' · ')}
-                </span>
-                <span className="truncate text-ink-faint">{one.transaction_id || 'confirmed'}</span>
-              </Button>
-            ))}
-          </div>
-        )}
       </div>
     )
   }

@@ -3,7 +3,9 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import type { Confirmation, PaymentMethodOption } from '@/services/checkout/tenders'
+import type { AskedPayment } from '@/services/checkout/payment-links'
+import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
+import { stopPaymentWait } from '@/services/checkout/till-payments'
 import { useNotify } from '@/ui/use-notify'
 import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
@@ -21,12 +23,10 @@ type Stage =
 
 const OPEN: Stage = { step: 'open' }
 
-function confirmed(sale: TenderedSale, { provider, reference, channel }: Confirmation): TenderedSale {
-  return {
-    ...sale,
-    details: { ...sale.details, provider, reference, ...(channel && { paystackChannel: channel }) },
-  }
-}
+const confirmed = (sale: TenderedSale, confirmation: Confirmation): TenderedSale => ({
+  ...sale,
+  details: withPayment(sale.details, confirmation),
+})
 
 interface PaymentInput {
   checkoutKey: string
@@ -73,9 +73,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const givenUp = () => memory.recall().givenUp ?? []
   const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
 
-  function cancel() {
+  function cancel({ leaves = false } = {}) {
     attempt.current += 1
     if (awaited) giveUp(awaited)
+    if (storeId && (leaves || stage.step !== 'open')) {
+      void stopPaymentWait(storeId, checkoutKey, { asked: awaited?.asked, leaves })
+    }
     enter(OPEN)
   }
 
@@ -102,8 +105,14 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }
 
   const onEnd = useEffectEvent(({ asked, sale }: OpenPayment, end: PaymentEnd) => {
-    if (end.state === 'paid') return void completePaymentAndSale(confirmed(sale, end))
+    if (end.state === 'paid') {
+      // The customer paid an earlier page, so this one is closed.
+      if (storeId && end.reference !== asked.id) void stopPaymentWait(storeId, checkoutKey, { asked })
+      return void completePaymentAndSale(confirmed(sale, end))
+    }
     cancel()
+    // The payment details say what is missing.
+    if (end.state === 'short') return
     if (end.state === 'refused') {
       if (asked.method === 'mpesa') notifyError('Payment not completed', end.message)
       else notifyError(end.message)
@@ -111,15 +120,18 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       notifyWarning('No confirmation received. The sale was not completed — check M-Pesa before retrying.')
     } else notifyError('Payment timed out. Please try again.')
   })
+  const earlierOf = useEffectEvent(() =>
+    givenUp().filter(({ sale }) => sale.details.checkoutKey === checkoutKey),
+  )
   useEffect(() => {
     if (!awaited || !storeId) return
-    return watchPayment(storeId, awaited.asked, (end) => onEnd(awaited, end))
+    return watchPayment(storeId, awaited, earlierOf(), (end) => onEnd(awaited, end))
   }, [awaited, storeId])
 
   /** The first abandoned payment that was paid anyway. */
   async function findEarlier(store: string) {
     const payments = givenUp()
-    const outcomes = await Promise.all(payments.map(({ asked }) => askAfter(store, asked, false)))
+    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
     return payments.flatMap(({ asked, sale }, at) => {
       const outcome = outcomes[at]
       return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
@@ -143,13 +155,13 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
 
   /**
    * Advances the payment unless it is complete; `ask` returns the next stage. The offers of `awaiting`, a sale
-   * whose payment takes a while to arrive, are reserved first.
+   * whose payment takes a while to arrive, are reserved first. With `asked` the wait outlives a reload before `ask` is done.
    */
   async function begin(
     awaiting: TenderedSale | null,
     ask: (storeId: string) => Promise<Stage>,
     failure: string,
-    unknown = 'unknown error',
+    { unknown = 'unknown error', asked }: { unknown?: string; asked?: AskedPayment } = {},
   ) {
     if (!storeId || stage.step !== 'open') return
     const own = ++attempt.current
@@ -161,9 +173,16 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
       if (awaiting) await holds.hold(awaiting)
       if (isOver()) return
+      if (awaiting && asked) memory.keep({ awaited: { asked, sale: awaiting } })
       const next = await ask(storeId)
       if (isOver()) {
         if (next.step === 'awaited') giveUp(next.payment)
+        // Unless the cashier has begun another wait since.
+        if (attempt.current === own + 1) {
+          void stopPaymentWait(storeId, checkoutKey, {
+            asked: next.step === 'awaited' ? next.payment.asked : undefined,
+          })
+        }
       } else if (next.step === 'paid') await completePaymentAndSale(next.sale)
       else enter(next)
     } catch (error) {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { useRetryKey } from '@/foundation/runtime/use-retry-key'
+import { newId } from '@/foundation/runtime/new-id'
 import type { CartItem } from '@/services/checkout/cart'
 import { createPendingC2bPayment, sendMpesaPush } from '@/services/checkout/mpesa'
 import { openPaymentLink } from '@/services/checkout/payment-links'
@@ -9,18 +9,20 @@ import {
   type CustomPaymentProvider,
   cashChange,
   isTenderReady,
+  methodOf,
   type PaymentMethodOption,
   type SaleFigures,
   usesQrFlow,
   usualPaymentMethod,
 } from '@/services/checkout/tenders'
+import { confirmationOf, type TillPayment } from '@/services/checkout/till-payments'
 import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
 import type { TenderedSale } from '../cart-memory'
 import { usePayment } from './use-payment'
-import { useTillPayment } from './use-till-payment'
+import { useTillPayments } from './use-till-payments'
 
 const CENTS = 2
 
@@ -42,14 +44,13 @@ interface TenderInput {
 export function useTender(input: TenderInput) {
   const { cart, figures, isCurrent, methods, paymentSettings, customerId, email, onComplete } = input
   const { currency } = useCurrency()
-  const { notifyError, notifyInfo, notifyWarning } = useNotify()
+  const { notifyError, notifyInfo } = useNotify()
+  const { checkoutKey } = figures
   const { stage, begin, completePaymentAndSale, ...payment } = usePayment({
-    checkoutKey: figures.checkoutKey,
+    checkoutKey,
     methods,
     onComplete,
   })
-  const retry = useRetryKey()
-  const till = useTillPayment(stage.step === 'till' ? stage.pendingId : null)
   const paid = stage.step === 'paid' ? stage.sale : null
   const held = stage.step === 'awaited' ? stage.payment.sale : paid
   const [chosenMethod, setChosenMethod] = useState(held?.details.method)
@@ -58,13 +59,21 @@ export function useTender(input: TenderInput) {
 
   const total = held?.details.total ?? figures.totals.total
   const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
+  const till = useTillPayments({
+    checkoutKey,
+    total,
+    pendingId: stage.step === 'till' ? stage.pendingId : null,
+    enabled: !paid && methods.some(({ id }) => id !== 'cash'),
+  })
+  /** The customer's money is there; a link or a push that brought it completes the sale by itself. */
+  const isReceived = hasTotal && till.main !== undefined && till.missing <= 0 && stage.step !== 'awaited'
   // Providers reject a zero amount.
   const isCovered = hasTotal && total === 0 && methods.length > 0
   const usual = usualPaymentMethod(methods, paymentSettings)
   const method = held?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
   const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
-  const tender = { method, cashAmount, phoneNumber, confirmedC2b: till.c2bConfirmed }
+  const tender = { method, cashAmount, phoneNumber }
   const usesOwnButton = usesQrFlow(method, input.customProviders)
 
   const saleBy = (provider: string, reference: string | null = null): TenderedSale => ({
@@ -73,11 +82,11 @@ export function useTender(input: TenderInput) {
     details: buildPaymentDetails(tender, { provider, reference }, figures),
   })
 
-  const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || till.c2bWaiting
-  const isShort = till.c2bConfirmed !== null && till.c2bConfirmed.amount < total
+  const c2bWaiting = stage.step === 'till' && !isReceived
+  const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =
     payment.isPrinting ||
-    (!paid && (isWaiting || !isCurrent || usesOwnButton || isShort || !isTenderReady(tender, total)))
+    (!paid && (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
   const canStart = isCurrent && total > 0
 
   function startQrPayment() {
@@ -85,7 +94,15 @@ export function useTender(input: TenderInput) {
     void begin(
       saleBy(method),
       async (storeId) => {
-        const asked = await openPaymentLink({ storeId, method, amount: total, email, customerId, currency })
+        const asked = await openPaymentLink({
+          storeId,
+          checkoutKey,
+          method,
+          amount: till.missing,
+          email,
+          customerId,
+          currency,
+        })
         return { step: 'awaited', payment: { asked, sale: saleBy(method) } }
       },
       'Could not start payment',
@@ -98,45 +115,60 @@ export function useTender(input: TenderInput) {
       saleBy('mpesa_c2b'),
       async (storeId) => {
         const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
-        const pending = await createPendingC2bPayment(storeId, total, phoneNumber.trim(), minutes)
+        const pending = await createPendingC2bPayment(
+          storeId,
+          till.missing,
+          phoneNumber.trim(),
+          minutes,
+          checkoutKey,
+        )
         return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
       },
       'Could not start M-Pesa payment',
     )
   }
 
-  function completeByTill() {
-    const received = till.c2bConfirmed
-    if (!received) return notifyWarning('No confirmed M-Pesa payment yet.')
-    void completePaymentAndSale(saleBy('mpesa_c2b', received.transaction_id || received.id))
+  function completeByReceived(main: TillPayment) {
+    const paidBy = { method: methodOf(main.provider), cashAmount: '', phoneNumber: '' }
+    const details = buildPaymentDetails(paidBy, confirmationOf(main), figures)
+    void completePaymentAndSale({ cart, customerId, details })
+  }
+
+  function pickPayment(picked: TillPayment) {
+    // The wait was for the whole sum; the customer is to be asked for the rest.
+    const isRestMissing = picked.amount < till.missing && stage.step === 'till'
+    till.pick(picked, isRestMissing ? () => payment.cancel() : undefined)
   }
 
   function handleComplete() {
     if (isCompleteDisabled) return
     if (paid) return void completePaymentAndSale(paid)
-    if (method === 'mpesa_c2b') return completeByTill()
+    if (isReceived && till.main) return completeByReceived(till.main)
+    const asked = { method, id: newId(), url: null }
     void begin(
       method === 'mpesa' ? saleBy('mpesa_api') : null,
       async (storeId) => {
         if (method !== 'mpesa') return { step: 'paid', sale: saleBy('cash') }
-        const requestKey = retry.keyFor(`${figures.checkoutKey} ${phoneNumber} ${total}`)
-        const push = await sendMpesaPush(storeId, phoneNumber, total, requestKey)
-        retry.renew()
-        const { success, message, checkoutRequestID: id } = push
+        const request = { checkoutKey, paymentId: asked.id }
+        const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
+        const { success, message, paymentId: id } = push
         if (success === false || !id) {
           notifyError('STK Push failed', message)
           return { step: 'open' }
         }
         notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
-        return { step: 'awaited', payment: { asked: { method, id, url: null }, sale: saleBy('mpesa_api') } }
+        return { step: 'awaited', payment: { asked: { ...asked, id }, sale: saleBy('mpesa_api') } }
       },
       'Payment failed',
-      'Unknown error',
+      { unknown: 'Unknown error', asked: method === 'mpesa' ? asked : undefined },
     )
   }
 
   return {
     ...till,
+    pickPayment,
+    isReceived,
+    c2bWaiting,
     /** What the customer is to pay to the store's M-Pesa number, which takes Kenyan shillings. */
     shillings: stage.step === 'till' ? stage.shillings : null,
     selectedPayment: method,
@@ -158,7 +190,7 @@ export function useTender(input: TenderInput) {
     isPrinting: payment.isPrinting,
     isProcessingPayment: isWaiting,
     /** While a payment is in progress or complete, cart and offers are locked. */
-    isFixed: stage.step !== 'open' || payment.isPrinting,
+    isFixed: stage.step !== 'open' || isReceived || payment.isPrinting,
     /** It is the customer's turn. */
     isAwaited: stage.step === 'awaited' || stage.step === 'till',
     paid,
@@ -168,7 +200,8 @@ export function useTender(input: TenderInput) {
     qrWaiting: isWaiting,
     canStart,
     startQrPayment,
-    cancelQrPayment: payment.cancel,
+    cancelQrPayment: () => payment.cancel(),
+    leavePayment: () => payment.cancel({ leaves: true }),
     startC2BFlow,
     isCompleteDisabled,
     handleComplete,

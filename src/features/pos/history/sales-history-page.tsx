@@ -5,6 +5,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { useListState } from '@/shared/lists/use-list-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { FailedState } from '@/ui/failed-state'
@@ -23,6 +24,7 @@ import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
 import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
 import { SaleList } from './sale-list'
 import { type ListedSale, PAGE_SIZE } from './sales-history-service'
+import { UnclaimedPayments } from './unclaimed-payments'
 import { useReceiptDownload } from './use-receipt-download'
 import { useSalesHistory } from './use-sales-history'
 import { UserAnalyticsTab } from './user-analytics-tab'
@@ -32,6 +34,7 @@ const VIEWS = [
   { value: 'by-user', label: 'By User' },
   { value: 'analytics', label: 'User Analytics', shortLabel: 'Users' },
   { value: 'marketing', label: 'Marketing Analytics', shortLabel: 'Marketing' },
+  { value: 'payments', label: 'Unclaimed Payments', shortLabel: 'Payments' },
 ] as const
 
 function MarketingBadges({ sale }: { sale: ListedSale }) {
@@ -74,7 +77,8 @@ export default function SalesHistoryPage() {
   const { hasStore, isInitialized } = useCurrentStore()
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
-  const [view, setView] = useState<HistoryView>('all')
+  const [tab, setTab] = useTabParam(VIEWS)
+  const view = tab === 'payments' ? 'all' : tab
   const list = useListState({ filters: INITIAL_FILTER, pageSize: PAGE_SIZE })
   const { filters: filter, page } = list
   const [itemsOf, setItemsOf] = useState<ListedSale | null>(null)
@@ -83,8 +87,8 @@ export default function SalesHistoryPage() {
   const history = useSalesHistory({ ...filter, search }, view, page)
   const { downloading, downloadSaleReceipt } = useReceiptDownload()
 
-  const show = (next: HistoryView) => {
-    setView(next)
+  const show = (next: (typeof VIEWS)[number]['value']) => {
+    setTab(next)
     list.setFilters(next === 'all' ? { userId: 'all' } : {})
   }
 
@@ -219,15 +223,23 @@ export default function SalesHistoryPage() {
       {isInitialized && !hasStore ? (
         <FailedState title="No store selected. Please select a store to continue." />
       ) : (
-        <Tabs label="Views" items={VIEWS} value={view} onValueChange={show}>
-          <HistoryToolbar
-            filter={filter}
-            view={view}
-            sellers={history.sellers.data}
-            onChange={list.setFilters}
-          />
-          <TabPanel value={view} className="flex flex-col gap-4">
-            {history.failed.length > 0 ? <LoadFailure reads={history.failed} /> : views[view]}
+        <Tabs label="Views" items={VIEWS} value={tab} onValueChange={show}>
+          {tab !== 'payments' && (
+            <HistoryToolbar
+              filter={filter}
+              view={view}
+              sellers={history.sellers.data}
+              onChange={list.setFilters}
+            />
+          )}
+          <TabPanel value={tab} className="flex flex-col gap-4">
+            {tab === 'payments' ? (
+              <UnclaimedPayments />
+            ) : history.failed.length > 0 ? (
+              <LoadFailure reads={history.failed} />
+            ) : (
+              views[view]
+            )}
           </TabPanel>
         </Tabs>
       )}

@@ -1,0 +1,468 @@
+-- Payments at the till: one way for all of them, whoever takes the money.
+--
+--   asked for --> received --> sale      the sale that a till has made with it
+--       |            |  |  --> tied      a sale that staff found for it afterwards
+--       v            |  |  --> invoice   an invoice that was recorded as paid under its number
+--    refused         v  ^
+--                 returned               given back, as staff have noted; the note can be taken back
+--
+-- A payment is asked for by a till (app.ask_payment, or its own row in pending_c2b_payments), and received or refused by
+-- the word of its provider (app.record_payment, app.confirm_c2b_payment). While it has no outcome it is unclaimed: its
+-- checkout can use it, then every till, and the sales history lists it until somebody settles it.
+
+-- What customers pay to the store's own M-Pesa number, and the tills' waits for it.
+create table pending_c2b_payments (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  -- In the store's currency; the customer is asked for the same in shillings.
+  amount numeric not null,
+  shillings numeric,
+  phone_number text,
+  reference_code text not null,
+  transaction_id text,
+  status text not null default 'pending' check (status in ('pending', 'confirmed')),
+  expires_at timestamptz not null,
+  confirmed_at timestamptz,
+  checkout_key uuid,
+  held_until timestamptz,
+  outcome text check (outcome in ('sale', 'tied', 'invoice', 'returned')),
+  sale_id uuid,
+  settled_at timestamptz,
+  settled_by uuid,
+  created_at timestamptz not null default now()
+);
+
+create table payment_transaction_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  status text,
+  error_message text,
+  response_payload jsonb,
+  created_at timestamptz not null default now()
+);
+
+-- Payments by link or phone that the till requested from a provider.
+create table app.payments (
+  id uuid not null default gen_random_uuid() unique,
+  store_id uuid not null,
+  provider text not null,
+  reference text not null,
+  amount numeric not null,
+  currency text not null,
+  charged numeric not null,
+  received numeric,
+  receipt text,
+  channel text,
+  phone text,
+  refusal text,
+  paid_at timestamptz,
+  checkout_key uuid,
+  held_until timestamptz,
+  outcome text check (outcome in ('sale', 'tied', 'invoice', 'returned')),
+  sale_id uuid,
+  settled_at timestamptz,
+  settled_by uuid,
+  created_at timestamptz not null default now(),
+  primary key (store_id, provider, reference)
+);
+comment on column app.payments.reference is 'The provider''s name for the request; our own id until the provider has answered.';
+comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
+comment on column app.payments.received is 'What has come, in the store''s currency, where that can differ from the amount.';
+comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
+comment on column app.payments.held_until is 'Until then only its own checkout may use the payment; null once that has given up.';
+
+-- == keys and policies ==
+
+alter table pending_c2b_payments add constraint pending_c2b_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table pending_c2b_payments add constraint pending_c2b_payments_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
+alter table payment_transaction_logs add constraint payment_transaction_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table app.payments add constraint payments_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
+
+create index on pending_c2b_payments (store_id, transaction_id);
+create index on pending_c2b_payments (store_id, expires_at) where status = 'pending';
+create index on pending_c2b_payments (store_id, confirmed_at desc) where status = 'confirmed' and outcome is null;
+create index on pending_c2b_payments (store_id, settled_at desc) where outcome <> 'sale';
+create index on pending_c2b_payments (sale_id);
+create index on payment_transaction_logs (store_id, created_at desc);
+create index on app.payments (store_id, receipt);
+create index on app.payments (store_id, checkout_key);
+create index on app.payments (store_id, paid_at desc) where paid_at is not null and outcome is null;
+create index on app.payments (store_id, settled_at desc) where outcome <> 'sale';
+create index on app.payments (sale_id);
+
+select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
+  only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by) = 0$$);
+select app.members('payment_transaction_logs', '{create_sales,view_sales}');
+
+-- == procedures ==
+
+/** The money that has come. M-Pesa also reports the payment of a push as one to the store's number: that counts once. */
+create view app.received_payments as
+select id, store_id, provider, reference as requested_as,
+  case when provider in ('mpesa_api', 'paypal') then coalesce(receipt, reference) else reference end as reference, receipt,
+  coalesce(received, amount) as amount, phone as sender, paid_at as received_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by
+from app.payments where paid_at is not null
+union all
+select id, store_id, 'mpesa_c2b', reference_code, coalesce(transaction_id, id::text), transaction_id,
+  amount, phone_number, confirmed_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by
+from public.pending_c2b_payments c
+where status = 'confirmed' and environment = 'production' and not exists (
+  select from app.payments p
+  where p.store_id = c.store_id and p.provider = 'mpesa_api' and p.receipt = c.transaction_id and p.paid_at is not null);
+
+/** Taken before a payment is asked for, matched or used, so that a store's payments are handled one at a time. */
+create function app.lock_payments(store uuid) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('payments:' || store, 0))
+$$;
+
+/** Looks at a payment again later: whether it has come after all, or has come and still has no sale. */
+create function app.follow_payment(payment uuid, store uuid, pause interval) returns void language sql as $$
+  select app.enqueue('payments.follow-up', jsonb_build_object('paymentId', payment), app.now() + pause, payment::text, store)
+$$;
+
+-- == asking and receiving ==
+
+/** The payment that a provider names, by its own reference or by the id that it was given. */
+create function app.payment_named(store uuid, way text, named text) returns uuid language sql stable as $$
+  select id from app.payments where store_id = store and provider = way and reference = named
+  union all
+  select id from app.payments where store_id = store and provider = way and id = case when named ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then named::uuid end
+  limit 1
+$$;
+
+/**
+ * Records what a checkout asks of a provider. With `once` that is done before the provider is asked, whose answer may be
+ * lost: pressed again while the customer may still pay, the same request is returned.
+ */
+create function app.ask_payment(payment uuid, store uuid, way text, named text, due numeric, due_charged numeric, charged_in text,
+  checkout uuid, payer text default null, once boolean default false, out asked app.payments, out is_new boolean)
+language plpgsql set search_path = public as $$
+begin
+  perform app.lock_payments(store);
+  if once then
+    update app.payments p set held_until = case when p.paid_at is null then 'infinity' else p.held_until end
+    where p.store_id = store and p.provider = way and p.checkout_key = checkout and p.charged = due_charged
+      and p.phone is not distinct from payer and num_nonnulls(p.outcome, p.refusal) = 0
+      and case when p.paid_at is null then p.created_at > app.now() - interval '3 minutes'
+        -- It has just been paid, and the till may not know it yet.
+        else p.paid_at > app.now() - interval '15 seconds' end
+    returning * into asked;
+    is_new := false;
+    if asked.id is not null then return; end if;
+  end if;
+  insert into app.payments (id, store_id, provider, reference, amount, charged, currency, checkout_key, phone, held_until, created_at)
+  values (payment, store, way, coalesce(named, payment::text), due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
+  returning * into asked;
+  is_new := true;
+  perform app.follow_payment(payment, store, '10 minutes');
+end $$;
+
+/**
+ * Records that a requested payment has come, also if it is less than was asked for. False unless it covers the request;
+ * `paid` is in the currency charged, and null where the provider names no amount.
+ */
+create function app.record_payment(store uuid, way text, named text, paid numeric, paid_in text, number text, via text default null) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  payment app.payments;
+begin
+  perform app.lock_payments(store);
+  select * into payment from app.payments p
+  where p.id = app.payment_named(store, way, named) and p.currency = coalesce(upper(paid_in), p.currency);
+  if payment.id is null then return false; end if;
+  if payment.paid_at is null then perform app.follow_payment(payment.id, store, '5 minutes'); end if;
+  update app.payments p set refusal = null, receipt = coalesce(number, p.receipt), channel = coalesce(via, p.channel), paid_at = coalesce(p.paid_at, app.now()),
+    held_until = case when p.paid_at is null then case when p.held_until is not null then app.now() + interval '1 minute' end else p.held_until end,
+    received = greatest(p.received, case when paid <> p.charged then round(p.amount * paid / p.charged, 2) else p.amount end)
+  where p.id = payment.id returning * into payment;
+  -- A till may have used it already, as a payment to the store's number.
+  update app.payments p set outcome = c.outcome, sale_id = c.sale_id, settled_at = c.settled_at, settled_by = c.settled_by
+  from pending_c2b_payments c
+  where p.id = payment.id and way = 'mpesa_api' and c.store_id = store and c.transaction_id = payment.receipt and c.outcome is not null;
+  return payment.received >= payment.amount;
+end $$;
+
+/** Kenyan shillings for one of the store's currency, which is the same while none is stored; null without an exchange rate. */
+create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
+  select case when own.code = 'KES' then 1 else (
+    select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
+    where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
+      and kes.exchange_rate > 0 and base.exchange_rate > 0) end
+  from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), nullif(currency, ''), 'KES')) as code
+    from stores where id = store) own
+$$;
+
+/** M-Pesa takes shillings only, whatever the store's currency. */
+create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  rate numeric := app.shillings_for_one(new.store_id);
+begin
+  if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
+  new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
+  return new;
+end $$;
+create trigger ask_shillings before insert on pending_c2b_payments for each row when (new.status = 'pending') execute function app.ask_shillings();
+
+/**
+ * What an incoming payment of this amount may be for: the newest wait of each checkout for one to the store's number, which
+ * customers can only pay in whole shillings, and the open pushes, which M-Pesa reports there as well.
+ */
+create function app.awaited_from_mpesa(store uuid, paid numeric, payer text) returns table (id uuid, is_push boolean, is_payers boolean)
+language sql stable set search_path = public as $$
+  select open.id, open.is_push, right(regexp_replace(open.phone, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(payer, '\D', '', 'g'), 9)
+  from (
+    (select distinct on (coalesce(checkout_key, c.id)) c.id, false as is_push, phone_number as phone from pending_c2b_payments c
+     where store_id = store and environment = 'production' and status = 'pending' and expires_at > now()
+       and paid in (coalesce(shillings, amount), ceil(coalesce(shillings, amount)))
+     order by coalesce(checkout_key, c.id), created_at desc)
+    union all
+    select p.id, true, phone from app.payments p
+    where store_id = store and provider = 'mpesa_api' and charged = paid and num_nonnulls(paid_at, refusal) = 0
+      and created_at > app.now() - interval '10 minutes'
+  ) open
+$$;
+
+/** The wait that an incoming payment ends, if it can be only one: the payer's own, else the only one of its amount. */
+create function app.awaited_c2b_payment(store uuid, paid numeric, payer text) returns uuid language sql stable set search_path = public as $$
+  select (array_agg(id))[1] from (
+    select *, bool_or(is_payers and payer <> '') over () as is_payer_known from app.awaited_from_mpesa(store, paid, payer)
+  ) open
+  where is_payers or not coalesce(is_payer_known, false)
+  having count(*) = 1 and not bool_or(is_push)
+$$;
+
+/** Records a reported payment to the store's number, once. What no single checkout waits for is offered to all tills. */
+create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, payer text) returns void
+language plpgsql set search_path = public as $$
+declare
+  push app.payments;
+  payment uuid;
+begin
+  perform app.lock_payments(store);
+  if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
+  select * into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
+  update pending_c2b_payments set status = 'confirmed', confirmed_at = app.now(), transaction_id = transaction,
+    amount = round(amount * paid / coalesce(shillings, amount), 2), phone_number = coalesce(phone_number, payer),
+    held_until = app.now() + interval '5 minutes'
+  where push.id is null and id = app.awaited_c2b_payment(store, paid, payer)
+  returning id into payment;
+  if payment is null then
+    insert into pending_c2b_payments (store_id, amount, shillings, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at,
+      outcome, sale_id, settled_at, settled_by)
+    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), paid, payer, 'PAY-' || transaction, transaction, 'confirmed', now(),
+      app.now(), push.outcome, push.sale_id, push.settled_at, push.settled_by)
+    returning id into payment;
+  end if;
+  if push.id is null then perform app.follow_payment(payment, store, '5 minutes'); end if;
+end $$;
+
+-- == using ==
+
+/** Ends the way of a payment, under both names if M-Pesa has reported it twice. Without an outcome it is unclaimed again. */
+create function app.settle_payment(payment uuid, how text, sale uuid default null) returns void
+language plpgsql set search_path = public as $$
+declare
+  store uuid;
+  number text;
+  moment timestamptz := case when how is not null then app.now() end;
+  person uuid := case when how is not null then app.user_id() end;
+begin
+  select store_id, case when provider in ('mpesa_api', 'mpesa_c2b') then receipt end into store, number
+  from app.received_payments where id = payment;
+  update app.payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person
+  where id = payment or store_id = store and provider = 'mpesa_api' and receipt = number;
+  update pending_c2b_payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person
+  where id = payment or store_id = store and transaction_id = number;
+end $$;
+
+/**
+ * Verifies a sale's payment. Cash needs no proof; any other payment must have been `reported` by its provider, and one that
+ * is too small is made up by what else its checkout has received. `method` is how the sale was paid.
+ */
+create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text, out payments uuid[])
+language plpgsql set search_path = public as $$
+declare
+  way text := coalesce(payload ->> 'payment_provider', 'manual');
+  named text := payload ->> 'payment_reference';
+  checkout uuid := payload ->> 'checkout_key';
+  change numeric := payload ->> 'change';
+  -- To the store's number; a push may have reported it since.
+  picked pending_c2b_payments;
+  payment app.received_payments;
+  paid numeric;
+begin
+  method := coalesce(payload ->> 'payment_method', 'cash');
+  reported := way not in ('cash', 'manual') or method <> 'cash' or payload ->> 'c2b_payment_id' is not null;
+  payments := '{}';
+  if not reported then
+    if change < 0 then raise exception 'The amount received is smaller than the total.'; end if;
+    if change >= 'Infinity' then raise exception 'The change is no amount.'; end if;
+    return;
+  end if;
+  method := case way when 'mpesa_api' then 'mpesa' else way end;
+  perform app.lock_payments(store);
+  if way = 'mpesa_c2b' then
+    select * into picked from pending_c2b_payments
+    where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and (named is null or named in (transaction_id, id::text));
+  end if;
+  select r.* into payment from app.received_payments r
+  where r.store_id = store and r.outcome is null
+    and (r.checkout_key is not distinct from checkout or r.held_until is null or r.held_until <= app.now())
+    and case when way = 'mpesa_c2b' then r.id = picked.id or r.provider = 'mpesa_api' and r.receipt = picked.transaction_id
+      else r.provider = way and named in (r.requested_as, r.receipt, r.id::text) end;
+  if payment.id is null then raise exception 'This payment is not confirmed, or another sale has used it.'; end if;
+  payments := array[payment.id];
+  paid := payment.amount;
+  if paid < due then
+    select payments || array_agg(id), payment.amount + sum(amount) into payments, paid from (
+      select r.id, r.amount, sum(r.amount) over (order by r.received_at, r.id) - r.amount as before from app.received_payments r
+      where r.store_id = store and r.checkout_key = checkout and r.outcome is null and r.id <> payment.id
+    ) further where before < due - payment.amount;
+  end if;
+  if coalesce(paid, payment.amount) < due then
+    raise exception 'The payment of % is smaller than the total of %.', coalesce(paid, payment.amount), due;
+  end if;
+end $$;
+
+/** An invoice that is recorded as paid under the number of a payment has used that payment. */
+create function app.use_for_invoice(store uuid, number text) returns void language plpgsql set search_path = public as $$
+begin
+  if coalesce(trim(number), '') = '' then return; end if;
+  perform app.lock_payments(store);
+  perform app.settle_payment(id, 'invoice') from app.received_payments
+  where store_id = store and outcome is null and trim(number) in (reference, receipt);
+end $$;
+
+/**
+ * What a checkout has to know of payments: its own that have come or were refused, and those without a sale that it may
+ * use, the newest first.
+ */
+create function get_till_payments(p_store_id uuid, p_checkout_key uuid) returns table (
+  id uuid, provider text, requested_as text, reference text, amount numeric, sender text, received_at timestamptz, is_own boolean, refusal text
+) language plpgsql stable security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  perform app.require(p_store_id, 'create_sales');
+  return query
+  select p.id, p.provider, p.reference, p.reference, p.amount, p.phone, null::timestamptz, true, p.refusal
+  from app.payments p where p.store_id = p_store_id and p.checkout_key = p_checkout_key and p.refusal is not null
+  union all
+  (select r.id, r.provider, r.requested_as, r.reference, r.amount, r.sender, r.received_at, r.checkout_key is not distinct from p_checkout_key, null
+   from app.received_payments r
+   where r.store_id = p_store_id and r.outcome is null
+     and (r.checkout_key = p_checkout_key or r.held_until is null or r.held_until <= app.now())
+   order by r.checkout_key is not distinct from p_checkout_key desc, r.received_at desc limit 100);
+end $$;
+select app.callable('get_till_payments');
+comment on function get_till_payments is '{{
+  id: string; provider: string; requested_as: string; reference: string; amount: number; sender: string | null
+  received_at: string | null; is_own: boolean; refusal: string | null
+}[]}';
+
+/** Sets a payment aside for a checkout, so that no other till uses it. Without a checkout every till may again. */
+create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key uuid default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  until timestamptz := case when p_checkout_key is not null then app.now() + interval '5 minutes' end;
+begin
+  perform app.require(p_store_id, 'create_sales');
+  perform app.lock_payments(p_store_id);
+  if not exists (
+    select from app.received_payments where id = p_payment_id and store_id = p_store_id and outcome is null
+      and (p_checkout_key is null or checkout_key = p_checkout_key or held_until is null or held_until <= app.now())
+  ) then
+    raise exception 'Another till has used this payment meanwhile.';
+  end if;
+  update app.payments set checkout_key = p_checkout_key, held_until = until where id = p_payment_id;
+  update pending_c2b_payments set checkout_key = p_checkout_key, held_until = until where id = p_payment_id;
+end $$;
+select app.callable('pick_payment');
+
+/**
+ * The till no longer waits for the payments of a checkout: what comes all the same is offered to every till at once. So is
+ * what has come, if the cashier leaves the checkout.
+ */
+create function stop_payment_wait(p_store_id uuid, p_checkout_key uuid, p_leaves boolean default false) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'create_sales');
+  perform app.lock_payments(p_store_id);
+  update app.payments set held_until = null where store_id = p_store_id and checkout_key = p_checkout_key and (p_leaves or paid_at is null);
+  update pending_c2b_payments set expires_at = least(expires_at, now()), held_until = case when not p_leaves then held_until end
+  where store_id = p_store_id and checkout_key = p_checkout_key and (p_leaves or status = 'pending');
+end $$;
+select app.callable('stop_payment_wait');
+
+/** Tells the store of a payment that has come and has no sale, once. */
+create function app.notify_if_unclaimed(payment uuid) returns void language sql set search_path = public as $$
+  select app.notify(store_id, 'payment_unclaimed', id) from app.received_payments r
+  where id = payment and outcome is null and not exists (
+    select from transactional_notification_logs l
+    where l.store_id = r.store_id and l.trigger_key = 'payment_unclaimed' and l.record_id = r.id::text)
+$$;
+
+-- == the sales history ==
+
+/** The payments that nobody has claimed, or those that staff have settled, the newest first; `found` is how many there are. */
+create function find_payments(p_store_id uuid, p_settled boolean default false, p_offset integer default 0, p_limit integer default 25)
+returns table (id uuid, provider text, reference text, amount numeric, sender text, received_at timestamptz, outcome text, sale_id uuid,
+  settled_at timestamptz, settled_by text, found integer)
+language plpgsql stable security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  perform app.require(p_store_id, 'view_sales');
+  return query
+  select r.id, r.provider, r.reference, r.amount, r.sender, r.received_at, r.outcome, r.sale_id, r.settled_at, u.name, count(*) over ()::integer
+  from (
+    select * from app.received_payments where not p_settled and store_id = p_store_id and outcome is null
+    union all
+    select * from app.received_payments where p_settled and store_id = p_store_id and outcome <> 'sale'
+  ) r left join users u on u.id = r.settled_by
+  order by coalesce(r.settled_at, r.received_at) desc, r.id offset greatest(p_offset, 0) limit least(p_limit, 100);
+end $$;
+select app.callable('find_payments');
+comment on function find_payments is '{{
+  id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+}[]}';
+
+/**
+ * Settles an unclaimed payment by hand: 'returned' notes that it was given back, and 'tied' makes it the payment of a sale
+ * that was recorded as paid in cash. Null takes back a note of a refund.
+ */
+create function resolve_payment(p_store_id uuid, p_payment_id uuid, p_outcome text default null, p_sale_id uuid default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  payment app.received_payments;
+  sale sales;
+begin
+  perform app.require(p_store_id, 'create_sales');
+  perform app.lock_payments(p_store_id);
+  select * into payment from app.received_payments where id = p_payment_id and store_id = p_store_id;
+  if payment.id is null then raise exception 'This payment was not found.'; end if;
+  if (payment.outcome, payment.sale_id) is not distinct from (p_outcome, p_sale_id) then return; end if;
+  if payment.outcome is not null and (p_outcome is not null or payment.outcome <> 'returned') then
+    raise exception 'This payment has been settled meanwhile.';
+  end if;
+  if p_outcome = 'tied' then
+    select * into sale from sales where id = p_sale_id and store_id = p_store_id for no key update;
+    if sale.id is null then raise exception 'This sale was not found.'; end if;
+    if sale.payment_method <> 'cash' then raise exception 'This sale is already paid. Give the payment back.'; end if;
+    if payment.amount < sale.total then
+      raise exception 'The payment of % is smaller than the total of %.', payment.amount, sale.total;
+    end if;
+    update sales set payment_provider = payment.provider, payment_reference = payment.reference, change = 0,
+      payment_method = case payment.provider when 'mpesa_api' then 'mpesa' else payment.provider end
+    where id = sale.id;
+    if exists (select from journal_entries where store_id = p_store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
+      perform app.post_transfer(p_store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale', 'Sale not paid in cash', sale.total,
+        array['1002', 'Payment ' || payment.reference], '{1001,Not paid in cash}');
+    end if;
+  elsif p_outcome <> 'returned' or p_sale_id is not null then
+    raise exception 'A payment is tied to a sale or given back.' using errcode = '22023';
+  end if;
+  perform app.settle_payment(payment.id, p_outcome, p_sale_id);
+end $$;
+select app.callable('resolve_payment');

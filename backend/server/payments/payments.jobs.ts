@@ -1,0 +1,66 @@
+import * as z from 'zod'
+import { HttpError } from '../edge-function.ts'
+import { defineJob } from '../jobs/job.ts'
+import { askCustomProvider, recordOutput } from './custom-provider.ts'
+import { connectPaypal, recordCapture } from './paypal.ts'
+import { verifyPaystack } from './paystack.ts'
+import { type PayingStore, payingStore } from './store.ts'
+import { checkSession } from './stripe.ts'
+
+interface Followed {
+  storeId: string
+  provider: string
+  reference: string
+  isOpen: boolean
+  /** How long ago it was asked for. */
+  minutes: number
+}
+
+/** Records what a payment has brought that no webhook reported and no till waits for any more. */
+async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<void> {
+  switch (provider) {
+    // It has no status to ask for that names the payment, and reports by itself.
+    case 'mpesa_api':
+      return
+    case 'stripe':
+      return void (await checkSession(store, reference))
+    case 'paystack':
+      return void (await verifyPaystack(store, reference))
+    case 'paypal':
+      return void (await recordCapture(store, await (await connectPaypal(store))(`/${reference}`)))
+    default: {
+      const output = await askCustomProvider(store, provider, 'status', { reference })
+      if (output) await recordOutput(store, provider, reference, output)
+    }
+  }
+}
+
+const LONGEST_MINUTES = 24 * 60
+
+/** Finds a payment that came after its till had given up, and tells the store of one that has no sale. */
+export const followUp = defineJob({
+  name: 'payments.follow-up',
+  payload: z.object({ paymentId: z.string() }),
+  run: async ({ paymentId }, { backend }) => {
+    const { database } = backend
+    const [payment] = await database.query<Followed>(
+      `select store_id as "storeId", provider, reference, num_nonnulls(paid_at, refusal) = 0 as "isOpen",
+         extract(epoch from app.now() - created_at)::float8 / 60 as minutes
+       from app.payments where id = $1`,
+      [paymentId],
+    )
+    if (payment?.isOpen && payment.minutes < 2 * LONGEST_MINUTES) {
+      // Asked less and less often; a payment that is found is looked at again for its sale.
+      await database.query('select app.follow_payment($1, $2, make_interval(mins => $3))', [
+        paymentId,
+        payment.storeId,
+        Math.ceil(Math.max(10, payment.minutes)),
+      ])
+      const store = await payingStore(backend, payment.storeId)
+      await checkProvider(store, payment).catch((error: unknown) => {
+        // Its keys may be missing, or it is down: it is asked again.
+        if (!(error instanceof HttpError)) throw error
+      })
+    } else await database.query('select app.notify_if_unclaimed($1)', [paymentId])
+  },
+})

@@ -1,0 +1,95 @@
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { methodOf } from '@/services/checkout/tenders'
+import type { TillPayment } from '@/services/checkout/till-payments'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
+import type { Checkout } from './use-checkout'
+
+function usePaymentText() {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  return ({ amount, reference, sender, received_at, provider }: TillPayment) => ({
+    sum: [formatPrice(amount), sender].filter(Boolean).join(' · '),
+    source: [
+      received_at && formatStoreDateTime(received_at, timeZone),
+      paymentMethodLabel(methodOf(provider)),
+      reference,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  })
+}
+
+/** The money that has come for this sale, and what the cashier is to do with it. */
+export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
+  const { formatPrice } = useCurrency()
+  const textOf = usePaymentText()
+  const { received, missing, isReceived, isPrinting } = checkout
+  if (received.length === 0) return null
+  const next =
+    missing > 0
+      ? `${formatPrice(missing)} is missing. Ask the customer to pay the rest, not in cash, or give this payment back.`
+      : missing < 0
+        ? `The customer paid ${formatPrice(-missing)} too much. Complete the sale, and give that back.`
+        : 'Click "Complete" to finish the sale.'
+  return (
+    <Notice tone={isReceived && missing === 0 ? 'success' : 'warning'} title="Payment received">
+      <ul className="my-1 flex flex-col gap-1">
+        {received.map((payment) => {
+          const { sum, source } = textOf(payment)
+          return (
+            <li key={payment.id} className="flex items-center justify-between gap-2">
+              <span className="min-w-0">
+                <span className="block font-medium text-ink tabular-nums">{sum}</span>
+                <span className="block break-all">{source}</span>
+              </span>
+              <Button
+                size="sm"
+                disabled={isPrinting || checkout.isPicking}
+                onClick={() => checkout.release(payment)}
+              >
+                Don't use
+              </Button>
+            </li>
+          )
+        })}
+      </ul>
+      <p>{next}</p>
+    </Notice>
+  )
+}
+
+/** Payments that no sale has used: the customer may have paid before the till asked, or after it gave up. */
+export function OfferedPayments({ checkout }: { checkout: Checkout }) {
+  const textOf = usePaymentText()
+  const { offered } = checkout
+  if (offered.length === 0) return null
+  return (
+    <section className="flex flex-col gap-1.5">
+      <p className="text-ink-soft">
+        Already paid? Compare sender and time with the customer's phone, and pick the payment:
+      </p>
+      <ul className="flex max-h-64 flex-col gap-1.5 overflow-y-auto">
+        {offered.map((payment) => {
+          const { sum, source } = textOf(payment)
+          return (
+            <li key={payment.id}>
+              <Button
+                size="lg"
+                className="h-auto w-full flex-col items-start gap-0 py-1.5 text-sm tabular-nums"
+                disabled={checkout.isPicking || checkout.due === null}
+                onClick={() => checkout.pickPayment(payment)}
+              >
+                <span>{sum}</span>
+                <span className="whitespace-normal text-left text-ink-faint">{source}</span>
+              </Button>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

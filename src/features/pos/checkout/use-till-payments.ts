@@ -1,0 +1,60 @@
+import { useEffect } from 'react'
+import { roundToCents } from '@/foundation/money/money'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { watchPendingC2bPayment } from '@/services/checkout/mpesa'
+import {
+  getTillPayments,
+  mainPayment,
+  pickPayment,
+  receivedOf,
+  sumOf,
+  type TillPayment,
+} from '@/services/checkout/till-payments'
+
+const LOOK_AGAIN_MS = 5000
+const NONE: TillPayment[] = []
+
+interface Wait {
+  checkoutKey: string
+  /** What the sale comes to. */
+  total: number
+  /** The wait for a payment to the store's own number, whose end is announced. */
+  pendingId: string | null
+  enabled: boolean
+}
+
+/** The money that has come for this checkout, and the payments without a sale that the cashier may pick for it. */
+export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait) {
+  const { data = NONE, refetch } = useStoreQuery(
+    ['till-payments', checkoutKey],
+    (storeId) => getTillPayments(storeId, checkoutKey),
+    { enabled, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
+  )
+  useEffect(() => {
+    return pendingId ? watchPendingC2bPayment(pendingId, () => void refetch()) : undefined
+  }, [pendingId, refetch])
+  const picking = useStoreMutation({
+    mutationFn: pickPayment,
+    invalidates: [['till-payments']],
+    errorToast: 'The payment could not be used',
+  })
+
+  const received = receivedOf(data)
+  const sum = sumOf(received)
+  const isFitting = ({ amount }: TillPayment) => amount === total - sum
+  return {
+    received,
+    /** The payment that the sale will name. */
+    main: mainPayment(received),
+    /** Above 0 while something is missing, below 0 if the customer paid too much. */
+    missing: roundToCents(total - sum),
+    offered: data
+      .filter((payment) => !payment.is_own)
+      .toSorted((one, other) => Number(isFitting(other)) - Number(isFitting(one))),
+    isPicking: picking.isPending,
+    pick: ({ id }: TillPayment, onSuccess?: () => void) =>
+      picking.mutate({ paymentId: id, checkoutKey }, { onSuccess }),
+    release: ({ id }: TillPayment) => picking.mutate({ paymentId: id, checkoutKey: null }),
+  }
+}

@@ -1,0 +1,190 @@
+import { Link2, Undo2, Wallet } from 'lucide-react'
+import { useState } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { methodOf } from '@/services/checkout/tenders'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { Select } from '@/ui/select'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { shortNumber } from './sale-figures'
+import { TiePaymentDialog } from './tie-payment-dialog'
+import {
+  type ListedPayment,
+  type PaymentFilter,
+  paymentsQuery,
+  resolvePayment,
+} from './unclaimed-payments-service'
+
+const LISTS = [
+  { value: 'unclaimed', label: 'Without a sale' },
+  { value: 'settled', label: 'Settled by staff' },
+]
+
+const OPEN: PaymentFilter = { isSettled: false }
+
+function outcomeText({ outcome, sale_id, settled_by }: ListedPayment): string {
+  const what =
+    outcome === 'returned'
+      ? 'Given back'
+      : outcome === 'invoice'
+        ? 'Paid an invoice'
+        : `Sale ${sale_id ? shortNumber({ id: sale_id }) : ''}`
+  return [what, settled_by].filter(Boolean).join(' · ')
+}
+
+/** Money that customers have paid and no sale has: staff find its sale or give it back. */
+export function UnclaimedPayments() {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const storeId = useStoreId()
+  const maySettle = usePermissions().hasPermission(PERMISSIONS.CREATE_SALES)
+  const { confirm, dialog } = useConfirmDialog()
+  const [tying, setTying] = useState<ListedPayment | null>(null)
+  const list = useListState({ filters: OPEN, pageSize: 25 })
+  const { isSettled } = list.filters
+  const query = usePagedQuery(list, (request) => paymentsQuery(storeId, request))
+  const resolving = useStoreMutation({
+    mutationFn: resolvePayment,
+    invalidates: [['unclaimed-payments'], ['sales-history']],
+    successToast: (_, { outcome }) =>
+      outcome === 'tied'
+        ? 'The sale has its payment'
+        : outcome
+          ? 'Marked as given back'
+          : 'Listed as unclaimed again',
+    errorToast: (error) => ({ title: 'The payment was not changed', description: error.message }),
+  })
+
+  const source = ({ provider, reference }: ListedPayment) =>
+    `${paymentMethodLabel(methodOf(provider))} · ${reference}`
+  const came = (payment: ListedPayment) => formatStoreDateTime(payment.received_at, timeZone)
+  const amount = (payment: ListedPayment) => formatPrice(payment.amount)
+  const columns: DataListColumn<ListedPayment>[] = [
+    { key: 'came', header: 'Received', cell: came, mobile: 'hidden' },
+    {
+      key: 'source',
+      header: 'Payment',
+      cell: source,
+      className: 'wrap-anywhere whitespace-normal text-ink',
+      mobile: 'hidden',
+    },
+    { key: 'sender', header: 'Sender', cell: ({ sender }) => sender || '—' },
+    ...(isSettled ? [{ key: 'outcome', header: 'Settled', cell: outcomeText }] : []),
+    {
+      key: 'amount',
+      header: 'Amount',
+      cell: amount,
+      numeric: true,
+      className: 'font-medium text-ink',
+      mobile: 'hidden',
+    },
+  ]
+
+  async function giveBack(payment: ListedPayment) {
+    const provider = paymentMethodLabel(methodOf(payment.provider))
+    const isSure = await confirm({
+      title: `Has the customer got ${formatPrice(payment.amount)} back?`,
+      message: `This only notes it. Send the money back in ${provider} first; the payment is ${payment.reference} there.`,
+      confirmLabel: 'Mark as given back',
+    })
+    if (isSure) resolving.mutate({ payment, outcome: 'returned' })
+  }
+
+  const actions = (payment: ListedPayment) =>
+    isSettled ? (
+      payment.outcome === 'returned' && (
+        <Button
+          size="sm"
+          icon={<Undo2 />}
+          disabled={resolving.isPending}
+          onClick={() => resolving.mutate({ payment, outcome: null })}
+        >
+          Not given back
+        </Button>
+      )
+    ) : (
+      <>
+        <Button size="sm" icon={<Link2 />} disabled={resolving.isPending} onClick={() => setTying(payment)}>
+          Find its sale
+        </Button>
+        <Button size="sm" icon={<Undo2 />} disabled={resolving.isPending} onClick={() => giveBack(payment)}>
+          Given back
+        </Button>
+      </>
+    )
+
+  return (
+    <>
+      <div ref={list.topRef}>
+        <Select
+          aria-label="Payments"
+          className="sm:w-48"
+          options={LISTS}
+          value={isSettled ? 'settled' : 'unclaimed'}
+          onValueChange={(value) => list.setFilters({ isSettled: value === 'settled' })}
+        />
+      </div>
+      <QueryState
+        query={query}
+        empty={
+          <EmptyState
+            icon={<Wallet />}
+            title={isSettled ? 'Nothing was settled by hand' : 'Every payment has its sale'}
+            description={
+              isSettled
+                ? 'Payments that staff tie to a sale or give back are listed here, with their names.'
+                : 'A payment that comes after its sale was given up is listed here.'
+            }
+          />
+        }
+      >
+        {({ rows, count }) => (
+          <>
+            {!isSettled && (
+              <p className="max-w-3xl text-ink-soft text-sm">
+                These customers have paid, but no sale has their money. If the goods were never rung up, do
+                that at the till and pick the payment there. If the sale was recorded as cash, find it here.
+                Otherwise give the money back.
+              </p>
+            )}
+            <ResponsiveDataList
+              label="Payments"
+              items={rows}
+              rowKey={({ id }) => id}
+              columns={columns}
+              primary={source}
+              secondary={came}
+              trailing={amount}
+              actionsHeader="Actions"
+              actions={maySettle ? actions : undefined}
+            />
+            <PaginationFooter label="payments" {...list.pagination(count)} />
+          </>
+        )}
+      </QueryState>
+      {tying && (
+        <TiePaymentDialog
+          payment={tying}
+          isSaving={resolving.isPending}
+          onPick={(saleId) =>
+            resolving.mutate({ payment: tying, outcome: 'tied', saleId }, { onSuccess: () => setTying(null) })
+          }
+          onClose={() => setTying(null)}
+        />
+      )}
+      {dialog}
+    </>
+  )
+}
