@@ -81,8 +81,10 @@ const MODULES = {
 const addExpense = async (page: Page) => {
   await press(page, 'Add Expense')
   const form = page.getByRole('dialog')
-  await form.getByLabel('Category').click()
-  await page.getByRole('option').first().click()
+  await press(page, 'New category')
+  await form.getByPlaceholder('New category name').fill(crypto.randomUUID())
+  await form.getByPlaceholder('New category name').press('Enter')
+  await expect(form.getByRole('button', { name: 'New category' })).toBeVisible()
   await form.getByLabel('Amount').fill('120')
   await form.getByRole('button', { name: 'Add Expense' }).click()
   await expect(form).toBeHidden()
