@@ -85,6 +85,7 @@ const addExpense = async (page: Page) => {
   await form.getByPlaceholder('New category name').fill(crypto.randomUUID())
   await form.getByPlaceholder('New category name').press('Enter')
   await expect(form.getByRole('button', { name: 'New category' })).toBeVisible()
+  await form.getByLabel('Description').fill('Soap dishes')
   await form.getByLabel('Amount').fill('120')
   await form.getByRole('button', { name: 'Add Expense' }).click()
   await expect(form).toBeHidden()
