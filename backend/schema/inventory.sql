@@ -146,7 +146,7 @@ create index on product_media (product_id, created_at desc) where variant_id is 
 create index on product_media (variant_id);
 create index on app.product_saves (store_id, created_at);
 
-select app.members('products', '{}', '{manage_inventory}', rights := 'update');
+select app.members('products', '{}', app.permissions_to('publish_products'), rights := 'update');
 select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
@@ -358,6 +358,18 @@ begin
 end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
+
+/** Those who only run the online store change what it shows, not what is in stock. */
+create function app.guard_product() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and not app.changes(to_jsonb(old), to_jsonb(new)) <@ '{name,is_online_enabled,featured,online_name,
+      online_description,online_price,online_sale_price,tags,seo_title,seo_description,seo_keywords,updated_at}'
+    and not app.may_do(old.store_id, 'change_products') then
+    perform app.refuse('Your role changes only how products are shown online.');
+  end if;
+  return new;
+end $$;
+create trigger guard before update on products for each row execute function app.guard_product();
 
 /** Refuses to publish a product without a price; `list_zero_priced_online_products` finds those published earlier. */
 create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$

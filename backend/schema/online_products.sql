@@ -114,7 +114,7 @@ declare
   product uuid;
   changed uuid[] := '{}';
 begin
-  perform app.require(p_store_id, 'manage_inventory');
+  perform app.require_to(p_store_id, 'publish_products');
   if cardinality(p_product_ids) > 200 then
     raise exception 'At most 200 products can be changed at once' using errcode = '22023';
   end if;

@@ -274,7 +274,7 @@ create policy "global roles" on roles for select to authenticated using (store_i
 select app.members('store_settings', '{}', '{manage_settings}');
 select app.members('store_currencies', '{}', app.permissions_to('change_currencies'));
 select app.visitors('store_currencies', 'is_active');
-select app.members('merchant_notification_prefs', '{}', '{}');
+select app.members('merchant_notification_prefs', '{}', '{manage_settings}');
 select app.members('transactional_notification_logs', '{}');
 select app.members('audit_log', '{view_activity_log,view_users}');
 select app.operators('system_error_logs', 'observability');

@@ -99,7 +99,7 @@ insert into app.standard_accounts (account_code, account_name, account_type_id, 
 
 insert into app.standard_roles (name, label, hierarchy_level, can_manage_subordinates, description, permissions) values
   ('owner', 'Store Owner', 5, true, 'Full ownership access with all permissions', '{all}'),
-  ('admin', 'Administrator', 4, true, 'Full system access with all features', '{
+  ('admin', 'Administrator', 4, true, 'Run the whole store, its staff and its settings; only the CMS is left out', '{
     view_dashboard, view_sales, create_sales, manage_sales, view_inventory, manage_inventory, view_returns,
     manage_returns, view_customers, manage_customers, view_reports, view_expenses, manage_expenses,
     view_accounting, view_campaigns, manage_campaigns, view_gift_cards, manage_gift_cards, view_collections,
@@ -107,7 +107,7 @@ insert into app.standard_roles (name, label, hierarchy_level, can_manage_subordi
     manage_settings, view_activity_log, view_integrations, manage_integrations, manage_api_keys,
     manage_payment_providers, view_b2b, manage_b2b, view_sourcing, manage_sourcing, view_advertising,
     manage_advertising, view_analytics, manage_discovery, view_pricing_rules, manage_pricing_rules}'),
-  ('manager', 'Store Manager', 3, true, 'Manage store operations and subordinate staff', '{
+  ('manager', 'Store Manager', 3, true, 'Run the day: sales, stock, returns, customers, expenses and purchasing', '{
     view_dashboard, view_sales, create_sales, manage_sales, view_inventory, manage_inventory, view_returns,
     manage_returns, view_customers, manage_customers, view_reports, view_expenses, manage_expenses,
     view_campaigns, view_gift_cards, manage_gift_cards, view_collections, view_ecommerce, view_users,

@@ -45,8 +45,9 @@ declare
   named text := split_part(topic, ':', 2);
   key uuid := case when named ~ '^[0-9a-fA-F]{8}(-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$' then named::uuid end;
 begin
-  if kind not in ('messaging', 'thread', 'pending_c2b_payment', 'operator-messaging-moderation') then return null; end if;
+  if kind not in ('person', 'messaging', 'thread', 'pending_c2b_payment', 'operator-messaging-moderation') then return null; end if;
   return coalesce(app.is_service() or case kind
+    when 'person' then key = app.user_id()
     when 'messaging' then app.may(key)
     when 'thread' then exists (
       select from ecommerce_message_threads t
@@ -57,3 +58,31 @@ begin
     else app.is_operator('support_desk')
   end, false);
 end $$;
+
+/** Tells people's open windows that their account, their role or their store has changed. */
+create function app.tell(people uuid[]) returns void language sql set search_path = public as $$
+  select pg_notify('realtime_broadcast',
+    json_build_object('topic', 'person:' || person, 'event', 'access', 'payload', json_build_object())::text)
+  from unnest(people) person
+$$;
+
+create function app.tell_person() returns trigger language plpgsql set search_path = public as $$
+begin
+  perform app.tell(array[(coalesce(to_jsonb(new), to_jsonb(old)) ->> tg_argv[0])::uuid]);
+  return null;
+end $$;
+create trigger tell after update of status, role, permissions, store_id on users for each row
+  when ((old.status, old.role, old.permissions, old.store_id) is distinct from (new.status, new.role, new.permissions, new.store_id))
+  execute function app.tell_person('id');
+create trigger tell_others after insert or delete on user_stores for each row execute function app.tell_person('user_id');
+create trigger tell after update on user_stores for each row
+  when ((old.role, old.permissions, old.is_active) is distinct from (new.role, new.permissions, new.is_active))
+  execute function app.tell_person('user_id');
+
+create function app.tell_staff() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.tell(array(select user_id from user_stores where store_id = new.id and is_active));
+  return null;
+end $$;
+create trigger tell after update of is_active on stores for each row
+  when (old.is_active is distinct from new.is_active) execute function app.tell_staff();

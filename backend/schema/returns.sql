@@ -408,7 +408,7 @@ end $$;
 create function set_returns_window_days(p_store_id uuid, p_days integer default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'manage_returns', 'manage_settings');
+  perform app.require_to(p_store_id, 'change_return_window');
   if p_days not between 1 and 365 then raise exception 'A returns window must be between 1 and 365 days.'; end if;
   update stores set updated_at = now(), settings = coalesce(nullif(settings, 'null'), '{}') - 'returns_window_days'
     || jsonb_strip_nulls(jsonb_build_object('returns_window_days', p_days))

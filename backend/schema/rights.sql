@@ -1,5 +1,5 @@
 -- What each action takes, in one list. Policies and procedures read it here; `npm run types` gives it to the client,
--- whose menu, pages and buttons ask `usePermissions().mayDo`.
+-- whose pages and buttons ask `usePermissions().mayDo`.
 
 create table app.actions (
   name text primary key,
@@ -23,12 +23,15 @@ insert into app.actions (name, permissions, page) values
   ('add_customers', '{manage_customers,create_sales}', null),
   ('change_customers', '{manage_customers}', null),
   ('change_campaigns', '{manage_campaigns}', null),
+  ('change_return_window', '{manage_returns,manage_settings}', null),
   ('answer_customers', '{manage_ecommerce,manage_sales,manage_customers}', 'view_ecommerce'),
   -- the online store
   ('handle_orders', '{manage_ecommerce,manage_sales}', 'view_ecommerce'),
   ('run_online_store', '{manage_ecommerce,manage_sales}', 'view_ecommerce'),
   -- what is sold, and how it is shown
   ('change_products', '{manage_inventory}', null),
+  -- online, its price there, and its texts
+  ('publish_products', '{manage_inventory,manage_ecommerce}', null),
   ('change_product_collections', '{manage_ecommerce,manage_sales,manage_collections}', 'view_ecommerce'),
   ('change_search_rules', '{manage_discovery}', null),
   ('change_content', '{manage_cms}', null);

@@ -118,6 +118,20 @@ const ACTIONS: [
       }),
   ],
   [
+    "choose the store's alerts",
+    ['owner', 'admin'],
+    (client) =>
+      client
+        .from('merchant_notification_prefs')
+        .upsert({ store_id: shop.id, event_key: 'order_received', email_enabled: false })
+        .select('event_key'),
+  ],
+  [
+    'say how long customers can return',
+    ['owner', 'admin', 'manager'],
+    (client) => client.rpc('set_returns_window_days', { p_store_id: shop.id, p_days: 30 }),
+  ],
+  [
     'edit what is owed',
     money,
     (client) =>
@@ -241,6 +255,29 @@ test.each(ACTIONS)('who may %s', async (_, allowed, act) => {
   const could: Role[] = []
   for (const role of ROLES) if (!refused(await act(clients[role]))) could.push(role)
   expect(could).toEqual(ROLES.filter((role) => allowed.includes(role)))
+})
+
+test('who runs the online store changes how a product is shown there, and nothing else of it', async () => {
+  await backend.database.query(
+    `insert into roles (store_id, name, label, permissions) values ($1, 'web', 'Web', '["view_ecommerce", "manage_ecommerce"]')`,
+    [shop.id],
+  )
+  const client = backend.client(await addEmployee(backend, shop, 'web'))
+  const [{ id } = { id: '' }] = await backend.database.query<{ id: string }>(
+    `select id from products where store_id = $1`,
+    [shop.id],
+  )
+  const products = { p_store_id: shop.id, p_product_ids: [id] }
+  const { data } = await client.rpc('set_website_products', { ...products, p_online: true, p_featured: true })
+  expect(data).toEqual([id])
+  const change = async (values: { seo_title: string } | { is_active: boolean }) =>
+    (await client.from('products').update(values).eq('id', id).select('id')).error?.code
+  expect(await change({ seo_title: 'A mug' })).toBeUndefined()
+  expect(await change({ is_active: false })).toBe('42501')
+  for (const role of ['marketing', 'developer'] as const)
+    expect(
+      (await clients[role].rpc('set_website_products', { ...products, p_online: false })).error?.code,
+    ).toBe('42501')
 })
 
 test('costs are seen by those who manage stock or read reports', async () => {

@@ -108,6 +108,7 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   await signOutSession()
   localStorage.clear()
+  sessionStorage.clear()
   takeToasts()
 })
 
@@ -183,9 +184,9 @@ test('someone without the permission is told so in place of the page', async () 
 })
 
 test.each([
-  ['cashier', '/sales'],
-  ['staff', '/dashboard-redirect'],
-])('a refused %s is led on to %s', async (role, target) => {
+  ['cashier', 'Go to Sales', '/sales'],
+  ['staff', 'Go to your first page', '/dashboard-redirect'],
+])('a refused %s is led on: %s', async (role, label, target) => {
   const give = (name: string) =>
     backend.database.query(`update user_stores set role = $1 where role <> 'owner'`, [name])
   await give(role)
@@ -193,7 +194,7 @@ test.each([
   await openPage('/login')
   await signIn('cas')
   await openPage()
-  await vi.waitFor(() => expect(document.body.textContent).toContain('Go to Sales'))
+  await vi.waitFor(() => expect(document.body.textContent).toContain(label))
   document.querySelector<HTMLElement>('[data-autofocus]')?.click()
   await vi.waitFor(() => expect(path).toBe(target))
 })
@@ -212,6 +213,58 @@ test('what a role may do reaches a page that stays open', async () => {
   await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
 })
 
+test('an open page follows its person: out of a closed store, to another role and out of the account', async () => {
+  const sql = (text: string) => backend.database.query(text)
+  onTestFinished(async () => {
+    await sql(`update users set status = 'active'`)
+    await sql(`update user_stores set role = 'cashier' where role = 'staff'`)
+  })
+  await openPage('/login')
+  await signIn('cas')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+  const follow = async (change: string) => {
+    await sql(change)
+    await auth.refreshUser()
+  }
+
+  await follow(`update stores set is_active = false`)
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Ada One is suspended'))
+  await follow(`update stores set is_active = true`)
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+  await follow(`update user_stores set role = 'staff' where role = 'cashier'`)
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Access denied'))
+
+  await follow(`update users set status = 'inactive' where email = 'cas@shop.test'`)
+  await vi.waitFor(() => expect(path).toBe('/login'))
+  expect(auth.error).toBe('This account has been deactivated. Ask your manager.')
+  expect((await client.auth.getSession()).data.session).toBeNull()
+})
+
+test('two tabs keep a store each, and the next person begins with their own', async () => {
+  await openPage('/login')
+  await signIn('ada')
+  await vi.waitFor(() => expect(store.stores).toHaveLength(2))
+  const [first, second] = store.stores
+  if (!first || !second) throw new Error('no second store')
+  await store.switchStore(first)
+  const tab = { ...sessionStorage }
+  sessionStorage.clear()
+  await openPage()
+  await store.switchStore(second)
+
+  sessionStorage.clear()
+  for (const [key, value] of Object.entries(tab)) sessionStorage.setItem(key, value)
+  await openPage()
+  expect(store.currentStore?.id).toBe(first.id)
+
+  await signOutSession()
+  localStorage.clear()
+  await openPage('/login')
+  await signIn('bob')
+  await vi.waitFor(() => expect(store.currentStore?.store_code).toBe('BOBBOB'))
+})
+
 test('the open store is read anew with the list, and closes for someone who was let go', async () => {
   await openPage('/login')
   await signIn('cas')
@@ -226,7 +279,7 @@ test('the open store is read anew with the list, and closes for someone who was 
 
   await backend.database.query(`delete from user_stores where role = 'cashier'`)
   await reload()
-  await vi.waitFor(() => expect(document.body.textContent).toContain("You don't belong to a store yet"))
+  await vi.waitFor(() => expect(document.body.textContent).toContain('You no longer have access to Ada One'))
   expect(stored()).not.toContain('merovant:current_store_data')
 })
 

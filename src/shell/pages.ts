@@ -1,6 +1,7 @@
 import { matchPath } from 'react-router'
 import { type Loadable, loadable as page } from '@/foundation/runtime/load-page'
 import type { AreaRoutes, BackOfficeRoute, PageRoute } from '@/shared/navigation/area-routes'
+import { pathOf } from '@/shared/navigation/nav-path'
 import { SITE_ROUTES } from '@/site/routes'
 
 export const NotFoundPage = page(() => import('./not-found-page'))
@@ -67,6 +68,13 @@ export const SiteIntegrationsPage = pageAt(sitePages, '/integrations').Page
 export function backOfficePageAt(pathname: string): BackOfficePage | undefined {
   const path = pathname.replace(/^\/app(?=\/)/, '')
   return BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
+}
+
+/** What its route asks for; some pages ask for another permission at top level than below `/app/`. */
+export function permissionOfPage(to: string): string | undefined {
+  const path = pathOf(to)
+  const page = backOfficePageAt(path)
+  return (!path.startsWith('/app/') && page?.topLevelPermission) || page?.permission
 }
 
 /** Fetches a page of the back office before it is rendered. */

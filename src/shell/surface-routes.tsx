@@ -2,6 +2,7 @@ import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { PagePermissionContext } from '@/foundation/auth/use-permissions'
 import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { readLocal } from '@/foundation/runtime/local-storage'
@@ -20,6 +21,7 @@ import {
   NotFoundPage,
   OperatorConsole,
   PUBLIC_PAGES,
+  permissionOfPage,
   preloadPage,
   SellerApplicationPage,
   SITE_PAGES,
@@ -168,8 +170,10 @@ export async function preloadBackOffice(pathname: string): Promise<void> {
 
 export default function SurfaceRoutes() {
   return (
-    <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
-      <RouteTable />
-    </Suspense>
+    <PagePermissionContext value={permissionOfPage}>
+      <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
+        <RouteTable />
+      </Suspense>
+    </PagePermissionContext>
   )
 }

@@ -151,16 +151,16 @@ test('an address with an account opens its store with the password that it has',
   await expect(page).toHaveURL(/\/app\/dashboard$/)
 })
 
-test('the signed-in owner of a store adds another', async ({ page }) => {
+test('the signed-in owner of a store adds another without saying again who they are', async ({ page }) => {
   const owner = await openStore()
   await confirmAddress(owner)
   const { code } = newcomer()
   await signIn(page, owner)
   await page.goto('/register/owner')
-  await page.getByLabel('Full Name').fill('Ada Owner')
-  await page.getByLabel('Email Address').fill(owner.email.toUpperCase())
-  await expect(page.getByText('This email is already registered with Merovant.')).toBeVisible()
-  await page.getByLabel('Password *', { exact: true }).fill(owner.password)
+  await expect(page.getByLabel('Full Name')).toHaveValue('Ada Owner')
+  await expect(page.getByLabel('Email Address')).toHaveValue(owner.email)
+  await expect(page.getByText('You are signed in with this account.')).toBeVisible()
+  await expect(page.getByLabel('Password *', { exact: true })).toHaveCount(0)
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
   await fillStore(page, code)

@@ -88,9 +88,9 @@ export async function expectStock({ client }: FreshStore, { variant }: Shelved, 
 }
 
 /** Takes somebody on, who may do no more than anybody in that role. */
-export async function hire({ id, email: owner, password }: FreshStore, role: 'cashier' | 'manager') {
+export async function hire({ id, email: owner, password }: FreshStore, role: string) {
   const email = owner.replace('owner', role)
-  const name = role === 'cashier' ? 'Kip Cashier' : 'Mo Manager'
+  const name = { cashier: 'Kip Cashier', manager: 'Mo Manager' }[role] ?? `Sam ${role}`
   const account = await connect().auth.signUp({ email, password, options: { data: { name } } })
   if (account.error) throw account.error
   await connect(keys().service)

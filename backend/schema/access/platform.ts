@@ -2,7 +2,7 @@ import type { TableAccess } from '../../testing/table-access.ts'
 
 export default {
   deployment_config: { strangers: 'anywhere', cashier: ['select'] },
-  merchant_notification_prefs: { cashier: ['select', 'insert', 'update', 'delete'] },
+  merchant_notification_prefs: { cashier: ['select'] },
   roles: { cashier: ['select'] },
   store_currencies: { strangers: 'anywhere', cashier: ['select'] },
   store_settings: { cashier: ['select'] },

@@ -117,6 +117,15 @@ begin
       alter table %1$s enable trigger user', source.name, source.column_name, source.expression);
   end loop;
 
+  -- Each store has the standard roles; descriptions that it never changed follow the standard.
+  if to_regclass('older_app.standard_roles') is not null then
+    alter table public.roles disable trigger user;
+    execute $follow$
+      update public.roles r set description = n.description from app.standard_roles n join older_app.standard_roles o using (name)
+      where r.name = n.name and r.description = o.description and o.description <> n.description $follow$;
+    alter table public.roles enable trigger user;
+  end if;
+
   for source in
     select s.oid, to_regclass(format('%I.%I', substr(n.nspname, 7), s.relname)) as present
     from pg_class s join pg_namespace n on n.oid = s.relnamespace where s.relkind = 'S' and n.nspname like 'older\_%'

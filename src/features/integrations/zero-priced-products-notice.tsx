@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatCount } from '@/foundation/text/plural'
 import { getZeroPricedOnlineProducts } from '@/services/products/online-products'
 import { Notice } from '@/ui/notice'
@@ -16,6 +17,7 @@ export function ZeroPricedProductsNotice({ storeId, context = 'publishing' }: Ze
     queryFn: () => getZeroPricedOnlineProducts(storeId),
     gcTime: 0,
   }).data?.length
+  const mayChange = usePermissions().mayDo('change_products')
   if (!count) return null
   return (
     <Notice
@@ -23,9 +25,11 @@ export function ZeroPricedProductsNotice({ storeId, context = 'publishing' }: Ze
       title={`${formatCount(count, 'product has', 'products have')} a $0 or negative price`}
     >
       They'll be excluded from {context} until you set a price greater than 0.{' '}
-      <Link to="/inventory?fix=pricing" className="font-medium underline">
-        Fix pricing in Inventory
-      </Link>
+      {mayChange && (
+        <Link to="/inventory?fix=pricing" className="font-medium underline">
+          Fix pricing in Inventory
+        </Link>
+      )}
     </Notice>
   )
 }

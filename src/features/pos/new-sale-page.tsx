@@ -2,6 +2,7 @@ import { ArrowLeft, ArrowRight, ScanBarcode, Store } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { prepareBeep } from '@/devices/beep'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
@@ -40,6 +41,7 @@ function NewSale() {
   const [search, setSearch] = useSearchParams()
   const { store, storeId, hasStore, isLoading, isInitialized, error: storeError } = useCurrentStore()
   const { formatPrice } = useCurrency()
+  const { mayOpen } = usePermissions()
   const { catalogue, products } = useProducts()
   const { message, showMessage, refuse } = useMessage()
   const [unscanned, setUnscanned] = useState<string | null>(null)
@@ -99,11 +101,13 @@ function NewSale() {
       <div className="relative flex min-h-0 flex-1 gap-4">
         <div className="flex min-w-0 flex-1 flex-col gap-3">
           <header className="relative mr-28 flex h-9 items-center gap-1 sm:gap-2 pointer-coarse:h-11 lg:mr-0">
-            <Link to="/sales" className={buttonStyles({ variant: 'ghost', className: 'px-2' })}>
-              <ArrowLeft aria-hidden="true" />
-              <span className="sm:hidden">Back</span>
-              <span className="hidden sm:inline">Back to Sales</span>
-            </Link>
+            {mayOpen('/sales') && (
+              <Link to="/sales" className={buttonStyles({ variant: 'ghost', className: 'px-2' })}>
+                <ArrowLeft aria-hidden="true" />
+                <span className="sm:hidden">Back</span>
+                <span className="hidden sm:inline">Back to Sales</span>
+              </Link>
+            )}
             <h1 className="truncate font-semibold text-base text-ink tracking-tight sm:text-xl">
               New Transaction
             </h1>

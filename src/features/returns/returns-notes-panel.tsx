@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 
@@ -26,6 +27,7 @@ function Note({ title, children }: { title: string; children: ReactNode }) {
 }
 
 export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean }) {
+  const { mayOpen } = usePermissions()
   return (
     <div className="gap-4 lg:columns-2">
       <Note title="Before you start — prerequisites">
@@ -37,9 +39,13 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           <Notice tone="warning" title="Returns automation is off.">
             Returns are handled outside the system — no stock or accounting changes are applied automatically.
             Turn it on in{' '}
-            <Link to="/settings" className="focus-ring underline">
-              Settings → General
-            </Link>
+            {mayOpen('/settings') ? (
+              <Link to="/settings" className="focus-ring underline">
+                Settings → General
+              </Link>
+            ) : (
+              'Settings → General'
+            )}
             .
           </Notice>
         )}

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
+import { ACTIONS } from '@/foundation/backend/database'
 import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
@@ -82,7 +84,9 @@ export default function ReturnsPage() {
               <ReturnsNotesPanel returnsEnabled={isEnabled} />
             </TabPanel>
             <TabPanel value="settings">
-              <ReturnWindowSetting days={windowDays} />
+              <ReadOnlyWithout permissions={ACTIONS.change_return_window.permissions}>
+                <ReturnWindowSetting days={windowDays} />
+              </ReadOnlyWithout>
             </TabPanel>
           </Tabs>
           {openId && <ReturnReviewDialog key={openId} returnId={openId} onClose={() => open(null)} />}

@@ -1,5 +1,6 @@
 import { Undo2 } from 'lucide-react'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -35,6 +36,7 @@ interface ReturnsTabProps {
 
 export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
   const storeId = useStoreId()
+  const { mayOpen } = usePermissions()
   const list = useListState<ReturnFilters>({
     filters: { search: '', channel: 'all', status: 'all', type: 'all' },
     pageSize: PAGE_SIZE,
@@ -48,9 +50,11 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
           tone="warning"
           title="Returns automation is off"
           action={
-            <Link to="/settings" className={buttonStyles({ size: 'sm' })}>
-              Go to Settings
-            </Link>
+            mayOpen('/settings') && (
+              <Link to="/settings" className={buttonStyles({ size: 'sm' })}>
+                Go to Settings
+              </Link>
+            )
           }
         >
           Returns are being handled outside the system (e.g. items damaged in transit or a wrong item). Turn

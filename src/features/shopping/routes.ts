@@ -5,7 +5,7 @@ export default {
   backOffice: [
     {
       path: 'shopping',
-      permission: PERMISSIONS.VIEW_SOURCING,
+      permission: PERMISSIONS.VIEW_ECOMMERCE,
       load: () => import('./carts/shopping-management-page'),
     },
     {

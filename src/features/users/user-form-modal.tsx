@@ -11,6 +11,7 @@ import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { emailAddress, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { getLandingPath, NO_PAGE_PATH } from '@/shared/navigation/landing'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
@@ -56,6 +57,8 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
     },
   })
 
+  const role = form.watch('role')
+  const chosenRole = roles.find(({ name }) => name === role)
   const email = form.watch('email').trim()
   const [checkedEmail, setCheckedEmail] = useState('')
   const isNewAddress = !user && email.includes('@')
@@ -119,6 +122,11 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
             onClick={() => setIsAddingRole(true)}
           />
         </div>
+        {chosenRole && getLandingPath(chosenRole.permissions ?? []) === NO_PAGE_PATH && (
+          <Notice tone="warning" title={`${chosenRole.label ?? chosenRole.name} opens no page yet`}>
+            Whoever has it can sign in and no more, until you choose its modules under Roles & Permissions.
+          </Notice>
+        )}
         <TextField
           form={form}
           name="avatar"

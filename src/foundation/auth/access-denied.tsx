@@ -1,12 +1,10 @@
-import { Store, TriangleAlert } from 'lucide-react'
+import { TriangleAlert } from 'lucide-react'
 import { useNavigate } from 'react-router'
-import { useAuth } from '@/foundation/auth/use-auth'
-import { useCurrentStore, useStore } from '@/foundation/store/use-store'
+import { NoStore } from '@/foundation/auth/no-store'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
-import { EmptyState } from '@/ui/empty-state'
-import { FailedState } from '@/ui/failed-state'
 
 function Warning({ className }: { className: string }) {
   return (
@@ -18,49 +16,6 @@ function Warning({ className }: { className: string }) {
     >
       <TriangleAlert className="size-1/2" aria-hidden="true" />
     </span>
-  )
-}
-
-/** For users with no store, or whose stores failed to load: every page would deny them access. */
-function NoStore() {
-  const navigate = useNavigate()
-  const { user, logout } = useAuth()
-  const { error, isLoading, refreshStores } = useStore()
-  if (error || isLoading) {
-    return (
-      <FailedState
-        title="Your stores could not be loaded"
-        error={error}
-        retrying={isLoading}
-        onRetry={() => refreshStores(user ?? undefined)}
-      />
-    )
-  }
-  const suspended = user?.stores.find(({ store }) => !store.is_active)?.store
-  if (suspended) {
-    return (
-      <EmptyState
-        icon={<Store />}
-        title={`${suspended.store_name} is suspended`}
-        description="Nobody can work in it until the platform activates it again."
-        action={<Button onClick={logout}>Sign out</Button>}
-      />
-    )
-  }
-  return (
-    <EmptyState
-      icon={<Store />}
-      title="You don't belong to a store yet"
-      description="Create a store of your own, or ask the manager of one to invite you."
-      action={
-        <>
-          <Button variant="primary" onClick={() => navigate('/register/owner')}>
-            Create a store
-          </Button>
-          <Button onClick={logout}>Sign out</Button>
-        </>
-      }
-    />
   )
 }
 
@@ -103,7 +58,7 @@ export default function AccessDenied({ fallbackPath, showMessage }: AccessDenied
         <>
           <Button onClick={goBack}>Go back</Button>
           <Button data-autofocus variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
-            Go to Sales
+            {fallbackPath === '/sales' ? 'Go to Sales' : 'Go to your first page'}
           </Button>
         </>
       }

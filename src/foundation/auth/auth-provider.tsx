@@ -2,6 +2,7 @@ import { type ReactNode, startTransition, useEffect, useMemo, useState } from 'r
 import { useNavigate } from 'react-router'
 import {
   type Credentials,
+  DEACTIVATED,
   type LoginResult,
   loginWithPassword,
   type RegistrationData,
@@ -10,6 +11,7 @@ import {
   signOutSession,
 } from '@/foundation/auth/auth-service'
 import { readLinkSession } from '@/foundation/auth/link-session'
+import { clearPermissionCache } from '@/foundation/auth/permission-cache'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -28,6 +30,7 @@ interface Surroundings {
   show: (state: AuthState) => void
   openSignIn: () => void
   resetStores: () => void
+  reloadStores: (user: AuthUser) => Promise<void>
   refreshStores?: RefreshStores
 }
 
@@ -57,7 +60,7 @@ function clearLocalStorage(userId: string | undefined): void {
 }
 
 /** Holds the auth state; `show` renders every change. */
-function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
+function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   // Left by a window that was closed while signing out; the auth client may still find the session, and mark it again.
   if (!state.user) removeLocal('user')
@@ -99,14 +102,27 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }
 
+  async function endDeactivated() {
+    signingOut = true
+    await backendClient.forgetSession().catch(() => undefined)
+    startTransition(() => {
+      leave()
+      openSignIn()
+      change({ error: DEACTIVATED })
+    })
+    signingOut = false
+  }
+
   /** Stores and roles are given and taken while people stay signed in. */
   async function refreshUser(id: string) {
-    if (Date.now() - userReadAt < USER_TTL_MS) return
     userReadAt = Date.now()
     const user = await readUser(id)
     if (state.user?.id !== id || fingerprint(user) === fingerprint(state.user)) return
+    if (user.status !== 'active') return endDeactivated()
     writeLocal('user', JSON.stringify(user))
+    clearPermissionCache()
     change({ user })
+    await reloadStores(user)
   }
 
   async function enter(
@@ -153,7 +169,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
         if (!data.session) expire()
         // An emailed link has signed another user in to this browser.
         else if (data.session.user.id !== known.id) leave()
-        else await refreshUser(known.id)
+        else if (Date.now() - userReadAt >= USER_TTL_MS) await refreshUser(known.id)
       } catch {}
     },
 
@@ -206,6 +222,10 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
         signingOut = false
       },
 
+      async refreshUser() {
+        if (state.user) await refreshUser(state.user.id).catch(() => undefined)
+      },
+
       clearError() {
         change({ isLoading: false, error: null })
       },
@@ -220,13 +240,14 @@ export interface AuthProviderProps {
 
 /** Provides the signed-in user and detects an expired session. */
 export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
-  const { resetStores } = useStore()
+  const { resetStores, reloadStores } = useStore()
   const navigate = useNavigate()
   const [keeper] = useState(() =>
     createSessionKeeper({
       show: (next) => setState(next),
       openSignIn: () => navigate('/login', { replace: true }),
       resetStores,
+      reloadStores,
       refreshStores,
     }),
   )

@@ -7,6 +7,7 @@ import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { settings } from '@/foundation/runtime/settings'
+import { forgetOpenStore } from '@/foundation/store/open-store'
 import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
 import { validatePassword } from '@/foundation/users/password-rules'
@@ -50,6 +51,8 @@ export interface PasswordResult {
   success: boolean
   error?: string
 }
+
+export const DEACTIVATED = 'This account has been deactivated. Ask your manager.'
 
 const PERMISSIONS_BY_ROLE: Record<string, string[]> = {
   owner: [
@@ -164,8 +167,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
     // The backend returns no data to such a user, so the store would look broken.
-    if (profile.data.status !== 'active')
-      throw new Error('This account has been deactivated. Ask your manager.')
+    if (profile.data.status !== 'active') throw new Error(DEACTIVATED)
 
     const seen = data.user.last_sign_in_at ?? new Date().toISOString()
     await backendClient
@@ -191,6 +193,8 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
 
 /** Signs in to the owner's account; a new one was opened when its address was confirmed. */
 async function enterAccount({ email, password, preVerified }: RegistrationData): Promise<string> {
+  const { data: present } = await backendClient.auth.getSession()
+  if (!password && present.session?.user.email === email.toLowerCase()) return present.session.user.id
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
   if (data.user && !error) return data.user.id
   throw new Error(
@@ -252,7 +256,17 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Opens a business for the owner of an account; the new store becomes the default. Never throws. */
+async function resultOf(user: AuthUser, storeId: string): Promise<LoginResult> {
+  const availableStores = user.stores.map(({ store }) => store)
+  const { session } = (await backendClient.auth.getSession()).data
+  const defaultStore = availableStores.find(({ id }) => id === storeId) ?? null
+  return { user, defaultStore, availableStores, session, error: null }
+}
+
+/**
+ * Opens a business for the owner of an account; the new store becomes the default. Whoever is signed in needs no password.
+ * Never throws.
+ */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Users can't add themselves to a store.
@@ -268,14 +282,15 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
   const before = await signedInId()
   let storeId: string
   try {
-    storeId = await openStore(await enterAccount(data), data)
+    const userId = await enterAccount(data)
+    storeId = await openStore(userId, data)
+    if (!data.password) return resultOf(await readUser(userId), storeId)
   } catch (failure) {
     if ((await signedInId()) !== before) await endSession('local')
     return failed(failure, 'Registration failed')
   }
   const result = await loginWithPassword(data)
-  const opened = result.availableStores.find(({ id }) => id === storeId)
-  return { ...result, defaultStore: opened ?? result.defaultStore }
+  return result.user ? resultOf(result.user, storeId) : result
 }
 
 /** Changes the user's password after verifying the current one. Never throws. */
@@ -312,7 +327,7 @@ export async function signOutSession(): Promise<void> {
   await endSession('global', async () => {
     await backendClient.rpc('close_operator_sessions', { p_user_id: null })
   })
-  removeLocal('current_store')
+  forgetOpenStore()
 }
 
 /** Mails a password reset link; the response doesn't reveal whether the address has an account. */
@@ -378,7 +393,8 @@ export async function signInByLink(link: LinkSession): Promise<void> {
   const { data, error } = await backendClient.auth.setSession(link)
   if (error || !data.user) throw error ?? new Error('Login failed')
   const user = await readUser(data.user.id)
-  removeLocal('current_store', 'current_store_data', 'all_stores_data')
+  forgetOpenStore()
+  removeLocal('all_stores_data')
   writeLocal('user', JSON.stringify(user))
   writeLocal('session', 'established')
 }

@@ -23,6 +23,13 @@ export function readPermissionCache(storeId: string, userId: string, role?: stri
   return null
 }
 
+export function clearPermissionCache(): void {
+  try {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith(PERMISSION_CACHE_PREFIX)) localStorage.removeItem(key)
+  } catch {}
+}
+
 export function writePermissionCache(
   storeId: string,
   userId: string,

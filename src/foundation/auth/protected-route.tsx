@@ -9,7 +9,7 @@ export interface ProtectedRouteProps {
   permission?: string
   anyPermissions?: string[]
   allPermissions?: string[]
-  /** Where "Go to Sales" leads. */
+  /** Where the dialog leads on to: Sales, else the first page that they may open. */
   fallbackPath?: string
   /** Renders the denial inline instead of in a dialog. */
   showMessage?: boolean

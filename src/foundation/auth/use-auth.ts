@@ -16,6 +16,8 @@ export interface AuthContextValue extends AuthState {
   login(credentials: Credentials): Promise<void>
   register(data: RegistrationData): Promise<LoginResult>
   logout(): Promise<void>
+  /** Reads what the person may do anew, because it has just changed. */
+  refreshUser(): Promise<void>
   clearError(): void
   hasPermission(permission: string, storeId?: string): boolean
   isStoreOwner(storeId: string): boolean

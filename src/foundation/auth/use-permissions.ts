@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { createContext, use, useEffect, useMemo, useState } from 'react'
 import { readPermissionCache, writePermissionCache } from '@/foundation/auth/permission-cache'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { ACTIONS } from '@/foundation/backend/database'
@@ -21,6 +21,9 @@ const EVERYTHING: Granted = {
 
 export type Action = keyof typeof ACTIONS
 
+/** The permission that the page at a path asks for; the router knows it. */
+export const PagePermissionContext = createContext<(to: string) => string | undefined>(() => undefined)
+
 /** A till stays open all day; a check makes a request only when the cached permissions have expired. */
 const LOOK_AGAIN_MS = 30_000
 
@@ -41,6 +44,7 @@ export function usePermissions() {
   const { user, getUserRoleInStore } = useAuth()
   const { store, storeId } = useCurrentStore()
   const ownerId = store?.owner_id ?? null
+  const permissionOf = use(PagePermissionContext)
 
   const roleName = useMemo(() => {
     if (!user || !storeId) return null
@@ -48,8 +52,9 @@ export function usePermissions() {
     return getUserRoleInStore(storeId) ?? (user.store_id === storeId ? user.role : null)
   }, [user, storeId, ownerId, getUserRoleInStore])
 
-  // The result is scoped to its user, store and role, and ignored after a switch.
-  const subject = user && storeId ? `${user.id} ${storeId} ${roleName}` : null
+  // The result is scoped to its user and store, and ignored after a switch. While a new role is read, the last one's
+  // stays, or a till would lose its sale.
+  const subject = user && storeId ? `${user.id} ${storeId}` : null
   const [found, setFound] = useState<(Granted & { subject: string }) | null>(() => {
     const cached = user && storeId ? readPermissionCache(storeId, user.id, roleName) : null
     return cached && subject ? { subject, permissions: cached, roleData: null } : null
@@ -88,11 +93,16 @@ export function usePermissions() {
       permissions,
       /** Whether a control for this action is rendered; the backend reads the same list. */
       mayDo,
+      /** Whether a link to this page is rendered. */
+      mayOpen(to: string) {
+        const permission = permissionOf(to)
+        return permission === undefined || hasPermission(permission)
+      },
       roleData: known?.roleData ?? null,
       loading: subject !== null && known === null,
       hasPermission,
       hasAnyPermission: (...wanted: string[]) => wanted.some(hasPermission),
       hasAllPermissions: (...wanted: string[]) => wanted.every(hasPermission),
     }
-  }, [user, subject, roleName, found])
+  }, [user, subject, roleName, found, permissionOf])
 }

@@ -1,8 +1,53 @@
 import type { Store } from '@/foundation/backend/records'
-import { readLocal } from '@/foundation/runtime/local-storage'
+import {
+  namespacedKey,
+  readLocal,
+  removeLocal,
+  storageNamespace,
+  writeLocal,
+} from '@/foundation/runtime/local-storage'
+import { readStoredUser } from '@/foundation/users/stored-user'
 
-/** The store that was open last in this browser; throws where its record is damaged. */
+/** Two tabs can have two stores open; a new tab begins with the one that was opened last in this browser. */
+const TAB_KEY = namespacedKey(storageNamespace(), 'open_store')
+
+interface OpenInTab {
+  /** A tab that slept through a sign-out keeps its store, which isn't the next person's. */
+  userId: string | undefined
+  store: Store
+}
+
+function readTab(): Store | null {
+  try {
+    const open: OpenInTab | null = JSON.parse(sessionStorage.getItem(TAB_KEY) ?? 'null')
+    return open?.store.id && open.userId === readStoredUser()?.id ? open.store : null
+  } catch {
+    return null
+  }
+}
+
+/** The open store as it was last read; throws where its record is damaged. */
 export function readOpenStore(): Store | null {
+  const inTab = readTab()
+  if (inTab) return inTab
   const open: Store | null = JSON.parse(readLocal('current_store_data') ?? 'null')
   return readLocal('current_store') && open?.id ? open : null
+}
+
+export const readOpenStoreId = (): string | null => readTab()?.id ?? readLocal('current_store')
+
+export function rememberOpenStore(store: Store): void {
+  writeLocal('current_store', store.id)
+  writeLocal('current_store_data', JSON.stringify(store))
+  const open: OpenInTab = { userId: readStoredUser()?.id, store }
+  try {
+    sessionStorage.setItem(TAB_KEY, JSON.stringify(open))
+  } catch {}
+}
+
+export function forgetOpenStore(): void {
+  removeLocal('current_store', 'current_store_data')
+  try {
+    sessionStorage.removeItem(TAB_KEY)
+  } catch {}
 }

@@ -3,7 +3,12 @@ import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
-import { readOpenStore } from '@/foundation/store/open-store'
+import {
+  forgetOpenStore,
+  readOpenStore,
+  readOpenStoreId,
+  rememberOpenStore,
+} from '@/foundation/store/open-store'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store/store-service'
 import { StoreContext, type StoreState } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
@@ -19,6 +24,7 @@ const EMPTY: StoreState = {
   error: null,
   isInitialized: false,
   hasTriedToLoad: false,
+  lostStore: null,
 }
 
 /** The store that was open last, so that the page need not wait for the backend. */
@@ -33,11 +39,6 @@ function restoredState(): StoreState {
     console.error('❌ Error reading cached store data:', error)
   }
   return { ...EMPTY, isLoading: true }
-}
-
-function rememberOpenStore(store: Store): void {
-  writeLocal('current_store', store.id)
-  writeLocal('current_store_data', JSON.stringify(store))
 }
 
 const rememberList = (stores: Store[]) => writeLocal('all_stores_data', JSON.stringify(stores))
@@ -71,14 +72,14 @@ function createStoreKeeper(show: (state: StoreState) => void) {
       const stores = await getCurrentUserStores(user)
       if (running !== mine) return
       rememberList(stores)
-      const open = state.currentStore
-        ? (withId(stores, state.currentStore.id) ?? state.currentStore)
-        : (withId(stores, readLocal('current_store')) ?? withId(stores, preferredId) ?? stores[0])
-      // A user without any store doesn't keep the one that was open.
-      const currentStore = open && stores.length > 0 ? open : null
+      const before = state.currentStore ?? state.lostStore
+      const currentStore =
+        (before
+          ? withId(stores, before.id)
+          : (withId(stores, readOpenStoreId()) ?? withId(stores, preferredId) ?? stores[0])) ?? null
       if (currentStore) rememberOpenStore(currentStore)
-      else removeLocal('current_store_data')
-      change({ stores, currentStore, error: null })
+      else forgetOpenStore()
+      change({ stores, currentStore, lostStore: currentStore ? null : before, error: null })
     } catch (failure) {
       if (running === mine) throw failure
     } finally {
@@ -129,8 +130,14 @@ function createStoreKeeper(show: (state: StoreState) => void) {
         await loadFor(user)
       },
 
+      async reloadStores(user: AuthUser) {
+        forgetUserStores()
+        // What can't be read now is read by the next page.
+        await load(user).catch(() => undefined)
+      },
+
       async switchStore(store: Store) {
-        change({ currentStore: store, stores: replaced(state.stores, store) })
+        change({ currentStore: store, lostStore: null, stores: replaced(state.stores, store) })
         // Also where the same store was open: choosing one ends the all-stores mode.
         setGlobalStoreContext(store.id)
         rememberOpenStore(store)
@@ -165,7 +172,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
           currentStore: wasOpen ? null : state.currentStore,
         })
         if (removed) toast({ title: 'Store removed', description: `${removed.store_name} has been removed` })
-        if (wasOpen) removeLocal('current_store', 'current_store_data')
+        if (wasOpen) forgetOpenStore()
         rememberList(state.stores)
       },
 
@@ -173,7 +180,8 @@ function createStoreKeeper(show: (state: StoreState) => void) {
         running = null
         forgetUserStores()
         setGlobalStoreContext(null)
-        removeLocal('current_store', 'current_store_data', 'all_stores_data')
+        forgetOpenStore()
+        removeLocal('all_stores_data')
         change(EMPTY)
       },
 

@@ -10,6 +10,8 @@ export interface StoreState {
   isInitialized: boolean
   /** A load from the backend has begun since the last reset. */
   hasTriedToLoad: boolean
+  /** The store that was open until the person could no longer work there. */
+  lostStore: Store | null
 }
 
 export interface StoreContextValue extends Omit<StoreState, 'hasTriedToLoad'> {
@@ -21,6 +23,8 @@ export interface StoreContextValue extends Omit<StoreState, 'hasTriedToLoad'> {
   replaceStore(store: Store): void
   removeStore(storeId: string): void
   refreshStores(user?: AuthUser): Promise<void>
+  /** Reads the stores anew while the person works, and closes the open one if it is no longer theirs. */
+  reloadStores(user: AuthUser): Promise<void>
   resetStores(): void
   clearError(): void
 }

@@ -40,6 +40,12 @@ export async function getUsers(): Promise<User[]> {
   return unwrap(await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP))
 }
 
+/** A colleague's name, or their address where they gave none. */
+export async function readUserName(userId: string): Promise<string | null> {
+  const found = unwrap(await backendClient.from('users').select('name, email').eq('id', userId).maybeSingle())
+  return found && (found.name || found.email)
+}
+
 export async function searchUsers(term: string): Promise<User[]> {
   const sought = `%${escapeOrTerm(term)}%`
   return unwrap(

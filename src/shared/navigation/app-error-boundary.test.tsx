@@ -43,7 +43,7 @@ test('a page that fails counts down to one that works, unless it is tried again'
     </AppErrorBoundary>,
   )
   await act(() => vi.advanceTimersByTime(12_000))
-  expect(leave).toHaveBeenCalledExactlyOnceWith('/sales')
+  expect(leave).toHaveBeenCalledExactlyOnceWith('/app')
   expect(find('button', 'Go to a working page')).toBeTruthy()
 })
 

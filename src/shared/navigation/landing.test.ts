@@ -1,34 +1,19 @@
 import { expect, test } from 'vitest'
-import type { Store } from '@/foundation/backend/records'
-import type { StoreMembership } from '@/foundation/users/auth-user'
-import { getLandingPath, getUserLandingPath, requestedPath, safeRedirect } from '@/shared/navigation/landing'
+import { getLandingPath, requestedPath, safeRedirect } from '@/shared/navigation/landing'
 
 test.each([
   [['all'], '/app/dashboard'],
   [['view_settings', 'view_dashboard'], '/app/dashboard'],
-  [['create_sales', 'view_inventory'], '/sales'],
+  [['create_sales', 'view_inventory'], '/sales/new'],
   [['view_customers', 'view_inventory'], '/inventory'],
   [['view_settings', 'view_customers'], '/customers'],
   [['view_settings'], '/settings'],
-  [['view_reports'], '/sales'],
-  [[], '/sales'],
+  [['view_accounting', 'view_expenses'], '/accounting'],
+  [['view_ecommerce', 'manage_ecommerce'], '/orders'],
+  [['view_stores'], '/app'],
+  [[], '/app'],
 ])('%j lands on %s', (permissions, path) => {
   expect(getLandingPath(permissions)).toBe(path)
-})
-
-test('a person lands where their place in the open store allows', () => {
-  const place = (store_id: string, role: string, permissions: string[], is_active = true) =>
-    ({ store_id, role, permissions, is_active, store: {} as Store }) as StoreMembership
-  const stores = [
-    place('old', 'owner', [], false),
-    place('own', 'owner', []),
-    place('job', 'staff', ['view_inventory']),
-  ]
-  const person = { permissions: null, stores }
-  expect(getUserLandingPath(person, 'job')).toBe('/inventory')
-  expect(getUserLandingPath(person, 'own')).toBe('/app/dashboard')
-  expect(getUserLandingPath(person, null)).toBe('/app/dashboard')
-  expect(getUserLandingPath({ permissions: ['view_customers'], stores: [] }, null)).toBe('/customers')
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { AppWindow, ExternalLink, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
@@ -64,6 +65,7 @@ function AssistantButton() {
 /** The bar over every page of the back office. */
 export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: boolean }) {
   const { user, isAuthenticated } = useAuth()
+  const { mayOpen } = usePermissions()
   const { mode } = useDeploymentConfig()
   if (!isAuthenticated || !user) return null
   return (
@@ -83,14 +85,16 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
       <div className="flex flex-1 items-center justify-end gap-1 lg:min-w-max">
         <AssistantButton />
         <NotificationBell />
-        <Link
-          to="/settings"
-          aria-label="Settings"
-          title="Settings"
-          className={cn(buttonStyles({ variant: 'ghost' }), 'tap w-9 px-0 [&_svg]:size-4.5')}
-        >
-          <Settings aria-hidden="true" />
-        </Link>
+        {mayOpen('/settings') && (
+          <Link
+            to="/settings"
+            aria-label="Settings"
+            title="Settings"
+            className={cn(buttonStyles({ variant: 'ghost' }), 'tap w-9 px-0 [&_svg]:size-4.5')}
+          >
+            <Settings aria-hidden="true" />
+          </Link>
+        )}
         <span aria-hidden="true" className="mx-1.5 h-6 w-px shrink-0 bg-line sm:mx-2" />
         <UserMenu user={user} />
       </div>

@@ -17,6 +17,7 @@ import { preloadLinkedPages } from '../pages'
 import { AdminSidebar } from './admin-sidebar'
 import { AdminTopBar } from './admin-top-bar'
 import { PullToRefreshIndicator } from './pull-to-refresh'
+import { useAccessChanges } from './use-access-changes'
 import { useProvisioningRepair } from './use-provisioning-repair'
 import { useScanToSale } from './use-scan-to-sale'
 
@@ -95,6 +96,7 @@ export default function AppFrame() {
   const [isSidebarExpanded, setIsSidebarExpanded] = useState(true)
   useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
   useProvisioningRepair(storeId)
+  useAccessChanges()
   const scanDialog = useScanToSale()
   useEffect(startAccountingQueue, [])
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment/deployment-flags'
+import { LANDINGS } from '@/shared/navigation/landing'
+import { BACK_OFFICE_PAGES, permissionOfPage } from '../pages'
 import { composeMenu, type MenuContext } from './navigation'
 
 const MARKETPLACE = { 'storefront.marketplace_enabled': true, 'advertising.enabled': true }
@@ -12,7 +14,7 @@ function menuOf({ permissions = ['all'], ...context }: Partial<MenuContext> & { 
     isOwner: true,
     marketplaceEnabled: false,
     hiddenProviders: [],
-    hasPermission: (permission) => permissions.includes('all') || permissions.includes(permission),
+    mayOpen: (to) => permissions.includes('all') || permissions.includes(permissionOfPage(to) ?? ''),
     ...context,
   })
   const names = (list: readonly { name: string }[]) => list.map(({ name }) => name).join(', ')
@@ -87,4 +89,12 @@ test("a client of an agency isn't shown the integrations that it doesn't offer",
   expect(menuOf({ hiddenProviders }).groups).toContain(
     'Integrations: API Keys, Marketing, Meta Ads, Email & SMS, Tax, Shipping, Catalog Sync, Sales Channels, Extensions',
   )
+})
+
+test('whoever may open a page begins at one that they may open', () => {
+  const asked = BACK_OFFICE_PAGES.flatMap((page) => [page.permission, page.topLevelPermission])
+  for (const permission of new Set(asked)) {
+    if (permission)
+      expect([permission, permissionOfPage(LANDINGS[permission] ?? '')]).toEqual([permission, permission])
+  }
 })

@@ -29,7 +29,6 @@ import {
   UserCog,
   Users,
 } from 'lucide-react'
-import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { AppearanceOverrides } from '@/foundation/deployment/branding'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import { isSectionOffered } from '@/services/integrations/offered-sections'
@@ -40,8 +39,6 @@ export interface NavItem {
   name: string
   to: string
   icon: LucideIcon
-  /** Shown only to people who hold it. */
-  permission: string
   /** Left out of the menu of a store that sells to other businesses. */
   hideInSupplier?: boolean
   /** The name that it has there. */
@@ -54,89 +51,81 @@ export interface NavGroupDef {
   childPaths: readonly string[]
 }
 
-const P = PERMISSIONS
-
 const MAIN_NAV_ITEMS: NavItem[] = [
-  { name: 'Dashboard', to: '/dashboard', icon: LayoutDashboard, permission: P.VIEW_DASHBOARD },
-  { name: 'Sales', to: '/sales', icon: ShoppingCart, permission: P.VIEW_SALES, hideInSupplier: true },
-  { name: 'Orders', to: '/orders', icon: ClipboardList, permission: P.VIEW_ECOMMERCE },
-  { name: 'Inventory', to: '/inventory', icon: Package, permission: P.VIEW_INVENTORY },
-  { name: 'Categories', to: '/categories', icon: Tags, permission: P.MANAGE_INVENTORY },
+  { name: 'Dashboard', to: '/dashboard', icon: LayoutDashboard },
+  { name: 'Sales', to: '/sales', icon: ShoppingCart, hideInSupplier: true },
+  { name: 'Orders', to: '/orders', icon: ClipboardList },
+  { name: 'Inventory', to: '/inventory', icon: Package },
+  { name: 'Categories', to: '/categories', icon: Tags },
   {
     name: 'Product Specifications',
     to: '/product-specifications',
     icon: FileText,
-    permission: P.MANAGE_INVENTORY,
   },
-  { name: 'E-commerce', to: '/ecommerce', icon: Store, permission: P.VIEW_ECOMMERCE },
+  { name: 'E-commerce', to: '/ecommerce', icon: Store },
   {
     name: 'Shopping',
     to: '/shopping',
     icon: ShoppingCart,
-    permission: P.VIEW_ECOMMERCE,
     hideInSupplier: true,
   },
   {
     name: 'Recommendations',
     to: '/recommendations',
     icon: Sparkles,
-    permission: P.MANAGE_DISCOVERY,
     hideInSupplier: true,
   },
   {
     name: 'Customers',
     to: '/customers',
     icon: Users,
-    permission: P.VIEW_CUSTOMERS,
     supplierLabel: 'Buyers',
   },
-  { name: 'Reports', to: '/reports', icon: ChartColumn, permission: P.VIEW_REPORTS },
-  { name: 'Business Health', to: '/business-health', icon: HeartPulse, permission: P.VIEW_B2B },
+  { name: 'Reports', to: '/reports', icon: ChartColumn },
+  { name: 'Business Health', to: '/business-health', icon: HeartPulse },
 ]
 
 const B2B_NAV_ITEMS: NavItem[] = [
-  { name: 'RFQs & Quotes', to: '/b2b/quotes', icon: FileText, permission: P.VIEW_B2B },
-  { name: 'Purchase Orders', to: '/b2b/purchase-orders', icon: ClipboardCheck, permission: P.VIEW_B2B },
-  { name: 'Invoices', to: '/b2b/invoices', icon: ReceiptText, permission: P.VIEW_B2B },
-  { name: 'Price Lists', to: '/b2b/price-lists', icon: Tags, permission: P.VIEW_B2B },
-  { name: 'Buyer Accounts', to: '/b2b/buyers', icon: Users, permission: P.VIEW_B2B },
-  { name: 'Approvals', to: '/b2b/approvals', icon: BadgeCheck, permission: P.VIEW_B2B },
-  { name: 'Catalogues', to: '/b2b/catalogs', icon: BookOpen, permission: P.VIEW_B2B },
+  { name: 'RFQs & Quotes', to: '/b2b/quotes', icon: FileText },
+  { name: 'Purchase Orders', to: '/b2b/purchase-orders', icon: ClipboardCheck },
+  { name: 'Invoices', to: '/b2b/invoices', icon: ReceiptText },
+  { name: 'Price Lists', to: '/b2b/price-lists', icon: Tags },
+  { name: 'Buyer Accounts', to: '/b2b/buyers', icon: Users },
+  { name: 'Approvals', to: '/b2b/approvals', icon: BadgeCheck },
+  { name: 'Catalogues', to: '/b2b/catalogs', icon: BookOpen },
 ]
 
 const ADVERTISING_NAV_ITEMS: NavItem[] = [
-  { name: 'Advertisements', to: '/advertisements', icon: Megaphone, permission: P.VIEW_ADVERTISING },
+  { name: 'Advertisements', to: '/advertisements', icon: Megaphone },
   {
     name: 'Marketplace Promos',
     to: '/marketplace-promos',
     icon: BadgePercent,
-    permission: P.VIEW_ADVERTISING,
   },
 ]
 
 const SECONDARY_NAV_ITEMS: NavItem[] = [
-  { name: 'Users', to: '/users', icon: UserCog, permission: P.VIEW_USERS },
-  { name: 'Procurement', to: '/procurement', icon: Truck, permission: P.VIEW_SOURCING },
-  { name: 'Gift Cards', to: '/gift-cards', icon: Gift, permission: P.VIEW_GIFT_CARDS, hideInSupplier: true },
-  { name: 'Expenses', to: '/expenses', icon: Coins, permission: P.VIEW_EXPENSES },
-  { name: 'Collections', to: '/collections', icon: HandCoins, permission: P.VIEW_COLLECTIONS },
-  { name: 'Returns', to: '/returns', icon: Undo2, permission: P.VIEW_RETURNS, hideInSupplier: true },
-  { name: 'CMS', to: '/cms', icon: PanelsTopLeft, permission: P.VIEW_CMS, hideInSupplier: true },
+  { name: 'Users', to: '/users', icon: UserCog },
+  { name: 'Procurement', to: '/procurement', icon: Truck },
+  { name: 'Gift Cards', to: '/gift-cards', icon: Gift, hideInSupplier: true },
+  { name: 'Expenses', to: '/expenses', icon: Coins },
+  { name: 'Collections', to: '/collections', icon: HandCoins },
+  { name: 'Returns', to: '/returns', icon: Undo2, hideInSupplier: true },
+  { name: 'CMS', to: '/cms', icon: PanelsTopLeft, hideInSupplier: true },
   {
     name: 'Pricing & Currency',
     to: '/dynamic-pricing',
     icon: Coins,
-    permission: P.VIEW_PRICING_RULES,
     hideInSupplier: true,
   },
-  { name: 'Accounting', to: '/accounting', icon: Landmark, permission: P.VIEW_ACCOUNTING },
-  { name: 'Marketing', to: '/marketing', icon: Megaphone, permission: P.VIEW_CAMPAIGNS },
+  { name: 'Accounting', to: '/accounting', icon: Landmark },
+  { name: 'Marketing', to: '/marketing', icon: Megaphone },
 ]
 
 const BOTTOM_NAV_ITEMS: NavItem[] = [
-  { name: 'Store Analytics', to: '/analytics', icon: ChartLine, permission: P.VIEW_ANALYTICS },
-  { name: 'Integrations', to: '/integrations', icon: Blocks, permission: P.VIEW_INTEGRATIONS },
-  { name: 'Settings', to: '/settings', icon: Settings, permission: P.VIEW_SETTINGS },
+  { name: 'Store Analytics', to: '/analytics', icon: ChartLine },
+  { name: 'Integrations', to: '/integrations', icon: Blocks },
+  { name: 'Settings', to: '/settings', icon: Settings },
 ]
 
 const NAV_GROUPS: NavGroupDef[] = [
@@ -230,7 +219,7 @@ function applyNavAppearance(items: NavItem[], appearance: NavAppearance): NavIte
 export interface MenuContext extends SettingsContext {
   b2b: boolean
   flags: DeploymentFlags
-  hasPermission(permission: string): boolean
+  mayOpen(to: string): boolean
   appearance?: NavAppearance
   /** Those that the store's agency doesn't offer. */
   hiddenProviders: string[]
@@ -254,14 +243,14 @@ function appendedItems({ b2b, flags, marketplaceEnabled }: MenuContext): NavItem
 
 /** The menu of one person in one store: flat where it sells to other businesses, else by subject. */
 export function composeMenu(context: MenuContext): Menu {
-  const { b2b, hasPermission, appearance } = context
+  const { b2b, mayOpen, appearance } = context
   const own = (items: NavItem[]) => applyNavAppearance(adaptNavForB2B(items, b2b), appearance)
   const visible = [
     ...own(MAIN_NAV_ITEMS),
     ...appendedItems(context),
     ...own(SECONDARY_NAV_ITEMS),
     ...BOTTOM_NAV_ITEMS,
-  ].filter(({ permission }) => hasPermission(permission))
+  ].filter(({ to }) => mayOpen(to))
   if (b2b) return { links: visible, groups: [] }
 
   const gathered = NAV_GROUPS.map(({ childPaths, ...group }) => ({
@@ -277,7 +266,7 @@ export function composeMenu(context: MenuContext): Menu {
       links: items.map((item) => ({ name: item.name, to: item.to, tabs: tabsOf(item.to) })),
     }))
   const covered = new Set(NAV_GROUPS.flatMap(({ childPaths }) => childPaths))
-  if (hasPermission(P.VIEW_INTEGRATIONS)) {
+  if (mayOpen('/integrations')) {
     groups.push({ name: 'Integrations', icon: Blocks, links: integrationLinks(context) })
     covered.add('/integrations')
   }

@@ -21,18 +21,13 @@ import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { mayLeave } from '@/ui/use-leave-guard'
-import { backOfficePageAt } from '../pages'
 
 const POLL_MS = 60_000
 
 /** The events whose page the person may open. */
 function useOwnEvents() {
-  const { loading, hasPermission } = usePermissions()
-  const eventKeys = BELL_EVENT_KEYS.filter((key) => {
-    const [path = ''] = bellEventHref(key, null)?.split('?') ?? []
-    const permission = backOfficePageAt(path)?.permission
-    return permission === undefined || hasPermission(permission)
-  })
+  const { loading, mayOpen } = usePermissions()
+  const eventKeys = BELL_EVENT_KEYS.filter((key) => mayOpen(bellEventHref(key, null) ?? ''))
   return { loading, eventKeys }
 }
 

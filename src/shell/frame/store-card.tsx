@@ -2,10 +2,9 @@ import { Check, Star, Store as StoreIcon } from 'lucide-react'
 import type { Store } from '@/foundation/backend/records'
 import { Badge, type Tone } from '@/ui/badge'
 import { cn } from '@/ui/cn'
+import { useRoleLabel } from './use-role-label'
 
 const TONE: Record<string, Tone> = { owner: 'brand', manager: 'success' }
-
-const titleCase = (role: string) => role.replace(/\b\w/g, (letter) => letter.toUpperCase())
 
 function StoreRoleBadge({ role }: { role: string }) {
   return (
@@ -14,7 +13,7 @@ function StoreRoleBadge({ role }: { role: string }) {
       icon={role === 'owner' ? <Star aria-hidden="true" className="fill-warning text-warning" /> : undefined}
       className={role === 'admin' ? 'bg-(--mv-series-4)/10 text-(--mv-series-4)' : undefined}
     >
-      {titleCase(role)}
+      {useRoleLabel(role)}
     </Badge>
   )
 }

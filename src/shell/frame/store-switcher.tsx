@@ -6,7 +6,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import type { Store } from '@/foundation/backend/records'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreSwitcher } from '@/foundation/store/use-store'
-import { capitalize } from '@/foundation/text/words'
+import { titleCaseWords } from '@/foundation/text/words'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
@@ -18,7 +18,7 @@ function optionOf(store: Store, role: string | null): SelectOption {
   return {
     value: store.id,
     label: store.store_name,
-    description: `Code: ${store.store_code}${role ? ` · ${capitalize(role)}` : ''}`,
+    description: `Code: ${store.store_code}${role ? ` · ${titleCaseWords(role)}` : ''}`,
     keywords: [store.store_code, store.business_type, role].flatMap((word) => word || []),
     icon: <StoreIcon aria-hidden="true" />,
   }

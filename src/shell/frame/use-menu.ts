@@ -12,7 +12,7 @@ import { composeMenu, type Menu } from './navigation'
 export function useMenu(): Menu {
   const b2b = useB2BEnabled()
   const { flags } = useDeploymentConfig()
-  const { permissions } = usePermissions()
+  const { mayOpen } = usePermissions()
   const { branding, isAgency } = useBranding()
   const { user } = useAuth()
   const { store } = useCurrentStore()
@@ -24,12 +24,12 @@ export function useMenu(): Menu {
       composeMenu({
         b2b,
         flags,
-        hasPermission: (permission) => permissions.includes('all') || permissions.includes(permission),
+        mayOpen,
         appearance,
         hiddenProviders,
         isOwner,
         marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
       }),
-    [b2b, flags, permissions, appearance, hiddenProviders, isOwner],
+    [b2b, flags, mayOpen, appearance, hiddenProviders, isOwner],
   )
 }

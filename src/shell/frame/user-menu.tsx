@@ -1,12 +1,14 @@
 import { BadgeDollarSign, Crown, LogOut, Settings, Shield, Store, User, UserCog, Users } from 'lucide-react'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
 import { Badge } from '@/ui/badge'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { mayLeave } from '@/ui/use-leave-guard'
+import { useRoleLabel } from './use-role-label'
 
 const ROLE_ICONS = { owner: Crown, admin: Shield, manager: UserCog, cashier: BadgeDollarSign }
 
@@ -17,12 +19,13 @@ const BADGE = {
   other: 'border border-line-strong bg-transparent',
 }
 
-function RoleBadge({ role, capitalise }: { role: string; capitalise?: boolean }) {
+function RoleBadge({ role }: { role: string }) {
+  const label = useRoleLabel(role)
   const Icon = Object.entries(ROLE_ICONS).find(([name]) => name === role)?.[1] ?? User
   const look = Object.entries(BADGE).find(([name]) => name === role)?.[1] ?? BADGE.other
   return (
     <Badge icon={<Icon aria-hidden="true" />} className={look}>
-      <span className={capitalise ? 'capitalize' : undefined}>{role}</span>
+      <span className="truncate">{label}</span>
     </Badge>
   )
 }
@@ -30,6 +33,7 @@ function RoleBadge({ role, capitalise }: { role: string; capitalise?: boolean })
 /** The signed-in user's menu: their role, their own pages and signing out. */
 export function UserMenu({ user }: { user: AuthUser }) {
   const { logout, getUserRoleInStore } = useAuth()
+  const { mayOpen } = usePermissions()
   const { storeId, storeName } = useCurrentStore()
   const role = storeId ? getUserRoleInStore(storeId) : user.role
   const { avatar, name, email } = user
@@ -57,7 +61,7 @@ export function UserMenu({ user }: { user: AuthUser }) {
         <div className="flex min-w-0 flex-col items-start gap-0.5">
           <span className="max-w-full truncate font-semibold text-ink">{name}</span>
           <span className="max-w-full truncate text-ink-soft text-xs">{email}</span>
-          {role && <RoleBadge role={role} capitalise />}
+          {role && <RoleBadge role={role} />}
         </div>
       </div>
       {storeName && (
@@ -74,13 +78,15 @@ export function UserMenu({ user }: { user: AuthUser }) {
           My Profile
         </Link>
       </MenuItem>
-      <MenuItem asChild>
-        <Link to="/settings">
-          <Settings aria-hidden="true" />
-          Settings
-        </Link>
-      </MenuItem>
-      {(role === 'owner' || role === 'admin') && (
+      {mayOpen('/settings') && (
+        <MenuItem asChild>
+          <Link to="/settings">
+            <Settings aria-hidden="true" />
+            Settings
+          </Link>
+        </MenuItem>
+      )}
+      {mayOpen('/users') && (
         <>
           <MenuSeparator />
           <MenuItem asChild>

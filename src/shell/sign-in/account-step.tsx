@@ -26,10 +26,12 @@ export interface AccountStepProps {
   form: ZodForm<Account, Account>
   /** The address has an account already. */
   isExisting: boolean
+  /** The account is the one that is signed in, which needs no password. */
+  isSignedIn: boolean
 }
 
 /** Who opens the store. */
-export function AccountStep({ form, isExisting }: AccountStepProps) {
+export function AccountStep({ form, isExisting, isSignedIn }: AccountStepProps) {
   const platform = usePlatformDisplayName()
   const { errors } = form.formState
   return (
@@ -54,38 +56,44 @@ export function AccountStep({ form, isExisting }: AccountStepProps) {
         autoComplete="email"
         placeholder="Enter your email address"
         hint={
-          isExisting &&
-          !errors.email && (
-            <>
-              {`This email is already registered with ${platform}. Enter your `}
-              <strong className="font-semibold">existing password</strong>
-              {" below to create a new store under this account. If you don't remember it, use "}
-              <strong className="font-semibold">Forgot Password</strong> on the login page.
-            </>
-          )
+          isSignedIn
+            ? 'You are signed in with this account. The new store will belong to it.'
+            : isExisting &&
+              !errors.email && (
+                <>
+                  {`This email is already registered with ${platform}. Enter your `}
+                  <strong className="font-semibold">existing password</strong>
+                  {" below to create a new store under this account. If you don't remember it, use "}
+                  <strong className="font-semibold">Forgot Password</strong> on the login page.
+                </>
+              )
         }
       />
-      <ControlField
-        form={form}
-        name="password"
-        label="Password"
-        required
-        hint={
-          !errors.password &&
-          (isExisting
-            ? `We will not change your password. This is only used to verify your existing ${platform} account so we can attach the new store to it.`
-            : 'Use at least 8 characters.')
-        }
-      >
-        {(control) => (
-          <PasswordInput
-            {...control}
-            name="password"
-            autoComplete={isExisting ? 'current-password' : 'new-password'}
-            placeholder={isExisting ? `Enter your existing ${platform} password` : 'Choose a secure password'}
-          />
-        )}
-      </ControlField>
+      {!isSignedIn && (
+        <ControlField
+          form={form}
+          name="password"
+          label="Password"
+          required
+          hint={
+            !errors.password &&
+            (isExisting
+              ? `We will not change your password. This is only used to verify your existing ${platform} account so we can attach the new store to it.`
+              : 'Use at least 8 characters.')
+          }
+        >
+          {(control) => (
+            <PasswordInput
+              {...control}
+              name="password"
+              autoComplete={isExisting ? 'current-password' : 'new-password'}
+              placeholder={
+                isExisting ? `Enter your existing ${platform} password` : 'Choose a secure password'
+              }
+            />
+          )}
+        </ControlField>
+      )}
       {!isExisting && (
         <ControlField form={form} name="confirmPassword" label="Confirm Password" required>
           {(control) => (

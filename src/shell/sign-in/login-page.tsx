@@ -5,7 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { readStoredUser } from '@/foundation/users/stored-user'
-import { getStoredLandingPath, requestedPath } from '@/shared/navigation/landing'
+import { requestedPath } from '@/shared/navigation/landing'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -32,7 +32,7 @@ function destination(redirect: string | null): string {
   const asked = requestedPath(redirect)
   if (asked) return asked
   const role = readStoredUser()?.role
-  return role === 'owner' || role === 'admin' ? '/dashboard' : getStoredLandingPath()
+  return role === 'owner' || role === 'admin' ? '/dashboard' : '/dashboard-redirect'
 }
 
 // Plain state instead of `useZodForm`: zod and react-hook-form don't fit this page's bundle budget.

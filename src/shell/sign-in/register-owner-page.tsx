@@ -53,7 +53,11 @@ function OwnerRegistration() {
           <AuthNotice>{registration.sendError.message}</AuthNotice>
         )}
         {step === 'account' && (
-          <AccountStep form={accountForm} isExisting={isOwnAccount(accountValues.email)} />
+          <AccountStep
+            form={accountForm}
+            isExisting={isOwnAccount(accountValues.email)}
+            isSignedIn={registration.isSignedIn(accountValues.email)}
+          />
         )}
         {step === 'store' && (
           <StoreStep

@@ -2,20 +2,25 @@ import * as z from 'zod'
 import { validateSignupEmail } from '@/foundation/users/signup-email'
 import { requiredText } from '@/shared/forms/schemas'
 
-/** `isOwnAccount` recognises the address of an account, which only has to prove its password. */
-export const accountSchema = (isOwnAccount: (email: string) => boolean) =>
+type AddressTest = (email: string) => boolean
+
+/** An account that `isOwnAccount` knows only has to prove its password, and one that is signed in not even that. */
+export const accountSchema = (isOwnAccount: AddressTest, isSignedIn: AddressTest = () => false) =>
   z
     .object({
       name: requiredText('Full name is required'),
       email: requiredText('Email is required'),
-      password: z.string().min(1, 'Password is required').min(8, 'Password must be at least 8 characters'),
+      password: z.string(),
       confirmPassword: z.string(),
       terms: z.boolean().refine(Boolean, 'You must agree to the terms to continue'),
     })
     .superRefine(({ email, password, confirmPassword }, context) => {
-      if (isOwnAccount(email)) return
+      if (isSignedIn(email)) return
       const refuse = (field: string, message: string) =>
         context.addIssue({ code: 'custom', path: [field], message })
+      if (!password) refuse('password', 'Password is required')
+      else if (password.length < 8) refuse('password', 'Password must be at least 8 characters')
+      if (isOwnAccount(email)) return
       const address = validateSignupEmail(email)
       if (!address.ok) refuse('email', address.reason)
       if (password !== confirmPassword) refuse('confirmPassword', 'Passwords do not match')

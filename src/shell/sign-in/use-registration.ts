@@ -45,7 +45,8 @@ export function useRegistration() {
   const [triedCode, setTriedCode] = useState('')
   /** An account without a confirmed address goes through the mailed code, as a new one does. */
   const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
-  const isOwnAccount = (email: string) => [confirmedEmail, takenEmail].includes(email.trim().toLowerCase())
+  const isSignedIn = (email: string) => email.trim().toLowerCase() === confirmedEmail
+  const isOwnAccount = (email: string) => isSignedIn(email) || email.trim().toLowerCase() === takenEmail
 
   const create = useAppMutation({
     mutationFn: ({ account: { name, email, password }, store, agencyId }: NewStore) =>
@@ -78,10 +79,10 @@ export function useRegistration() {
   })
 
   const accountForm = useZodForm({
-    schema: accountSchema(isOwnAccount),
-    defaultValues: BLANK_ACCOUNT,
+    schema: accountSchema(isOwnAccount, isSignedIn),
+    defaultValues: { ...BLANK_ACCOUNT, name: user?.name ?? '', email: user?.email ?? '' },
     onSubmit: (values) => {
-      setAccount(values)
+      setAccount(isSignedIn(values.email) ? { ...values, password: '' } : values)
       setStep('store')
     },
   })
@@ -112,6 +113,7 @@ export function useRegistration() {
     storeForm,
     account,
     isOwnAccount,
+    isSignedIn,
     triedCode,
     isTaken,
     /** Why no code was sent. */

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -23,7 +24,8 @@ import { downloadTranscript, pastChatsQuery, runningWorkflowsQuery } from './his
 
 function RunningWorkflows({ storeId, onLeave }: { storeId: string; onLeave?: () => void }) {
   const { data: count } = useQuery(runningWorkflowsQuery(storeId))
-  if (!count) return null
+  const { mayOpen } = usePermissions()
+  if (!count || !mayOpen('/settings/workflows')) return null
   return (
     <Link
       to="/settings/workflows"

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { LayoutGrid, List, Package } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
@@ -59,6 +60,8 @@ export function ProductWebsiteManagement() {
   const query = usePagedQuery(list, (request) => websiteProductsQuery(storeId, request))
   const countsQuery = useQuery(websiteCountsQuery(storeId))
   const actions = useWebsiteProductActions(countsQuery.data?.featured ?? 0)
+  const { mayDo, mayOpen } = usePermissions()
+  const mayChange = mayDo('publish_products')
   const [view, setView] = useState<'grid' | 'list'>('list')
   const [edited, setEdited] = useState<WebsiteProductRow | null>(null)
 
@@ -81,9 +84,12 @@ export function ProductWebsiteManagement() {
               tone="warning"
               title={`${formatCount(counts.unpriced, 'online product has', 'online products have')} a $0 or missing price`}
               action={
-                <Link to="/inventory?fix=pricing" className={buttonStyles({ size: 'sm' })}>
-                  Fix pricing in Inventory
-                </Link>
+                mayDo('change_products') &&
+                mayOpen('/inventory') && (
+                  <Link to="/inventory?fix=pricing" className={buttonStyles({ size: 'sm' })}>
+                    Fix pricing in Inventory
+                  </Link>
+                )
               }
             >
               They won't appear on your storefront, public feed, or sales channels until you set a price
@@ -163,12 +169,14 @@ export function ProductWebsiteManagement() {
             {({ rows, total }) => (
               <>
                 <div className="flex items-center gap-3 pl-3 text-sm">
-                  <Checkbox
-                    label="Select All"
-                    className="shrink-0"
-                    checked={selected.length === total}
-                    onCheckedChange={(all) => (all ? actions.selectAll.mutate(filters) : actions.clear())}
-                  />
+                  {mayChange && (
+                    <Checkbox
+                      label="Select All"
+                      className="shrink-0"
+                      checked={selected.length === total}
+                      onCheckedChange={(all) => (all ? actions.selectAll.mutate(filters) : actions.clear())}
+                    />
+                  )}
                   <p className="mr-auto text-ink-soft tabular-nums">
                     {`${countText(total, filters.website)} · ${counts.featured} featured`}
                   </p>
@@ -176,6 +184,7 @@ export function ProductWebsiteManagement() {
                 </div>
                 <View
                   products={rows}
+                  mayChange={mayChange}
                   selectedProducts={new Set(selected.map((row) => row.id))}
                   onSelect={actions.toggleSelected}
                   onEdit={setEdited}

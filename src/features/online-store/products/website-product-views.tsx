@@ -11,6 +11,7 @@ type RowAction = (row: WebsiteProductRow) => void
 
 interface ViewProps {
   products: WebsiteProductRow[]
+  mayChange: boolean
   selectedProducts: ReadonlySet<string>
   onSelect: RowAction
   onEdit: RowAction
@@ -67,8 +68,8 @@ export function WebsiteProductGrid(props: ViewProps) {
             className={cn('w-full rounded-none', !isShown(row) && 'opacity-50')}
           />
           <div className="absolute inset-x-2 top-2 flex items-start justify-between">
-            <SelectBox {...props} row={row} />
-            <div className="flex flex-col items-end gap-1 *:bg-surface">
+            {props.mayChange && <SelectBox {...props} row={row} />}
+            <div className="ml-auto flex flex-col items-end gap-1 *:bg-surface">
               <OnlineBadge row={row} />
               {row.featured && <Badge tone="warning">Featured</Badge>}
             </div>
@@ -83,15 +84,17 @@ export function WebsiteProductGrid(props: ViewProps) {
               <span className="text-ink-faint text-xs">{`${row.onlineOrders} sold`}</span>
             </p>
           </div>
-          <div className="mt-auto flex justify-between p-1">
-            <EditButton {...props} row={row} />
-            <IconButton
-              label={row.websiteEnabled ? 'Disable Online' : 'Enable Online'}
-              icon={row.websiteEnabled ? <EyeOff /> : <Eye />}
-              onClick={() => props.onToggleWebsite(row)}
-            />
-            <FeaturedButton {...props} row={row} />
-          </div>
+          {props.mayChange && (
+            <div className="mt-auto flex justify-between p-1">
+              <EditButton {...props} row={row} />
+              <IconButton
+                label={row.websiteEnabled ? 'Disable Online' : 'Enable Online'}
+                icon={row.websiteEnabled ? <EyeOff /> : <Eye />}
+                onClick={() => props.onToggleWebsite(row)}
+              />
+              <FeaturedButton {...props} row={row} />
+            </div>
+          )}
         </li>
       ))}
     </ul>
@@ -125,7 +128,7 @@ export function WebsiteProductList(props: ViewProps) {
               props.selectedProducts.has(row.id) && 'bg-brand-50/60',
             )}
           >
-            <SelectBox {...props} row={row} />
+            {props.mayChange ? <SelectBox {...props} row={row} /> : <span className="w-4" />}
             <div className="flex min-w-0 items-center gap-3 max-md:grow max-md:basis-3/4">
               <ProductPicture url={row.image} className={cn(!isShown(row) && 'opacity-50')} />
               <div className="min-w-0">
@@ -142,16 +145,27 @@ export function WebsiteProductList(props: ViewProps) {
               <p>{formatPrice(row.price)}</p>
               <p className="text-ink-faint text-xs">{`${row.onlineOrders} sold online`}</p>
             </div>
-            <button
-              type="button"
-              title={row.websiteEnabled ? 'Disable Online' : 'Enable Online'}
-              className="focus-ring tap justify-self-start rounded-full md:ml-4"
-              onClick={() => props.onToggleWebsite(row)}
-            >
-              <OnlineBadge row={row} />
-            </button>
-            <FeaturedButton {...props} row={row} />
-            <EditButton {...props} row={row} />
+            {props.mayChange ? (
+              <>
+                <button
+                  type="button"
+                  title={row.websiteEnabled ? 'Disable Online' : 'Enable Online'}
+                  className="focus-ring tap justify-self-start rounded-full md:ml-4"
+                  onClick={() => props.onToggleWebsite(row)}
+                >
+                  <OnlineBadge row={row} />
+                </button>
+                <FeaturedButton {...props} row={row} />
+                <EditButton {...props} row={row} />
+              </>
+            ) : (
+              <>
+                <span className="md:ml-4">
+                  <OnlineBadge row={row} />
+                </span>
+                {row.featured && <Badge tone="warning">Featured</Badge>}
+              </>
+            )}
           </li>
         ))}
       </ul>

@@ -1,5 +1,6 @@
 import { ArrowRight, RotateCcw } from 'lucide-react'
 import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { Store } from '@/foundation/backend/records'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Badge } from '@/ui/badge'
@@ -21,6 +22,7 @@ const SWITCHED_OFF = {
 }
 
 export function ReturnsAutomationCard({ store }: { store: Store }) {
+  const { mayOpen } = usePermissions()
   const save = useStoreMutation({
     mutationFn: setReturnsEnabled,
     invalidates: [[]],
@@ -45,7 +47,7 @@ export function ReturnsAutomationCard({ store }: { store: Store }) {
             <Badge tone={isOn && !save.isPending ? 'success' : 'neutral'}>
               {save.isPending ? 'Saving…' : isOn ? 'Automation on' : 'Automation off'}
             </Badge>
-            {isOn && (
+            {isOn && mayOpen('/returns') && (
               <Link to="/returns?tab=settings" className={buttonStyles({ variant: 'ghost', size: 'sm' })}>
                 Set the return window <ArrowRight aria-hidden="true" />
               </Link>

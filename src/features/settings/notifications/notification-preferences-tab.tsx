@@ -1,4 +1,5 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -7,6 +8,7 @@ import {
   setMerchantNotificationPref,
 } from '@/services/notifications/notifications'
 import { QueryState } from '@/shared/lists/query-state'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Notice } from '@/ui/notice'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { SectionHeading } from '../section-heading'
@@ -31,54 +33,56 @@ export function NotificationPreferencesTab() {
     <div className="flex flex-col gap-4">
       <SectionHeading
         title="Notification preferences"
-        description="Choose which store events alert you, and how. Changes save automatically."
+        description="Choose which events alert the people of this store, and how. It is the same for everybody; changes save automatically."
         actions={<PushToggle />}
       />
       <Notice>
         In-app alerts appear in the notification bell in the top bar. Email alerts send to your store contact
-        address. Push alerts appear in this browser once you enable push above.
+        address. Push alerts appear in this browser once you enable push above, which is only for you.
       </Notice>
-      <QueryState query={query} errorTitle="Failed to load notification preferences">
-        {(preferences) => (
-          <table className="w-full text-sm">
-            <thead>
-              <tr className="border-line border-b text-ink-soft text-xs [&>th]:py-2 [&>th]:font-medium">
-                <th scope="col" className="text-left">
-                  Event
-                </th>
-                {CHANNELS.map(({ name }) => (
-                  <th key={name} scope="col" className="w-13 sm:w-24">
-                    {name}
+      <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+        <QueryState query={query} errorTitle="Failed to load notification preferences">
+          {(preferences) => (
+            <table className="w-full text-sm">
+              <thead>
+                <tr className="border-line border-b text-ink-soft text-xs [&>th]:py-2 [&>th]:font-medium">
+                  <th scope="col" className="text-left">
+                    Event
                   </th>
-                ))}
-              </tr>
-            </thead>
-            <tbody className="divide-y divide-line-soft">
-              {MERCHANT_NOTIFICATION_EVENTS.map(({ key, label, hint }) => {
-                const stored = preferences.find(({ event_key }) => event_key === key)
-                return (
-                  <tr key={key}>
-                    <th scope="row" className="py-2.5 pr-2 text-left font-normal">
-                      <p className="font-medium">{label}</p>
-                      <p className="text-ink-faint text-xs">{hint}</p>
+                  {CHANNELS.map(({ name }) => (
+                    <th key={name} scope="col" className="w-13 sm:w-24">
+                      {name}
                     </th>
-                    {CHANNELS.map(({ channel, name }) => (
-                      <td key={channel}>
-                        <PreferenceSwitch
-                          label={`${label}: ${name}`}
-                          eventKey={key}
-                          channel={channel}
-                          isOn={stored?.[`${channel}_enabled`] ?? true}
-                        />
-                      </td>
-                    ))}
-                  </tr>
-                )
-              })}
-            </tbody>
-          </table>
-        )}
-      </QueryState>
+                  ))}
+                </tr>
+              </thead>
+              <tbody className="divide-y divide-line-soft">
+                {MERCHANT_NOTIFICATION_EVENTS.map(({ key, label, hint }) => {
+                  const stored = preferences.find(({ event_key }) => event_key === key)
+                  return (
+                    <tr key={key}>
+                      <th scope="row" className="py-2.5 pr-2 text-left font-normal">
+                        <p className="font-medium">{label}</p>
+                        <p className="text-ink-faint text-xs">{hint}</p>
+                      </th>
+                      {CHANNELS.map(({ channel, name }) => (
+                        <td key={channel}>
+                          <PreferenceSwitch
+                            label={`${label}: ${name}`}
+                            eventKey={key}
+                            channel={channel}
+                            isOn={stored?.[`${channel}_enabled`] ?? true}
+                          />
+                        </td>
+                      ))}
+                    </tr>
+                  )
+                })}
+              </tbody>
+            </table>
+          )}
+        </QueryState>
+      </ReadOnlyWithout>
     </div>
   )
 }

@@ -1,0 +1,73 @@
+import { Store as StoreIcon } from 'lucide-react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+
+/** For users without an open store, for whom every page would be refused: why, and the ways on. */
+export function NoStore() {
+  const navigate = useNavigate()
+  const { user, logout } = useAuth()
+  const { error, isLoading, lostStore, refreshStores } = useStore()
+  const { stores, switchStore } = useStoreSwitcher()
+  if (error || isLoading) {
+    return (
+      <FailedState
+        title="Your stores could not be loaded"
+        error={error}
+        retrying={isLoading}
+        onRetry={() => refreshStores(user ?? undefined)}
+      />
+    )
+  }
+  const ways = (
+    <>
+      {stores.map((store) => (
+        <Button key={store.id} variant="primary" onClick={() => switchStore(store)}>
+          {`Open ${store.store_name}`}
+        </Button>
+      ))}
+      <Button onClick={logout}>Sign out</Button>
+    </>
+  )
+  const suspended = user?.stores.find(
+    ({ store }) => !store.is_active && (!lostStore || store.id === lostStore.id),
+  )?.store
+  if (suspended) {
+    return (
+      <EmptyState
+        icon={<StoreIcon />}
+        title={`${suspended.store_name} is suspended`}
+        description="Nobody can work in it until the platform activates it again."
+        action={ways}
+      />
+    )
+  }
+  if (lostStore) {
+    return (
+      <EmptyState
+        icon={<StoreIcon />}
+        title={`You no longer have access to ${lostStore.store_name}`}
+        description="If that is a mistake, ask its owner or an administrator to add you again."
+        action={ways}
+      />
+    )
+  }
+  return (
+    <EmptyState
+      icon={<StoreIcon />}
+      title="You don't belong to a store yet"
+      description="Create a store of your own, or ask the manager of one to invite you."
+      action={
+        <>
+          <Button variant="primary" onClick={() => navigate('/register/owner')}>
+            Create a store
+          </Button>
+          <Button onClick={logout}>Sign out</Button>
+        </>
+      }
+    />
+  )
+}
