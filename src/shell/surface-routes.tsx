@@ -6,6 +6,7 @@ import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { readLocal } from '@/foundation/runtime/local-storage'
 import { readOpenStore } from '@/foundation/store/open-store'
+import { EditConflictQuestion } from '@/shared/forms/edit-conflict-question'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
@@ -168,8 +169,11 @@ export async function preloadBackOffice(pathname: string): Promise<void> {
 
 export default function SurfaceRoutes() {
   return (
-    <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
-      <RouteTable />
-    </Suspense>
+    <>
+      <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
+        <RouteTable />
+      </Suspense>
+      <EditConflictQuestion />
+    </>
   )
 }
