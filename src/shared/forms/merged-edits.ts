@@ -46,8 +46,11 @@ export async function mergedEdits<Fields extends object>(
 export async function mergedRecord<Fields extends object>(
   fields: Fields,
   seen: { [Name in keyof Fields]?: unknown },
-  readAgain: () => Promise<Fields>,
+  readAgain: () => Promise<NoInfer<Fields>>,
 ): Promise<Fields> {
   const edited = await mergedEdits(fields, seen, readAgain)
-  return { ...(await readAgain()), ...edited }
+  const stored = await readAgain()
+  const record = { ...fields }
+  for (const name in record) record[name] = name in edited ? fields[name] : stored[name]
+  return record
 }

@@ -12,7 +12,7 @@ import {
   getVariantSheets,
   publishProductSpecifications,
 } from '@/services/specifications/specifications-service'
-import { mergedRecord } from '@/shared/forms/merged-edits'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { QueryState } from '@/shared/lists/query-state'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
@@ -70,16 +70,17 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
       const seen = sheet?.specification_data ?? {}
       // A field that was cleared is missing from what the form gives.
       const cleared = Object.fromEntries(Object.keys(seen).map((name) => [name, null]))
-      const merged = await mergedRecord<SpecificationData>(
+      const edited = await mergedEdits<SpecificationData>(
         { ...cleared, ...specificationData },
         seen,
         readAgain,
       )
-      const entered = Object.entries(merged).filter(([, value]) => value !== null)
-      await publishProductSpecifications(storeId, {
-        ...input,
-        specificationData: Object.fromEntries(entered),
-      })
+      const merged = { ...(await readAgain()) }
+      for (const [name, value] of Object.entries(edited)) {
+        if (value === null || value === undefined) delete merged[name]
+        else merged[name] = value
+      }
+      await publishProductSpecifications(storeId, { ...input, specificationData: merged })
     },
     successToast: (_, { variantIds: { length } }) => ({
       title: 'Specifications Saved',
