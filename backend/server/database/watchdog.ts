@@ -1,3 +1,5 @@
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 
 const states = { idle: 0, running: 1, cancelling: 2, cancelled: 3 }
@@ -16,7 +18,8 @@ export class Watchdog {
   ) {
     this.bytes = new Int8Array(memory)
     const { state, deadline } = this
-    this.worker = new Worker(new URL('./watchdog-worker.mjs', import.meta.url), {
+    // By its path: tests of components have another URL class, which workers refuse.
+    this.worker = new Worker(join(dirname(fileURLToPath(import.meta.url)), 'watchdog-worker.mjs'), {
       workerData: { states, state, deadline, memory, flags },
       execArgv: [],
     })
