@@ -19,13 +19,17 @@ alter table app.platform_mails add foreign key (store_id) references stores (id)
 create function app.mail_allowance(store uuid, base integer) returns integer
 language sql stable set search_path = public as $$
   select base * (1 + least(greatest(extract(day from app.now() - s.created_at), 0), 30))::integer + 5 * (
-    select count(*)::integer from online_orders o join marketplace_order_groups g on g.id = o.marketplace_order_group_id
-    where o.store_id = s.id and g.payment_status = 'paid' and o.created_at > app.now() - interval '30 days')
+    select count(*)::integer from online_orders o
+    join app.checkout_orders l on l.order_id = o.id join app.shop_checkouts c on c.id = l.checkout_id
+    where o.store_id = s.id and o.total_amount > 0 and c.status = 'paid' and o.created_at > app.now() - interval '30 days')
   from stores s where s.id = store
 $$;
 
-/** Counts a mail that the store is about to send. Returns the seconds that it has to wait; 0 if it may go. */
-create function app.take_mail(store uuid, base integer) returns integer
+/**
+ * Counts a mail that the store is about to send. Returns the seconds that it has to wait; 0 if it may go. Mails that
+ * somebody expects, such as the confirmation of an order, have the allowance once more when the others have used it up.
+ */
+create function app.take_mail(store uuid, base integer, may_wait boolean) returns integer
 language plpgsql set search_path = public as $$
 declare
   present constant timestamptz := date_trunc('hour', app.now());
@@ -33,7 +37,7 @@ begin
   insert into app.platform_mails as m (store_id, hour, sent) values (store, present, 1)
   on conflict (store_id) do update
     set hour = present, sent = case when m.hour = present then m.sent + 1 else 1 end
-    where m.hour <> present or m.sent < app.mail_allowance(store, base);
+    where m.hour <> present or m.sent < app.mail_allowance(store, base) * case when may_wait then 1 else 2 end;
   return case when found then 0
     else ceil(extract(epoch from present + interval '1 hour' - app.now()))::integer end;
 end $$;
@@ -43,7 +47,7 @@ create function app.is_store_mail(job text) returns boolean language sql immutab
 $$;
 
 /** Spreads a store's due mails over the next hours, so that they don't all try again in the first of them. */
-create function app.postpone_mails(store uuid, base integer) returns void
+create function app.postpone_mails(store uuid, base integer, may_wait boolean) returns void
 language plpgsql set search_path = public as $$
 declare
   allowance constant integer := greatest(1, app.mail_allowance(store, base));
@@ -55,6 +59,7 @@ begin
   from (
     select id, row_number() over (order by run_at, id) as place from app.jobs
     where store_id = store and app.is_store_mail(name) and lease is null and run_at <= app.now()
+      and (not may_wait or name <> 'messages.send' or payload ->> 'trigger' = 'customer_welcome')
   ) due
   where due.id = j.id;
 end $$;

@@ -34,9 +34,12 @@ export function senderOf(context: Context): string {
 const STRANGER_MS = 800
 /** After a start much of the database is still being compiled, and ordinary requests may take a second. */
 const WARMING_MS = 60_000
+let firstRequest: number | undefined
 
 /** The sender of a request as far as the network tells. Requests from within this process are its own. */
 export function strangerOf(context: Context): Sender {
-  const isLimited = remoteAddress(context.env) !== undefined && performance.now() > WARMING_MS
+  // An update of the database may have taken minutes before it.
+  firstRequest ??= performance.now()
+  const isLimited = remoteAddress(context.env) !== undefined && performance.now() - firstRequest > WARMING_MS
   return { name: senderOf(context), limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY }
 }

@@ -63,6 +63,34 @@ test("a sender's statement ends with its time, and takes no other with it", asyn
   expect(await inTime(() => database.query('delete from cards returning id'))).toEqual([{ id: 8 }])
 })
 
+test('the work that a transaction leaves for its commit is limited, too', async () => {
+  await database.script(`create function wait() returns trigger language plpgsql as $$ begin
+      perform count(*) from generate_series(1, 300000) n where md5(n::text) = '';
+      return null;
+    end $$;
+    create constraint trigger wait after insert on cards initially deferred for each row when (new.id > 100)
+      execute function wait()`)
+  const insert = (id: number) =>
+    asSender({ name: `stranger ${id}`, limitMs: 30 }, () =>
+      database.transaction((inside) => inside.query('insert into cards values ($1)', [id])),
+    )
+  await expect(insert(101)).rejects.toMatchObject({ code: '57014' })
+  await insert(9)
+  expect(await database.query('delete from cards returning id')).toEqual([{ id: 9 }])
+  await database.script('drop function wait cascade')
+})
+
+test('a sender out of time leaves no transaction open', async () => {
+  const began = performance.now()
+  while (performance.now() - began < 1500) {
+    const short = asSender({ name: 'stranger', limitMs: 0 }, () =>
+      database.transaction((inside) => inside.query('delete from cards')),
+    )
+    await short.catch((error) => expect(error.code).toBe('57014'))
+  }
+  await database.query('select 1')
+})
+
 test('tidying counts what has grown and frees what was deleted', async () => {
   const state = async () => {
     await vacuumChangedTables(database)

@@ -3,6 +3,7 @@ import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
+import { worked } from './watchdog.ts'
 
 type Subscription = { channel: string; onNotify: (payload: string) => void }
 
@@ -10,20 +11,19 @@ const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
 })
 
-/** Runs the work within the time that the present sender has; `giveUp` lifts the limit, for what has to be undone. */
-async function inTime<T>(engine: Engine, work: (giveUp: () => void) => Promise<T>): Promise<T> {
-  const lift = () => {
-    engine.deadline = Number.POSITIVE_INFINITY
-  }
-  engine.deadline = performance.now() + currentSender().limitMs
-  return work(lift).finally(lift)
+/** Runs the work within the time that the present sender has. */
+async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
+  engine.msLeft = currentSender().limitMs
+  return work().finally(() => {
+    engine.msLeft = Number.POSITIVE_INFINITY
+  })
 }
 
 /** PostgreSQL inside this process, its files in a folder. */
 export async function openEmbedded(folder: string, configuration: string[] = []): Promise<Database> {
   const subscriptions = new Set<Subscription>()
   let running = Promise.resolve(await Engine.start(folder, configuration))
-  const turns = new Turns(1, 0)
+  const turns = new Turns(1, 0, worked)
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
@@ -38,7 +38,13 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
     const asked = running
     const present = await asked
     if (!present.crash) return present
-    if (running === asked) running = restart(present)
+    if (running === asked) {
+      running = restart(present)
+      // Where that fails, whoever asks next tries again.
+      running.catch(() => {
+        running = asked
+      })
+    }
     return running
   }
 
@@ -58,23 +64,28 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
     transaction: (work) =>
       turns.take(async () => {
         const present = await engine()
-        return inTime(present, (giveUp) =>
-          present.transaction((inside) =>
-            work(queries(inside)).catch((error) => {
-              giveUp()
-              throw error
-            }),
-          ),
+        return inTime(present, () =>
+          present.transaction(async (inside) => {
+            const result = await work(queries(inside))
+            // Deferred triggers would otherwise run in the commit, which nothing cancels.
+            if (present.msLeft !== Number.POSITIVE_INFINITY)
+              await inside.query('set constraints all immediate')
+            return result
+          }),
         )
       }),
     listen: async (channel, onNotify) => {
       const subscription = { channel, onNotify }
-      await (await engine()).listen(channel, onNotify)
-      subscriptions.add(subscription)
-      return async () => {
-        subscriptions.delete(subscription)
-        await (await engine()).unlisten(channel, onNotify)
-      }
+      await turns.take(async () => {
+        await (await engine()).listen(channel, onNotify)
+        subscriptions.add(subscription)
+      })
+      return () =>
+        turns.take(async () => {
+          const present = await engine()
+          subscriptions.delete(subscription)
+          await present.unlisten(channel, onNotify)
+        })
     },
     close: async () => (await running).close(),
   }

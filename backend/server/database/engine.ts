@@ -18,6 +18,12 @@ const parsers = {
 /** Whether PostgreSQL itself has rejected the statement, which is no crash. */
 const isRefusal = (thrown: unknown) => Object(thrown).status === 100
 
+/**
+ * Parse, bind, describe and execute. What begins and ends a transaction is sent as other messages, and is never
+ * cancelled: PGlite would take the transaction for ended, and all that follows would be part of it.
+ */
+const STATEMENT_MESSAGES = new Set<unknown>([...'PBDE'].map((letter) => letter.charCodeAt(0)))
+
 const LIBRARIES = '/pglite/lib/postgresql'
 
 let compiled: Promise<WebAssembly.Module> | undefined
@@ -68,8 +74,9 @@ export class Engine extends PGlite {
    * engine does nothing more, so that no half of it is ever committed.
    */
   crash: Error | undefined
-  /** By `performance.now()`; the statement that runs then is cancelled, as by a server's `statement_timeout`. */
-  deadline = Number.POSITIVE_INFINITY
+  /** How many milliseconds the statements from now on may take together; the one that exceeds them is cancelled. */
+  msLeft = Number.POSITIVE_INFINITY
+  private isCancellable = false
   private watchdog: Watchdog | undefined
 
   static async start(folder: string, configuration: string[]): Promise<Engine> {
@@ -87,7 +94,7 @@ export class Engine extends PGlite {
     const step = Module._PostgresMainLoopOnce
     Module._PostgresMainLoopOnce = () => {
       try {
-        step()
+        engine.inTime(step)
       } catch (cause) {
         if (!isRefusal(cause)) engine.crash ??= new Error(`The database broke down: ${cause}`, { cause })
         throw cause
@@ -97,20 +104,15 @@ export class Engine extends PGlite {
   }
 
   override execProtocolRawSync(message: Uint8Array): Uint8Array {
-    const answer = this.crash ? undefined : this.inTime(() => super.execProtocolRawSync(message))
+    this.isCancellable = STATEMENT_MESSAGES.has(message[0])
+    const answer = this.crash ? undefined : super.execProtocolRawSync(message)
     if (!answer || this.crash) throw this.crash
     return answer
   }
 
-  private inTime<T>(work: () => T): T {
-    if (!this.watchdog || this.deadline === Number.POSITIVE_INFINITY) return work()
-    this.watchdog.start(this.deadline)
-    try {
-      return work()
-    } finally {
-      // What follows a cancelled statement is its rollback.
-      if (this.watchdog.stop()) this.deadline = Number.POSITIVE_INFINITY
-    }
+  private inTime(step: () => void): void {
+    if (!this.watchdog || !this.isCancellable || this.msLeft === Number.POSITIVE_INFINITY) step()
+    else this.msLeft -= this.watchdog.watch(this.msLeft, step)
   }
 
   /** After a crash the files are closed as they are, and the next start recovers them from the write-ahead log. */

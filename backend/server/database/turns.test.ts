@@ -24,10 +24,17 @@ test('one sender with much to do holds up nobody else', async () => {
 
 test('heavy use leaves connections free', async () => {
   const turns = new Turns(6, 2)
-  const flood = Array.from({ length: 12 }, (): [string, number] => ['flood', 80])
+  const flood = Array.from({ length: 12 }, (): [string, number] => ['flood', 300])
   const running = order(turns, flood)
   const began = performance.now()
   await order(turns, [['till', 1]])
-  expect(performance.now() - began).toBeLessThan(70)
+  expect(performance.now() - began).toBeLessThan(250)
   expect(await running).toHaveLength(12)
+})
+
+test('a busy till goes before searches that take long, however many people search', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, Array(15).fill(['till', 10]))
+  const searches = ['ada', 'ben', 'cleo'].map((name): [string, number] => [name, 60])
+  expect(await order(turns, [...searches, ['till', 10]])).toEqual(['till', 'ada', 'ben', 'cleo'])
 })

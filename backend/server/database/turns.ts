@@ -5,6 +5,9 @@ import { currentSender } from './sender.ts'
 const HALF_LIFE_MS = 5000
 const HEAVY_MS = 100
 const HEAVY_AT_ONCE = 3
+/** Whoever takes longer turns than this lets the others go first, but no longer than `LONGEST_WAIT_MS` for one turn. */
+const LONG_MS = 50
+const LONGEST_WAIT_MS = 500
 /** Requests lie unread, and responses unsent, while the embedded database works. */
 const WORK_BETWEEN_PAUSES_MS = 50
 /**
@@ -19,8 +22,11 @@ const REMEMBERED = 1000
 class Share {
   readonly waiting: (() => void)[] = []
   running = 0
+  waitsSince = 0
   private ms = 0
   private at = performance.now()
+  /** Its longest turn, a fifth of which is forgotten with each further one. Nobody knows yet what a newcomer asks for. */
+  private longest = LONG_MS * 1.2
 
   add(ms: number): number {
     const now = performance.now()
@@ -29,13 +35,23 @@ class Share {
     return this.ms
   }
 
+  end(ms: number): void {
+    this.add(ms)
+    this.longest = Math.max(ms, this.longest * 0.8)
+    this.running--
+  }
+
+  isLong = () => this.longest > LONG_MS
   isHeavy = () => this.running >= HEAVY_AT_ONCE || this.add(0) > HEAVY_MS
 
   /** Negative where this sender comes before the other. */
-  compare = (other: Share) => this.running - other.running || this.add(0) - other.add(0)
+  compare = (other: Share) =>
+    Number(this.isLong()) - Number(other.isLong()) ||
+    this.running - other.running ||
+    this.add(0) - other.add(0)
 }
 
-/** Shares the database's connections among senders: whoever has used it least goes first. */
+/** Shares the database's connections among senders: short turns go first, then whoever has used it least. */
 export class Turns {
   private readonly shares = new Map<string, Share>()
   private readonly queue = new Set<Share>()
@@ -44,28 +60,32 @@ export class Turns {
   private unpaused = 0
   private pausing = false
   private asked = 0
+  private longEnded = 0
 
   constructor(
     private readonly connections: number,
     /** How many of them heavy users leave to the others. */
     private readonly reserved: number,
+    /** What a turn costs is measured by this clock, in milliseconds. */
+    private readonly clock = () => performance.now(),
   ) {}
 
   async take<T>(work: () => Promise<T>): Promise<T> {
     this.asked++
     const share = this.shareOf(currentSender().name)
     await new Promise<void>((start) => {
+      if (!share.waiting.length) share.waitsSince = performance.now()
       share.waiting.push(start)
       this.queue.add(share)
       this.startNext()
     })
-    const began = performance.now()
+    const began = this.clock()
     try {
       return await work()
     } finally {
-      const took = performance.now() - began
-      share.add(took)
-      share.running--
+      const took = this.clock() - began
+      share.end(took)
+      if (share.isLong()) this.longEnded = performance.now()
       this.running--
       this.unpaused += took
       this.last = share
@@ -103,17 +123,25 @@ export class Turns {
     this.startNext()
   }
 
+  private next(): Share | undefined {
+    if (this.queue.size < 2) return [...this.queue][0]
+    const sorted = [...this.queue].sort((a, b) => a.compare(b))
+    const limit = performance.now() - LONGEST_WAIT_MS
+    const overdue = this.longEnded < limit && sorted.find((one) => one.isLong() && one.waitsSince < limit)
+    return overdue || sorted[0]
+  }
+
   private startNext(): void {
-    const [next] = this.queue.size > 1 ? [...this.queue].sort((a, b) => a.compare(b)) : this.queue
+    const next = this.next()
     if (!next || this.running >= this.connections) return
-    if (next.isHeavy()) {
-      if (this.running >= this.connections - this.reserved) return
-      if (this.needsPause(next)) {
-        void this.pause()
-        return
-      }
+    const isHeavy = next.isHeavy()
+    if (isHeavy && this.running >= this.connections - this.reserved) return
+    if ((isHeavy || next.isLong()) && this.needsPause(next)) {
+      void this.pause()
+      return
     }
     const start = next.waiting.shift()
+    next.waitsSince = performance.now()
     if (!next.waiting.length) this.queue.delete(next)
     next.running++
     this.running++

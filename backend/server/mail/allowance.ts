@@ -4,7 +4,10 @@ import { Continuation, type JobContext } from '../jobs/job.ts'
 
 /** A store has sent what it may through the platform's mail server in this hour. */
 export class MailWaits extends HttpError {
-  constructor(seconds: number) {
+  constructor(
+    seconds: number,
+    readonly mayWait: boolean,
+  ) {
     const minutes = Math.ceil(seconds / 60)
     super(
       'mail_waits',
@@ -15,13 +18,16 @@ export class MailWaits extends HttpError {
   }
 }
 
-/** Counts a mail that a store is about to send through the platform's mail server, or refuses it. */
-export async function takeMail({ database, settings }: Backend, storeId: string): Promise<void> {
-  const [taken] = await database.query<{ wait: number }>('select app.take_mail($1, $2::integer) as wait', [
-    storeId,
-    settings.mailAllowance,
-  ])
-  if (taken?.wait) throw new MailWaits(taken.wait)
+/**
+ * Counts a mail that a store is about to send through the platform's mail server, or refuses it. One that `mayWait`
+ * leaves room for those that somebody expects.
+ */
+export async function takeMail({ database, settings }: Backend, storeId: string, mayWait = false) {
+  const [taken] = await database.query<{ wait: number }>(
+    'select app.take_mail($1, $2::integer, $3) as wait',
+    [storeId, settings.mailAllowance, mayWait],
+  )
+  if (taken?.wait) throw new MailWaits(taken.wait, mayWait)
 }
 
 /** A job's mail that is over the allowance waits for the next hour, with all others of its store. */
@@ -34,7 +40,11 @@ export async function orWait<T>(
   } catch (failure) {
     if (!(failure instanceof MailWaits)) throw failure
     const { database, settings } = backend
-    await database.query('select app.postpone_mails($1, $2::integer)', [storeId, settings.mailAllowance])
+    await database.query('select app.postpone_mails($1, $2::integer, $3)', [
+      storeId,
+      settings.mailAllowance,
+      failure.mayWait,
+    ])
     return new Continuation({ afterSeconds: failure.retryAfter })
   }
 }

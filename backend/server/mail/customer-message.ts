@@ -6,7 +6,10 @@ import { takeMail } from './allowance.ts'
 import { type Letter, renderMail } from './mail-template.ts'
 import { storeLogoForMail } from './store-logo.ts'
 
-export type CustomerMessage = Omit<Letter, 'from' | 'logo' | 'replyTo'>
+export interface CustomerMessage extends Omit<Letter, 'from' | 'logo' | 'replyTo'> {
+  /** Nobody expects it right now: when the store has sent much, others go first. */
+  mayWait?: boolean
+}
 
 /**
  * Sends a store's message to a customer now, under the store's name and with replies going to the store. Every
@@ -15,7 +18,7 @@ export type CustomerMessage = Omit<Letter, 'from' | 'logo' | 'replyTo'>
 export async function sendCustomerMessage(
   backend: Backend,
   storeId: string,
-  message: CustomerMessage,
+  { mayWait, ...message }: CustomerMessage,
   identity?: Parameters<Backend['sendMail']>[1],
 ): Promise<string> {
   const [store] = await backend.database.query<{
@@ -38,7 +41,7 @@ export async function sendCustomerMessage(
     await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
     return 'resend'
   }
-  await takeMail(backend, storeId)
+  await takeMail(backend, storeId, mayWait)
   // Shoppers of an agency's merchants don't see the platform's address either.
   const agency = store.agency_id && (await agencySender(backend, store.agency_id))
   await backend.sendMail(

@@ -69,6 +69,20 @@ test('what a store sends beyond its allowance waits for the next hours, and the 
   }
 })
 
+test('the confirmation of an order goes out when welcomes have used up the allowance', async () => {
+  const { database, settings } = backend
+  const limited = { ...backend, settings: { ...settings, mailAllowance: 2 } }
+  const shop = await openShop(backend, 'Launch')
+  await database.query('update stores set created_at = app.now() where id = $1', [shop.id])
+  const queue = (template: string) =>
+    database.query(`select app.queue_template($1, $2, 'ada@mail.example', null, '{}')`, [shop.id, template])
+  for (let n = 0; n < 5; n++) await queue('customer_welcome')
+  for (let n = 0; n < 2; n++) await queue('order_confirmation')
+  await runJobs(limited)
+  const subjects = backend.mails.map(({ subject }) => subject.split(' ')[0])
+  expect(subjects.sort()).toEqual(['Welcome', 'Welcome', 'Your', 'Your'])
+})
+
 test("a store's message bears its name, reply address and attachment", async () => {
   const { database, settings } = backend
   const shop = await openShop(backend, 'Corner')

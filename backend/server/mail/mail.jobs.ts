@@ -60,7 +60,7 @@ export const mailJob = defineJob({
   }),
   run: (mail, context) =>
     deliver(context, async (identity) => {
-      if (context.storeId) await takeMail(context.backend, context.storeId)
+      if (context.storeId) await takeMail(context.backend, context.storeId, true)
       await context.backend.sendMail(mail, identity)
     }),
 })
@@ -97,7 +97,7 @@ export const customerMessageJob = defineJob({
   async run({ button, ...rest }, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
-    const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl) }
+    const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl), mayWait: true }
     return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
   },
 })

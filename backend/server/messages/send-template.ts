@@ -48,7 +48,8 @@ export async function sendTemplate(
     const subject = fillTemplate(template.subject ?? '', values)
     const text = [...body.split(/\n{2,}/), ...(appendix?.text ?? [])]
     const identity = job && { id: `job${job.jobId}`, date: job.enqueuedAt }
-    return sendCustomerMessage(backend, storeId, { ...appendix, to, subject, text }, identity)
+    const mayWait = trigger === 'customer_welcome'
+    return sendCustomerMessage(backend, storeId, { ...appendix, to, subject, text, mayWait }, identity)
   }
   const provider = await deliver().catch(async (error: unknown) => {
     // What the platform's mail server says is the operator's business.

@@ -36,10 +36,10 @@ export function readRowAnswer(
   }
 }
 
-// Small enough for a response within a second, and not to block other requests.
-const ROWS_AT_ONCE = 100
-const OBJECTS_AT_ONCE = 1000
-const CHARACTERS_AT_ONCE = 1_000_000
+// The embedded database ends what takes a new store longer than 800 ms, and serves nobody else meanwhile.
+const ROWS_AT_ONCE = 25
+const OBJECTS_AT_ONCE = 250
+const CHARACTERS_AT_ONCE = 250_000
 
 /** The next items whose rows fit into one request: fewer where products have many variants or long texts. */
 export function nextProductRows<Item>(
