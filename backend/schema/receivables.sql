@@ -115,7 +115,8 @@ end $$;
 /**
  * Adds or edits a receivable with its lines. The client makes the id of a new one, so a retry edits what the first
  * request added. With lines, the amount is their sum and `tax_rate` per cent, which the prices include where the store's
- * do. An invoice that is taxed already keeps its way when the store's changes.
+ * do. An invoice that is taxed already keeps its way when the store's changes. An edit names only what it changes: left
+ * out, or null for the lines, it stays as it is.
  */
 create function save_collection(p_store_id uuid, p_collection_id uuid, p_values jsonb, p_items jsonb)
 returns uuid language plpgsql security definer set search_path = public as $$
@@ -128,33 +129,41 @@ declare
   total numeric;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
-  if given.customer_id is null then raise exception 'Customer is required'; end if;
-  if given.due_date is null then raise exception 'Due date is required'; end if;
-
   perform pg_advisory_xact_lock(hashtextextended(p_collection_id::text, 0));
   if not exists (select from collections where id = p_collection_id) then
-    if coalesce(trim(given.reference_number), '') = '' then
-      given.reference_number := app.next_invoice_reference(p_store_id);
-    end if;
-    insert into collections (id, store_id, amount, due_date) values (p_collection_id, p_store_id, 0, given.due_date);
+    if given.due_date is null then raise exception 'Due date is required'; end if;
+    insert into collections (id, store_id, amount, due_date, reference_number)
+    values (p_collection_id, p_store_id, 0, given.due_date,
+      coalesce(nullif(trim(given.reference_number), ''), app.next_invoice_reference(p_store_id)));
   end if;
   stored := app.lock_collection(p_store_id, p_collection_id);
   if stored.sale_id is not null then raise exception 'An invoice that was paid as a sale cannot be edited.'; end if;
   if stored.status = 'written_off' then raise exception 'Cannot edit written-off collection'; end if;
+  given := jsonb_populate_record(stored, p_values);
+  if given.customer_id is null then raise exception 'Customer is required'; end if;
+  if given.due_date is null then raise exception 'Due date is required'; end if;
   if given.customer_id is distinct from stored.customer_id then
     perform app.require_own_customer(p_store_id, given.customer_id);
   end if;
 
-  is_included := case when app.invoice_tax(stored) > 0 then stored.is_tax_included
-    else exists (select from tax_settings where store_id = p_store_id and prices_include_tax) end;
-  subtotal := app.replace_collection_items(p_store_id, stored.id, coalesce(p_items, '[]'));
-  -- The sale of its lines would take the whole amount again.
-  if subtotal is not null and stored.amount_paid > 0 then
-    raise exception 'Line items cannot be added to a collection that already has payments.';
+  if p_items is null and not p_values ?| '{amount,tax_rate}' then
+    total := stored.amount;
+    rate := stored.tax_rate;
+    is_included := stored.is_tax_included;
+  else
+    is_included := case when app.invoice_tax(stored) > 0 then stored.is_tax_included
+      else exists (select from tax_settings where store_id = p_store_id and prices_include_tax) end;
+    subtotal := case when p_items is null then (select sum(line_total) from collection_items where collection_id = stored.id)
+      else app.replace_collection_items(p_store_id, stored.id, p_items) end;
+    -- The sale of its lines would take the whole amount again.
+    if subtotal is not null and stored.amount_paid > 0 then
+      raise exception 'Line items cannot be added to a collection that already has payments.';
+    end if;
+    rate := case when subtotal is not null then greatest(0, given.tax_rate) end;
+    total := coalesce(subtotal + case when is_included then 0 else app.tax_of(subtotal, rate, false) end,
+      round(given.amount, 2), 0);
+    is_included := is_included and subtotal is not null;
   end if;
-  rate := case when subtotal is not null then greatest(0, given.tax_rate) end;
-  total := coalesce(subtotal + case when is_included then 0 else app.tax_of(subtotal, rate, false) end,
-    round(given.amount, 2), 0);
   if total <= 0 or total >= 'Infinity' then raise exception 'Amount must be greater than 0'; end if;
   if total < stored.amount_paid then
     raise exception 'The amount cannot be less than the % already paid.',
@@ -162,7 +171,7 @@ begin
   end if;
 
   update collections set customer_id = given.customer_id, collection_type_id = given.collection_type_id,
-    amount = total, tax_rate = rate, is_tax_included = is_included and subtotal is not null,
+    amount = total, tax_rate = rate, is_tax_included = is_included,
     issue_date = given.issue_date, due_date = given.due_date, description = given.description, notes = given.notes,
     reference_number = case when trim(given.reference_number) <> '' then given.reference_number
       else reference_number end,

@@ -266,10 +266,10 @@ export interface CustomFieldDefinitionDraft {
   isRequired?: boolean
   displayOrder?: number
   fieldGroup?: string
-  helpText?: string
+  helpText?: string | null
   placeholderText?: string
   defaultValue?: string
-  unitType?: string
+  unitType?: string | null
   isPublic?: boolean
   isActive?: boolean
   /** Refuses a key that is taken, instead of changing that field. */

@@ -7,6 +7,7 @@ import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { readLocal } from '@/foundation/runtime/local-storage'
 import { readOpenStore } from '@/foundation/store/open-store'
+import { EditConflictQuestion } from '@/shared/forms/edit-conflict-question'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
@@ -174,6 +175,7 @@ export default function SurfaceRoutes() {
       <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
         <RouteTable />
       </Suspense>
+      <EditConflictQuestion />
     </PagePermissionContext>
   )
 }

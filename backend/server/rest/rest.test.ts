@@ -562,6 +562,8 @@ describe('writes', () => {
       .eq('title', 'Bread (white)')
       .select('id, title, shelves!shelf_id!inner()')
     expect(changed).toMatchObject({ count: 1, data: [{ id: 2, title: 'Cake' }] })
+    const same = await service.from('books').update({}).eq('id', 2).select('title').single()
+    expect(same.data).toEqual({ title: 'Cake' })
     expect(await service.from('books').delete({ count: 'exact' }).lt('id', 3)).toMatchObject({
       count: 2,
       status: 204,

@@ -128,6 +128,11 @@ export async function writeRows(
       : write.method === 'PATCH'
         ? update(statement, relation, query, write, node)
         : `delete from ${located(relation)} s0 where ${node.filters.join(' and ')}`
+  // An edit that changes nothing still returns its rows, so that callers can tell it from one that found none.
+  if (!sql && write.method === 'PATCH' && (wishes.rows || wishes.count)) {
+    node.from = located(shown)
+    return answer(inside, statement, node, wishes)
+  }
   if (!sql)
     return { body: wishes.rows ? '[]' : null, rows: 0, total: wishes.count ? 0 : null, list: wishes.rows }
   // The rows are chosen by now: their new state need not fulfil the conditions any more.

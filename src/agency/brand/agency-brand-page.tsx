@@ -1,8 +1,15 @@
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { agencyReadinessQuery, updateAgency, userAgenciesQuery } from '@/services/agencies/agency-service'
+import {
+  agencyReadinessQuery,
+  listUserAgencies,
+  updateAgency,
+  userAgenciesQuery,
+} from '@/services/agencies/agency-service'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { mergedRecord } from '@/shared/forms/merged-edits'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -31,8 +38,13 @@ function BuilderPreview({ values }: { values: BrandValues }) {
 export default function AgencyBrandPage() {
   const { agency } = useAgency()
   const save = useAppMutation({
-    mutationFn: (values: BrandValues) =>
-      updateAgency({ agency_id: agency.id, brand: brandWith(agency.brand, values) }),
+    mutationFn: async (values: BrandValues): Promise<unknown> => {
+      const readAgain = async () => (await listUserAgencies()).find(({ id }) => id === agency.id) ?? agency
+      const merged = await mergedRecord(values, brandValuesOf(seen), async () =>
+        brandValuesOf(await readAgain()),
+      )
+      return updateAgency({ agency_id: agency.id, brand: brandWith((await readAgain()).brand, merged) })
+    },
     invalidates: [userAgenciesQuery.queryKey, agencyReadinessQuery(agency.id).queryKey],
     successToast: {
       title: 'Brand saved',
@@ -42,6 +54,7 @@ export default function AgencyBrandPage() {
     errorToast: 'Save failed',
   })
   const form = useZodForm({ schema: brandSchema, values: brandValuesOf(agency), onSubmit: save.mutateAsync })
+  const seen = useSeen(agency, form.formState.isDirty)
   return (
     <Form form={form}>
       <PageHeader

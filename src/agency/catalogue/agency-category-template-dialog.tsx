@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -41,7 +42,10 @@ export function AgencyCategoryTemplateDialog({
   const { agency } = useAgency()
   const save = useAppMutation({
     mutationFn: ({ name, ...values }: z.output<typeof schema>) =>
-      upsertAgencyCategoryTemplate(agency.id, { ...values, ...(category ? { id: category.id } : { name }) }),
+      upsertAgencyCategoryTemplate(
+        agency.id,
+        category ? { ...editedFields(values, category), id: category.id } : { ...values, name },
+      ),
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
     onSuccess: onClose,

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { FailureNotice } from '../failure-notice'
@@ -11,6 +12,7 @@ import {
   type AgencySubcategoryTemplate,
   agencyTaxonomyQuery,
   categoryOptions,
+  getAgencyTaxonomy,
   upsertAgencySubcategoryTemplate,
 } from './catalogue-service'
 import { optionalLabel, templateName } from './template-parts'
@@ -41,11 +43,14 @@ export function AgencySubcategoryTemplateDialog({
 }: AgencySubcategoryTemplateDialogProps) {
   const { agency } = useAgency()
   const save = useAppMutation({
-    mutationFn: ({ name, category_name, ...values }: z.output<typeof schema>) =>
-      upsertAgencySubcategoryTemplate(agency.id, {
-        ...values,
-        ...(subcategory ? { id: subcategory.id } : { name, category_name }),
-      }),
+    mutationFn: async ({ name, category_name, ...values }: z.output<typeof schema>) => {
+      if (!subcategory) return upsertAgencySubcategoryTemplate(agency.id, { ...values, name, category_name })
+      const readAgain = async () =>
+        (await getAgencyTaxonomy(agency.id)).subcategories.find(({ id }) => id === subcategory.id) ??
+        subcategory
+      const record = await mergedRecord(values, subcategory, readAgain)
+      return upsertAgencySubcategoryTemplate(agency.id, { ...record, id: subcategory.id })
+    },
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
     onSuccess: onClose,

@@ -15,7 +15,7 @@ export const categoryLabel = ({ display_name, name }: AgencyCategoryTemplate) =>
 export const categoryOptions = (categories: AgencyCategoryTemplate[]) =>
   categories.map((category) => ({ value: category.name, label: categoryLabel(category) }))
 
-const getAgencyTaxonomy = async (agencyId: string) =>
+export const getAgencyTaxonomy = async (agencyId: string) =>
   unwrap(await backendClient.rpc('agency_taxonomy_get', { p_agency_id: agencyId }))
 
 export const agencyTaxonomyQuery = (agencyId: string) =>

@@ -7,12 +7,18 @@ import {
 } from '@/services/agencies/onboarding-placeholders'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { FailureNotice } from '../failure-notice'
 import { useAgency } from '../use-agency'
-import { type AgencyOnboardingStep, onboardingQuery, upsertAgencyOnboardingStep } from './onboarding-service'
+import {
+  type AgencyOnboardingStep,
+  listAgencyOnboardingWorkflows,
+  onboardingQuery,
+  upsertAgencyOnboardingStep,
+} from './onboarding-service'
 import {
   formatOnboardingDelay,
   ONBOARDING_DELAY_OPTIONS,
@@ -44,8 +50,14 @@ interface Props {
 export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }: Props) {
   const { agency } = useAgency()
   const save = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) =>
-      upsertAgencyOnboardingStep(agency.id, { ...values, id: step?.id, workflow_id: workflowId }),
+    mutationFn: async (values: z.output<typeof schema>) => {
+      const readAgain = async () => {
+        const steps = (await listAgencyOnboardingWorkflows(agency.id)).flatMap((workflow) => workflow.steps)
+        return steps.find(({ id }) => id === step?.id) ?? values
+      }
+      const record = step ? await mergedRecord(values, step, readAgain) : values
+      return upsertAgencyOnboardingStep(agency.id, { ...record, id: step?.id, workflow_id: workflowId })
+    },
     invalidates: [onboardingQuery(agency.id).queryKey],
     errorToast: false,
     onSuccess: onClose,

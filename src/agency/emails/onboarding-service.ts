@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 
-async function listAgencyOnboardingWorkflows(agencyId: string) {
+export async function listAgencyOnboardingWorkflows(agencyId: string) {
   const workflows = unwrap(
     await backendClient
       .from('agency_onboarding_workflows')

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { FailureNotice } from '../failure-notice'
@@ -9,6 +10,7 @@ import { useAgency } from '../use-agency'
 import {
   type AgencyOnboardingTrigger,
   type AgencyOnboardingWorkflow,
+  listAgencyOnboardingWorkflows,
   onboardingQuery,
   upsertAgencyOnboardingWorkflow,
 } from './onboarding-service'
@@ -31,8 +33,13 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
     ({ key }) => key === workflow?.trigger_key || !usedTriggerKeys.includes(key),
   )
   const save = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) =>
-      upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, ...values }),
+    mutationFn: async (values: z.output<typeof schema>) => {
+      if (!workflow) return upsertAgencyOnboardingWorkflow(agency.id, values)
+      const readAgain = async () =>
+        (await listAgencyOnboardingWorkflows(agency.id)).find(({ id }) => id === workflow.id) ?? workflow
+      const record = await mergedRecord({ ...values, enabled: workflow.enabled }, workflow, readAgain)
+      return upsertAgencyOnboardingWorkflow(agency.id, { ...record, id: workflow.id })
+    },
     invalidates: [onboardingQuery(agency.id).queryKey],
     errorToast: false,
     onSuccess: onClose,

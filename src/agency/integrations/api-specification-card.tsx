@@ -4,6 +4,7 @@ import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -13,7 +14,12 @@ import { Skeleton } from '@/ui/skeleton'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { CopyField } from '../copy-field'
 import { FailureNotice } from '../failure-notice'
-import { type ApiTexts, agencyApiClientQuery, setAgencyApiClient } from './integrations-service'
+import {
+  type ApiTexts,
+  agencyApiClientQuery,
+  getAgencyApiClient,
+  setAgencyApiClient,
+} from './integrations-service'
 
 const schema = z.object({
   api_title: optionalText(),
@@ -26,11 +32,13 @@ const schema = z.object({
 
 interface TextsFormProps {
   stored: ApiTexts
-  onSubmit: (texts: ApiTexts) => unknown
+  onSubmit: (edit: { texts: ApiTexts; seen: ApiTexts }) => unknown
   onCancel: () => void
 }
 
 function TextsForm({ stored, onSubmit, onCancel }: TextsFormProps) {
+  // The card reloads around the open form.
+  const [seen] = useState(stored)
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -41,7 +49,7 @@ function TextsForm({ stored, onSubmit, onCancel }: TextsFormProps) {
       terms_url: stored.terms_url ?? '',
       keys_location: stored.keys_location ?? '',
     },
-    onSubmit,
+    onSubmit: (texts) => onSubmit({ texts, seen }),
   })
   return (
     <Form form={form}>
@@ -94,7 +102,13 @@ export function ApiSpecificationCard({ agencyId }: { agencyId: string }) {
   const query = useQuery(agencyApiClientQuery(agencyId))
   const [isEditing, setIsEditing] = useState(false)
   const save = useAppMutation({
-    mutationFn: (change: { enabled: boolean } | ApiTexts) => setAgencyApiClient(agencyId, change),
+    mutationFn: async (change: { enabled: boolean } | { texts: ApiTexts; seen: ApiTexts }) =>
+      setAgencyApiClient(
+        agencyId,
+        'texts' in change
+          ? await mergedRecord(change.texts, change.seen, () => getAgencyApiClient(agencyId))
+          : change,
+      ),
     invalidates: [agencyApiClientQuery(agencyId).queryKey],
     errorToast: false,
     onSuccess: () => setIsEditing(false),

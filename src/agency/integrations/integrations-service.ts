@@ -19,7 +19,7 @@ export const agencyIntegrationsQuery = (agencyId: string) =>
     queryFn: () => listAgencyIntegrations(agencyId),
   })
 
-const getAgencyApiClient = async (agencyId: string) =>
+export const getAgencyApiClient = async (agencyId: string) =>
   unwrap(await backendClient.rpc('agency_api_client_get', { p_agency_id: agencyId }))
 
 export const agencyApiClientQuery = (agencyId: string) =>

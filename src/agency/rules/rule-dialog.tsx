@@ -8,11 +8,17 @@ import {
 } from '@/services/agencies/standing-rules'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
 import { useAgency } from '../use-agency'
-import { type AgencyWorkflowDefault, saveAgencyWorkflowDefault, workflowDefaultsQuery } from './rules-service'
+import {
+  type AgencyWorkflowDefault,
+  listAgencyWorkflowDefaults,
+  saveAgencyWorkflowDefault,
+  workflowDefaultsQuery,
+} from './rules-service'
 
 const KINDS = STANDING_RULE_TEMPLATES.map(({ key, label }) => ({ value: key, label }))
 
@@ -25,12 +31,16 @@ const schema = z.object({
 export function RuleDialog({ rule, onClose }: { rule?: AgencyWorkflowDefault; onClose: () => void }) {
   const { agency } = useAgency()
   const save = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) =>
-      saveAgencyWorkflowDefault(agency.id, {
-        ...values,
+    mutationFn: async (values: z.output<typeof schema>) => {
+      const readAgain = async () =>
+        (await listAgencyWorkflowDefaults(agency.id)).find(({ id }) => id === rule?.id) ?? values
+      const record = rule ? await mergedRecord(values, rule, readAgain) : values
+      return saveAgencyWorkflowDefault(agency.id, {
+        ...record,
         id: rule?.id,
-        description: standingRuleTemplate(values.templateKey)?.blurb,
-      }),
+        description: standingRuleTemplate(record.templateKey)?.blurb,
+      })
+    },
     invalidates: [workflowDefaultsQuery(agency.id).queryKey],
     successToast: {
       title: rule ? 'Rule updated' : 'Rule added',

@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 
-async function listAgencyWorkflowDefaults(agencyId: string) {
+export async function listAgencyWorkflowDefaults(agencyId: string) {
   const rows = unwrap(
     await backendClient
       .from('agency_workflow_defaults')

@@ -4,6 +4,7 @@ import type * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { CheckboxField, FieldError, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
@@ -12,6 +13,7 @@ import {
   type AgencySpecTemplate,
   agencyTaxonomyQuery,
   categoryOptions,
+  getAgencyTaxonomy,
   upsertAgencySpecTemplate,
 } from '../catalogue/catalogue-service'
 import { optionalLabel } from '../catalogue/template-parts'
@@ -31,7 +33,12 @@ interface AgencySpecTemplateDialogProps {
 export function AgencySpecTemplateDialog({ template, categories, onClose }: AgencySpecTemplateDialogProps) {
   const { agency } = useAgency()
   const save = useAppMutation({
-    mutationFn: (values: z.output<typeof templateSchema>) => upsertAgencySpecTemplate(agency.id, values),
+    mutationFn: async (values: z.output<typeof templateSchema>) => {
+      const readAgain = async () =>
+        (await getAgencyTaxonomy(agency.id)).spec_templates.find(({ id }) => id === template?.id) ?? values
+      const record = template ? await mergedRecord(values, template, readAgain) : values
+      return upsertAgencySpecTemplate(agency.id, record)
+    },
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
     onSuccess: onClose,

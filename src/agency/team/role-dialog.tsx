@@ -4,6 +4,7 @@ import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { RadioField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
 import { useAgency } from '../use-agency'
@@ -18,6 +19,7 @@ import {
 import {
   type AgencyMember,
   agencyMembersQuery,
+  listAgencyMembers,
   setAgencyMemberCapabilities,
   setAgencyMemberRole,
 } from './team-service'
@@ -30,7 +32,13 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
   const queryClient = useQueryClient()
   const { queryKey } = agencyMembersQuery(agency.id)
   const save = useAppMutation({
-    mutationFn: async ({ role, sections }: z.output<typeof schema>) => {
+    mutationFn: async ({ role, sections: chosen }: z.output<typeof schema>) => {
+      const sectionsOf = (one: AgencyMember) => ({ sections: namedSections(one.capabilities) })
+      const readAgain = async () =>
+        sectionsOf(
+          (await listAgencyMembers(agency.id)).find(({ user_id }) => user_id === member.user_id) ?? member,
+        )
+      const { sections } = await mergedRecord({ sections: chosen }, sectionsOf(member), readAgain)
       const steps = [
         () => role !== member.role && setAgencyMemberRole(agency.id, member.user_id, role),
         () => role !== 'owner' && setAgencyMemberCapabilities(agency.id, member.user_id, sections),

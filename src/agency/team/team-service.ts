@@ -6,7 +6,7 @@ import type { AgencyRole } from '@/services/agencies/agency-service'
 
 export type AgencyMember = Database['public']['Functions']['list_agency_members']['Returns'][number]
 
-async function listAgencyMembers(agencyId: string): Promise<AgencyMember[]> {
+export async function listAgencyMembers(agencyId: string): Promise<AgencyMember[]> {
   return unwrap(await backendClient.rpc('list_agency_members', { p_agency_id: agencyId }))
 }
 

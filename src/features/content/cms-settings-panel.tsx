@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import * as z from 'zod'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -37,7 +38,7 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
       product_url_pattern: settings?.product_url_pattern ?? DEFAULT_PATTERN,
       storefront_domain: settings?.storefront_domain ?? '',
     },
-    onSubmit: mutateAsync,
+    onSubmit: (values) => mutateAsync(settings ? editedFields(values, settings) : values),
   })
   useEffect(() => {
     if (!isSuccess) return

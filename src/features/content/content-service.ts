@@ -38,7 +38,7 @@ export async function getCmsSettings(storeId: string): Promise<CmsSettings | nul
 export const cmsSettingsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'cms', 'settings'], queryFn: () => getCmsSettings(storeId) })
 
-export async function saveCmsSettings(storeId: string, settings: CmsSettings): Promise<void> {
+export async function saveCmsSettings(storeId: string, settings: Partial<CmsSettings>): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
     await backendClient

@@ -1,16 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { answerConflicts } from '@/shared/forms/merged-edits'
 import { publishScheduledPosts } from '../../../backend/server/content/publish.jobs.ts'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { moveClock, recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
-import type { PostSubmission } from './posts/posts-service'
+import type { CmsPost, PostSubmission } from './posts/posts-service'
 
 const backend = await openTestApp()
-const { getCmsPosts, getPostLinks, postBreakdownQuery, saveCmsPost } = await import('./posts/posts-service')
+const { cmsPostQuery, getCmsPosts, getPostLinks, postBreakdownQuery, saveCmsPost } = await import(
+  './posts/posts-service'
+)
 const { saveCmsLookbook } = await import('./lookbooks/lookbooks-service')
-const { getCmsCategories, saveCmsCategory } = await import('./categories/categories-service')
+const { createCmsCategory, getCmsCategories, updateCmsCategory } = await import(
+  './categories/categories-service'
+)
 const { deleteContent, getCmsStats } = await import('./content-service')
 const subscribers = await import('./subscribers-service')
 const takeEvents = await recordEvents(backend)
@@ -62,9 +67,9 @@ test('only a move into "published" stamps the time and emits', async () => {
   const [first] = await listed()
   await write({ title: 'Now, edited', status: 'published' }, id)
   expect(await listed()).toMatchObject([{ published_at: first?.published_at, author_name: 'Corner' }])
-  const lookbook = await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' })
+  const lookbook = await saveCmsLookbook(shop.id, { fields: { id: randomUUID(), title: 'Look' } })
   expect(lookbook.published_at).toBeNull()
-  await saveCmsLookbook(shop.id, { id: lookbook.id, title: 'Look', status: 'published' })
+  await saveCmsLookbook(shop.id, { fields: { id: lookbook.id, title: 'Look', status: 'published' } })
   expect(await published()).toEqual(['post.published', 'lookbook.published'])
 
   await write({ title: 'Now', status: 'draft' }, id)
@@ -75,8 +80,8 @@ test('only a move into "published" stamps the time and emits', async () => {
 
 test('a save retried after its links failed leaves one post with its links, which a refused change keeps', async () => {
   const lookbooks = [
-    await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' }),
-    await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Look' }),
+    await saveCmsLookbook(shop.id, { fields: { id: randomUUID(), title: 'Look' } }),
+    await saveCmsLookbook(shop.id, { fields: { id: randomUUID(), title: 'Look' } }),
   ].reverse()
   const id = randomUUID()
   dropNextResponse('set_post_links', { arrives: false })
@@ -99,8 +104,10 @@ test('a save retried after its links failed leaves one post with its links, whic
 
 test('a lookbook whose answer was lost is created once', async () => {
   const look = { id: randomUUID(), title: 'Look' }
-  await saveCmsLookbook(shop.id, look)
-  expect(await saveCmsLookbook(shop.id, { ...look, status: 'published' })).toMatchObject({ slug: 'look' })
+  await saveCmsLookbook(shop.id, { fields: look })
+  expect(await saveCmsLookbook(shop.id, { fields: { ...look, status: 'published' } })).toMatchObject({
+    slug: 'look',
+  })
 })
 
 test('visitors read what is published and not deleted; cashiers write nothing', async () => {
@@ -122,7 +129,7 @@ test('visitors read what is published and not deleted; cashiers write nothing', 
 
 test('visitors, cashiers and other stores reach neither drafts nor the procedures', async () => {
   const id = await write({ title: 'Draft' })
-  await saveCmsLookbook(shop.id, { id: randomUUID(), title: 'Draft' })
+  await saveCmsLookbook(shop.id, { fields: { id: randomUUID(), title: 'Draft' } })
   const p_store_id = shop.id
   const rival = await openShop(backend, 'Rival')
   const links = { p_post_id: id, p_products: [], p_lookbook_ids: [] }
@@ -150,13 +157,13 @@ test('visitors, cashiers and other stores reach neither drafts nor the procedure
 test('system categories are seeded once and keep their name; new ones come last', async () => {
   const [[news]] = await Promise.all([getCmsCategories(shop.id), getCmsCategories(shop.id)])
   const fields = { name: 'Aardvarks', slug: 'aardvarks', description: null, icon: 'Bug' }
-  expect(await saveCmsCategory(shop.id, { ...fields, id: news?.id })).toMatchObject({
+  expect(await updateCmsCategory(shop.id, { ...fields, id: news?.id ?? '' })).toMatchObject({
     name: 'News',
     slug: 'news',
     icon: 'Bug',
   })
   await expect(deleteContent(shop.id, 'category', news?.id ?? '')).rejects.toThrow()
-  await saveCmsCategory(shop.id, fields)
+  await createCmsCategory(shop.id, fields)
   expect((await getCmsCategories(shop.id)).map(({ slug }) => slug).slice(3)).toEqual([
     'behind-the-scenes',
     'aardvarks',
@@ -167,7 +174,12 @@ test('the figures cover the store, the breakdown only the filtered posts', async
   const [news] = await getCmsCategories(shop.id)
   await write({ title: 'Tea, (iced)', category_id: news?.id })
   await write({ title: 'Coffee', status: 'published', category_id: news?.id })
-  const deleted = await saveCmsCategory(shop.id, { name: 'Old', slug: 'old', description: null, icon: null })
+  const deleted = await createCmsCategory(shop.id, {
+    name: 'Old',
+    slug: 'old',
+    description: null,
+    icon: null,
+  })
   await write({ title: 'Cocoa', status: 'archived', category_id: deleted.id })
   await deleteContent(shop.id, 'category', deleted.id)
   await backend.database.query('update cms_posts set view_count = 6 where store_id = $1', [shop.id])
@@ -202,5 +214,43 @@ test('staff can unsubscribe an address but not subscribe it again', async () => 
     active: 0,
     all: 1,
     synced: 0,
+  })
+})
+
+test('two people edit one post and one lookbook: each keeps what only they changed, and is asked about the rest', async () => {
+  const paragraphs = (...texts: string[]) => ({
+    blocks: texts.map((text) => ({ type: 'paragraph', data: { text } })),
+  })
+  const id = await write({ title: 'Story', content: paragraphs('One'), status: 'draft' })
+  const open = () => cache.fetchQuery({ ...cmsPostQuery(shop.id, id), staleTime: 0 })
+  const [ada, bob] = [await open(), await open()]
+  const save = (post: CmsPost, changes: Partial<PostSubmission['postData']>) =>
+    saveCmsPost(shop.id, {
+      id,
+      postData: { title: post.title, excerpt: post.excerpt, ...changes },
+      links: null,
+      seen: { post },
+    })
+  await save(ada, { content: paragraphs('One', 'Two') })
+  await save(bob, { excerpt: 'Short' })
+  expect(await open()).toMatchObject({ content: paragraphs('One', 'Two'), excerpt: 'Short' })
+
+  const mine = { title: 'Tale', content: paragraphs('One', 'Three') }
+  await expect(save(bob, mine)).rejects.toThrow('Somebody else has changed this meanwhile')
+  const ask = vi.fn<(fields: string[]) => Promise<'mine' | 'theirs'>>()
+  onTestFinished(answerConflicts(ask))
+  ask.mockResolvedValueOnce('theirs').mockResolvedValueOnce('mine')
+  await save(bob, mine)
+  expect(await open()).toMatchObject({ title: 'Tale', content: paragraphs('One', 'Two') })
+  await save(bob, mine)
+  expect(await open()).toMatchObject(mine)
+  expect(ask.mock.calls).toEqual([[['content']], [['content']]])
+
+  const look = await saveCmsLookbook(shop.id, { fields: { id: randomUUID(), title: 'Look' } })
+  const images = [{ url: 'https://pictures.example/1.png', hotspots: [] }]
+  await saveCmsLookbook(shop.id, { fields: { ...look, images }, seen: look })
+  expect(await saveCmsLookbook(shop.id, { fields: { ...look, title: 'Autumn' }, seen: look })).toMatchObject({
+    title: 'Autumn',
+    images,
   })
 })

@@ -4,12 +4,16 @@ import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { appendToken, fillNoteTokens, NOTE_INSERT_TOKENS } from '@/services/online-orders/note-tokens'
 import {
+  createOrderStatusNotePreset,
+  listOrderStatusNotePresets,
   type OrderStatusNotePreset,
-  upsertOrderStatusNotePreset,
+  type PresetFields,
+  updateOrderStatusNotePreset,
 } from '@/services/online-orders/order-notes-service'
 import { PRESET_STEPS, statusOptions } from '@/services/online-orders/order-statuses'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { messageScopesQuery, scopeColumns, scopeLabel, scopeOf } from './message-scopes'
@@ -33,7 +37,13 @@ export function SavedMessageEditor({
   const { storeName } = useCurrentStore()
   const { data: scopes = [] } = useQuery(messageScopesQuery(useStoreId()))
   const save = useStoreMutation({
-    mutationFn: upsertOrderStatusNotePreset,
+    mutationFn: async (storeId, fields: PresetFields) => {
+      if (!preset) return createOrderStatusNotePreset(storeId, fields)
+      const readAgain = async () =>
+        (await listOrderStatusNotePresets(storeId)).find(({ id }) => id === preset.id) ?? preset
+      const changes = await mergedEdits(fields, preset, readAgain)
+      return updateOrderStatusNotePreset(storeId, { ...changes, id: preset.id })
+    },
     invalidates: [['order-presets']],
     successToast: preset ? 'Message updated' : 'Message saved',
     errorToast: { title: 'Could not save that message' },
@@ -50,8 +60,7 @@ export function SavedMessageEditor({
       enabled: preset?.enabled ?? true,
       send_message: preset?.send_message ?? true,
     },
-    onSubmit: ({ scope, ...fields }) =>
-      save.mutateAsync({ id: preset?.id, ...fields, ...scopeColumns(scope) }),
+    onSubmit: ({ scope, ...fields }) => save.mutateAsync({ ...fields, ...scopeColumns(scope) }),
   })
   const { name, body } = form.watch()
   const offered = [{ value: '', label: 'All orders' }, ...scopes]

@@ -7,7 +7,7 @@ import {
   deleteOrderStatusNotePreset,
   type OrderStatusNotePreset as Preset,
   presetsQuery,
-  upsertOrderStatusNotePreset,
+  updateOrderStatusNotePreset,
 } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel, PRESET_STEPS, statusOptions } from '@/services/online-orders/order-statuses'
 import { QueryState } from '@/shared/lists/query-state'
@@ -45,8 +45,8 @@ export function SavedMessagesManager({
   const { confirm, dialog } = useConfirmDialog()
 
   const toggle = useStoreMutation({
-    mutationFn: (storeId, { id, to_status, name, body, enabled }: Preset) =>
-      upsertOrderStatusNotePreset(storeId, { id, to_status, name, body, enabled: !enabled }),
+    mutationFn: (storeId, { id, enabled }: Preset) =>
+      updateOrderStatusNotePreset(storeId, { id, enabled: !enabled }),
     invalidates: [['order-presets']],
     successToast: ({ name, enabled }) => `“${name}” ${enabled ? 'is now on' : 'turned off'}`,
     errorToast: { title: 'Could not update that message' },

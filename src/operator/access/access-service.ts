@@ -23,7 +23,7 @@ async function listUsersWith(flag: AccessFlag) {
 
 export type AccessHolder = Awaited<ReturnType<typeof listUsersWith>>[number] & { assignment?: OperatorRole }
 
-async function listAccess(): Promise<Record<AccessFlag, AccessHolder[]>> {
+export async function listAccess(): Promise<Record<AccessFlag, AccessHolder[]>> {
   const [admins, developers, assignments] = await Promise.all([
     listUsersWith('is_super_admin'),
     listUsersWith('is_developer'),

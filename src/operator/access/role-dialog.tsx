@@ -3,11 +3,12 @@ import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { RadioField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
 import { Notice } from '@/ui/notice'
 import { OPERATOR_CAPABILITIES } from '../capabilities'
-import { ACCESS_KEY, type AccessHolder, saveOperatorRole } from './access-service'
+import { ACCESS_KEY, type AccessHolder, listAccess, saveOperatorRole } from './access-service'
 import {
   isPreset,
   OPERATOR_ROLE_PRESETS,
@@ -27,7 +28,12 @@ const ROLE_OPTIONS = OPERATOR_ROLES.map(({ value, label, description }) => ({
 
 export function RoleDialog({ operator, onClose }: { operator: AccessHolder; onClose: () => void }) {
   const save = useAppMutation({
-    mutationFn: (role: OperatorRole) => saveOperatorRole(operator.id, role),
+    mutationFn: async (chosen: OperatorRole) => {
+      const seen = operator.assignment ?? PLATFORM_OWNER
+      const readAgain = async () =>
+        (await listAccess()).is_super_admin.find(({ id }) => id === operator.id)?.assignment ?? seen
+      await saveOperatorRole(operator.id, await mergedRecord(chosen, seen, readAgain))
+    },
     invalidates: [ACCESS_KEY],
     successToast: (_, { role }) => ({
       title: 'Operator role updated',

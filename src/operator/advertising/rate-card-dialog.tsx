@@ -1,7 +1,9 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { listAdSlots } from '@/services/placements/ads-client'
 import { NumberField, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { choicesOf } from '@/shared/placements/choices'
 import { AD_PRICING_MODEL_NAMES, AD_PRICING_MODELS, AD_RATE_TIERS } from './advertising-rules'
@@ -31,7 +33,12 @@ interface RateCardDialogProps {
 
 export function RateCardDialog({ card, slotName, onClose }: RateCardDialogProps) {
   const save = useAppMutation({
-    mutationFn: upsertAdRateCard,
+    mutationFn: async (values: z.output<typeof schema>) => {
+      const readAgain = async () => (await listAdSlots()).rate_cards.find(({ id }) => id === card.id) ?? card
+      return upsertAdRateCard(
+        card.id ? await mergedRecord({ ...card, ...values }, card, readAgain) : { ...card, ...values },
+      )
+    },
     invalidates: ADVERTISING_KEYS,
     successToast: card.id ? 'Rate card updated' : 'Rate card added',
     errorToast: 'Save failed',
@@ -40,7 +47,7 @@ export function RateCardDialog({ card, slotName, onClose }: RateCardDialogProps)
   const form = useZodForm({
     schema,
     defaultValues: card,
-    onSubmit: (values) => save.mutateAsync({ ...card, ...values }),
+    onSubmit: save.mutateAsync,
   })
   return (
     <FormDialog

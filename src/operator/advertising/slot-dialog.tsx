@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { AD_PLACEMENT_LABELS } from '@/services/placements/ad-vocabulary'
+import { listAdSlots } from '@/services/placements/ads-client'
 import {
   ControlField,
   NumberField,
@@ -11,6 +12,7 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { choicesOf } from '@/shared/placements/choices'
@@ -63,7 +65,10 @@ const AUCTION_TYPES = [
 
 export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () => void }) {
   const save = useAppMutation({
-    mutationFn: upsertAdSlot,
+    mutationFn: async (values: AdSlotDraft) => {
+      const readAgain = async () => (await listAdSlots()).slots.find(({ id }) => id === slot.id) ?? slot
+      return upsertAdSlot(slot.id ? await mergedRecord(values, slot, readAgain) : values)
+    },
     invalidates: ADVERTISING_KEYS,
     successToast: slot.id ? 'Slot updated' : 'Slot created',
     errorToast: 'Save failed',

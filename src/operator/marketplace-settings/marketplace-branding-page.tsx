@@ -4,6 +4,7 @@ import { STOREFRONT_BUILDER_DEFAULT } from '@/foundation/deployment/default-stor
 import type { DeploymentBranding } from '@/foundation/deployment/use-deployment-config'
 import { CURRENCIES, getCurrencySymbol } from '@/foundation/money/currencies'
 import { DEFAULT_ASSISTANT_NAME } from '@/services/assistant/assistant-panel'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText } from '@/shared/forms/schemas'
@@ -61,7 +62,11 @@ const WIDE = 'sm:col-span-2'
 
 function BrandingForm({ branding }: { branding: DeploymentBranding }) {
   const save = useSaveBranding('Branding saved')
-  const form = useZodForm({ schema, values: valuesOf(branding), onSubmit: save.mutateAsync })
+  const form = useZodForm({
+    schema,
+    values: valuesOf(branding),
+    onSubmit: (values) => save.mutateAsync(editedFields(values, branding)),
+  })
   const typed = form.watch()
   return (
     <Form form={form} className="flex flex-col gap-4">

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import type { DeploymentBranding } from '@/foundation/deployment/use-deployment-config'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -20,7 +21,7 @@ function StorefrontForm({ storefront_tagline = '', support_email = '' }: Deploym
   const form = useZodForm({
     schema,
     values: { storefront_tagline, support_email },
-    onSubmit: save.mutateAsync,
+    onSubmit: (values) => save.mutateAsync(editedFields(values, { storefront_tagline, support_email })),
   })
   return (
     <Card>

@@ -66,20 +66,21 @@ export const rejectionReasonsQuery = queryOptions({
   queryFn: listRejectionReasons,
 })
 
-export async function saveRejectionReason(
-  reason: Pick<RejectionReason, 'label'> & Partial<RejectionReason>,
+export async function createRejectionReason(
+  fields: Pick<RejectionReason, 'label' | 'sort_order'>,
 ): Promise<void> {
-  const { id, label, sort_order = 0, is_active = true } = reason
-  const fields = { label: label.trim(), sort_order, is_active }
-  const table = backendClient.from(REASONS)
-  const write = id ? table.update(fields).eq('id', id) : table.insert(fields)
-  const saved = unwrap(await write.select('id').single())
-  await writeOperatorAudit(
-    id ? 'UPDATE_REJECTION_REASON' : 'CREATE_REJECTION_REASON',
-    REASONS,
-    saved.id,
-    fields,
-  )
+  const created = backendClient.from(REASONS).insert(fields).select('id')
+  const { id } = unwrap(await created.single())
+  await writeOperatorAudit('CREATE_REJECTION_REASON', REASONS, id, fields)
+}
+
+export async function updateRejectionReason({
+  id,
+  ...changes
+}: Pick<RejectionReason, 'id'> & Partial<Pick<RejectionReason, 'label' | 'is_active'>>): Promise<void> {
+  const updated = backendClient.from(REASONS).update(changes).eq('id', id).select('id')
+  unwrap(await updated.single())
+  await writeOperatorAudit('UPDATE_REJECTION_REASON', REASONS, id, changes)
 }
 
 export async function deleteRejectionReason(id: string): Promise<void> {

@@ -14,10 +14,11 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import {
+  createRejectionReason,
   deleteRejectionReason,
   type RejectionReason,
   rejectionReasonsQuery,
-  saveRejectionReason,
+  updateRejectionReason,
 } from './onboarding-service'
 
 const schema = z.object({ label: z.string().trim() })
@@ -26,7 +27,11 @@ const invalidates = [rejectionReasonsQuery.queryKey]
 function ReasonRow({ reason }: { reason: RejectionReason }) {
   const { confirm, dialog } = useConfirmDialog()
   const [typed, setTyped] = useState(reason.label)
-  const update = useAppMutation({ mutationFn: saveRejectionReason, invalidates, errorToast: 'Update failed' })
+  const update = useAppMutation({
+    mutationFn: updateRejectionReason,
+    invalidates,
+    errorToast: 'Update failed',
+  })
   const remove = useAppMutation({
     mutationFn: deleteRejectionReason,
     invalidates,
@@ -36,7 +41,7 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
   const label = typed.trim() || reason.label
   function rename() {
     setTyped(label)
-    if (label !== reason.label) update.mutate({ ...reason, label })
+    if (label !== reason.label) update.mutate({ id: reason.id, label })
   }
   async function askToDelete() {
     const question = { title: 'Delete reason preset?', message: `Delete the “${label}” reason preset?` }
@@ -53,7 +58,13 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
       />
       <Button
         className="w-24 shrink-0"
-        onClick={() => update.mutate({ ...reason, label, is_active: !reason.is_active })}
+        onClick={() =>
+          update.mutate({
+            id: reason.id,
+            is_active: !reason.is_active,
+            ...(label !== reason.label && { label }),
+          })
+        }
       >
         <StatusBadge tone={reason.is_active ? 'success' : 'neutral'}>
           {reason.is_active ? 'Active' : 'Inactive'}
@@ -68,7 +79,7 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
 export function RejectionReasonsPanel() {
   const query = useQuery(rejectionReasonsQuery)
   const nextOrder = Math.max(-1, ...(query.data ?? []).map(({ sort_order }) => sort_order)) + 1
-  const add = useAppMutation({ mutationFn: saveRejectionReason, invalidates, errorToast: 'Add failed' })
+  const add = useAppMutation({ mutationFn: createRejectionReason, invalidates, errorToast: 'Add failed' })
   const form = useZodForm({
     schema,
     defaultValues: { label: '' },

@@ -13,13 +13,19 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm, type ZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import { categoriesQuery, saveOnboardingTemplate, templatesQuery } from './onboarding-service'
+import {
+  categoriesQuery,
+  listOnboardingTemplates,
+  saveOnboardingTemplate,
+  templatesQuery,
+} from './onboarding-service'
 import {
   APPLICATION_FIELD_TYPES,
   LISTING_MODES,
@@ -156,7 +162,16 @@ function Scopes({ form }: SectionProps) {
 export function TemplateEditor({ template, onClose }: { template?: ScopedTemplate; onClose: () => void }) {
   const [id] = useState(() => template?.id ?? newId())
   const save = useAppMutation({
-    mutationFn: (draft: TemplateDraft) => saveOnboardingTemplate(id, draft),
+    mutationFn: async (draft: TemplateDraft) => {
+      const flat = ({ template, scopes }: TemplateDraft) => ({ ...template, scopes })
+      const draftOf = (stored?: ScopedTemplate) => flat(templateSchema.parse(templateFormOf(stored)))
+      const readAgain = async () =>
+        draftOf((await listOnboardingTemplates()).find((stored) => stored.id === id) ?? template)
+      const { scopes, ...record } = template
+        ? await mergedRecord(flat(draft), draftOf(template), readAgain)
+        : flat(draft)
+      return saveOnboardingTemplate(id, { template: record, scopes })
+    },
     invalidates: [templatesQuery.queryKey],
     successToast: template ? 'Template updated' : 'Template created',
     errorToast: 'Save failed',

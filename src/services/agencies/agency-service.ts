@@ -18,7 +18,7 @@ export const agencyDisplayName = ({ brand, name }: Agency) => brand?.brand_name?
 export const includedAddress = ({ slug }: { slug: string }) => `${slug}.${settings.agencyDomain}`
 
 /** Oldest first. The inner join leaves out agencies that the caller can read without being a member. */
-async function listUserAgencies(): Promise<Agency[]> {
+export async function listUserAgencies(): Promise<Agency[]> {
   return unwrap(
     await backendClient
       .from('agencies')

@@ -45,7 +45,7 @@ const listExtensions = (storeId: string) => callExtensionsManage<ExtensionList>(
 export const extensionsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'extensions'], queryFn: () => listExtensions(storeId) })
 
-const getExtension = async (storeId: string, id: string) =>
+export const getExtension = async (storeId: string, id: string) =>
   (await callExtensionsManage<{ extension: Extension }>(storeId, 'get', { id })).extension
 
 /** Not kept, so that the editor never opens on an old version. */

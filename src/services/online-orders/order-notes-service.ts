@@ -36,14 +36,25 @@ export const presetsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'order-presets'], queryFn: () => listOrderStatusNotePresets(storeId) })
 
 /** With an `id` it changes the given fields of that message, without one it adds a message. */
-export async function upsertOrderStatusNotePreset(storeId: string, { id, ...fields }: PresetFields) {
+export async function createOrderStatusNotePreset(storeId: string, fields: PresetFields) {
   await setStoreContext(storeId)
-  const write = id
-    ? presets()
-        .update(fields)
-        .match({ id, ...inStore(storeId) })
-    : presets().insert({ ...fields, ...inStore(storeId) })
-  return unwrap(await write.select().single(), 'upsertOrderStatusNotePreset:')
+  const created = presets().insert({ ...fields, ...inStore(storeId) })
+  return unwrap(await created.select().single(), 'createOrderStatusNotePreset:')
+}
+
+export async function updateOrderStatusNotePreset(
+  storeId: string,
+  { id, ...changes }: Partial<PresetFields> & { id: string },
+) {
+  await setStoreContext(storeId)
+  const updated = presets().update(changes)
+  return unwrap(
+    await updated
+      .match({ id, ...inStore(storeId) })
+      .select()
+      .single(),
+    'updateOrderStatusNotePreset:',
+  )
 }
 
 export async function deleteOrderStatusNotePreset(storeId: string, id: string): Promise<void> {

@@ -339,13 +339,13 @@ test('the most specific enabled message is proposed, and a note is sent once and
   const proposed = async () => (await notes.resolveOrderStatusPreset(store, id, 'shipped'))?.name
   expect(await notes.listOrderStatusNotePresets(store)).toHaveLength(5)
   expect(await proposed()).toBeUndefined()
-  await notes.upsertOrderStatusNotePreset(store, {
+  await notes.createOrderStatusNotePreset(store, {
     to_status: 'shipped',
     name: 'Mugs',
     body: 'b',
     category_id: category,
   })
-  await notes.upsertOrderStatusNotePreset(store, { to_status: 'shipped', name: 'All', body: 'b' })
+  await notes.createOrderStatusNotePreset(store, { to_status: 'shipped', name: 'All', body: 'b' })
   expect(await proposed()).toBe('Mugs')
 
   const note = { id: randomUUID(), orderId: id, body: 'Packed', sendMessage: true }

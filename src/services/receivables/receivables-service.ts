@@ -123,10 +123,10 @@ export type CollectionDraft = Pick<Collection, 'id' | 'customer_id' | 'due_date'
       Partial<Pick<CollectionItem, 'variant_id' | 'image_url'>>)[]
   }
 
-/** Adds or edits a receivable and replaces its lines. A new one without a reference takes the next number. */
+/** Adds a receivable, or edits the fields and lines that are given. A new one without a reference takes the next number. */
 export async function saveCollection(
   storeId: string,
-  { id, items, ...values }: CollectionDraft,
+  { id, items, ...values }: CollectionDraft | (Partial<CollectionDraft> & { id: string }),
 ): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
@@ -134,7 +134,7 @@ export async function saveCollection(
       p_store_id: storeId,
       p_collection_id: id,
       p_values: values,
-      p_items: items,
+      p_items: items ?? null,
     }),
     'Error saving collection:',
   )

@@ -1,7 +1,7 @@
 import { hashKey } from '@tanstack/react-query'
 
 // The database returns the keys of an object in its own order, to which this is blind.
-const hashOf = (value: unknown) => hashKey([value])
+export const hashOf = (value: unknown) => hashKey([value])
 
 /** The fields of `after` that differ from `before`; those that are undefined aren't written, so they are left out. */
 export function differences<Fields extends object>(

@@ -14,9 +14,8 @@ const LOADED = {
 test.each<[string, Partial<typeof LOADED>, (keyof typeof LOADED)[]]>([
   ['one field', { status: 'ended' }, ['status']],
   ['an amount, which brings its type', { value: 400 }, ['type', 'value']],
-  ['an object whose keys are in another order', { hours: { end: '17:00', start: '09:00' } }, ['name']],
-  ['a text and a list that are as empty as they were', { notes: '', countries: [] }, ['name']],
-  ['nothing, for which an update needs a field all the same', {}, ['name']],
+  ['an object whose keys are in another order', { hours: { end: '17:00', start: '09:00' } }, []],
+  ['a text and a list that are as empty as they were', { notes: '', countries: [] }, []],
 ])('an edit of %s', (_, edit, written) => {
   const fields = { ...LOADED, ...edit }
   expect(Object.keys(editedFields(fields, LOADED, ['type', 'value'])).sort()).toEqual(written)

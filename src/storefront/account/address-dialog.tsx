@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -34,7 +35,7 @@ export function AddressDialog({ customerId, address, onClose }: AddressDialogPro
   const save = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
       address.id
-        ? shopperProfileService.updateAddress(address.id, values)
+        ? shopperProfileService.updateAddress(address.id, editedFields(values, address))
         : shopperProfileService.addAddress(values),
     invalidates: [shopperAddressesQuery(customerId).queryKey],
     errorToast: 'Failed to save address',

@@ -7,6 +7,7 @@ import {
   createAccount,
   updateAccount,
 } from '@/services/accounting/accounting-records'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { MoneyField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -40,7 +41,13 @@ interface AccountFormProps {
 export function AccountForm({ account, accountTypes, accounts, onClose }: AccountFormProps) {
   const save = useStoreMutation({
     mutationFn: (storeId, values: z.output<typeof schema>) =>
-      account ? updateAccount(account.id, values, storeId) : createAccount(values, storeId),
+      account
+        ? updateAccount(
+            account.id,
+            editedFields(values, account, ['account_type_id', 'parent_account_id']),
+            storeId,
+          )
+        : createAccount(values, storeId),
     invalidates: [BOOKS],
     successToast: successToast(account ? 'Account updated successfully' : 'Account created successfully'),
     errorToast: failureToast('Failed to save account'),

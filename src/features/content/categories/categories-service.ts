@@ -20,15 +20,18 @@ export async function getCmsCategories(storeId: string): Promise<CmsCategory[]> 
 export const cmsCategoriesQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'cms', 'categories'], queryFn: () => getCmsCategories(storeId) })
 
-/** Creates the category, or updates the one with that id. The backend keeps a system category's name and slug. */
-export async function saveCmsCategory(
+export async function createCmsCategory(storeId: string, fields: CategoryFields): Promise<CmsCategory> {
+  await setStoreContext(storeId)
+  const created = backendClient.from('cms_categories').insert({ ...fields, store_id: storeId })
+  return unwrap(await created.select().single(), 'Error submitting category:')
+}
+
+/** The backend keeps a system category's name and slug. */
+export async function updateCmsCategory(
   storeId: string,
-  { id, ...fields }: CategoryFields & { id?: string },
+  { id, ...changes }: Partial<CategoryFields> & { id: string },
 ): Promise<CmsCategory> {
   await setStoreContext(storeId)
-  const table = backendClient.from('cms_categories')
-  const write = id
-    ? table.update(fields).match({ id, store_id: storeId })
-    : table.insert({ ...fields, store_id: storeId })
-  return unwrap(await write.select().single(), 'Error submitting category:')
+  const updated = backendClient.from('cms_categories').update(changes).match({ id, store_id: storeId })
+  return unwrap(await updated.select().single(), 'Error submitting category:')
 }

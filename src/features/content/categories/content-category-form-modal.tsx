@@ -1,12 +1,13 @@
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { saveErrorToast } from '../save-error-toast'
 import { useAutoSlug } from '../use-auto-slug'
-import { type CmsCategory, saveCmsCategory } from './categories-service'
+import { type CmsCategory, createCmsCategory, updateCmsCategory } from './categories-service'
 import { CategoryIconPicker } from './category-icon-picker'
 
 const schema = z.object({
@@ -24,7 +25,10 @@ export function ContentCategoryFormModal({
   onClose: () => void
 }) {
   const save = useStoreMutation({
-    mutationFn: saveCmsCategory,
+    mutationFn: (storeId, fields: z.output<typeof schema>) =>
+      category
+        ? updateCmsCategory(storeId, { ...editedFields(fields, category), id: category.id })
+        : createCmsCategory(storeId, fields),
     invalidates: [['cms']],
     errorToast: saveErrorToast('category'),
     onSuccess: onClose,
@@ -37,7 +41,7 @@ export function ContentCategoryFormModal({
       description: category?.description ?? '',
       icon: category?.icon ?? '',
     },
-    onSubmit: (fields) => save.mutateAsync({ ...fields, id: category?.id }),
+    onSubmit: save.mutateAsync,
   })
   const slug = useAutoSlug(!category, (value) => {
     form.setValue('slug', value)

@@ -63,10 +63,13 @@ export function LookbookFormModal({
     },
     onSubmit: ({ imageUrl, ...fields }): Promise<unknown> =>
       save.mutateAsync({
-        ...fields,
-        id,
-        slug: (!slug.follows && fields.slug) || undefined,
-        featured_image: fields.featured_image ?? fields.images[0]?.url ?? null,
+        fields: {
+          ...fields,
+          id,
+          slug: (!slug.follows && fields.slug) || undefined,
+          featured_image: fields.featured_image ?? fields.images[0]?.url ?? null,
+        },
+        seen: lookbook,
       }),
   })
   const slug = useAutoSlug(!lookbook, (value) => form.setValue('slug', value))

@@ -4,6 +4,7 @@ import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { isSlugTaken } from '../content-service'
 import { uniqueSlug } from '../slugs'
 
@@ -47,25 +48,40 @@ export const publishedLookbooksQuery = (storeId: string) =>
 
 type LookbookFields = Omit<NewRow<'cms_lookbooks'>, 'store_id' | 'slug'> & { slug?: string }
 
-/**
- * Updates the lookbook with that id, or creates it: a retry updates what an earlier attempt created. Without a slug a
- * new one gets a free slug of its title.
- */
-export async function saveCmsLookbook(
-  storeId: string,
-  { id, ...fields }: LookbookFields & { id: string },
-): Promise<CmsLookbook> {
-  await setStoreContext(storeId)
+interface LookbookSubmission {
+  fields: LookbookFields & { id: string }
+  /** The saved lookbook as the form showed it, of which only what was edited is written. */
+  seen?: CmsLookbook | null
+}
+
+async function updateLookbook(storeId: string, fields: LookbookSubmission['fields'], seen: CmsLookbook) {
+  const key = { id: seen.id, store_id: storeId }
+  const table = backendClient.from('cms_lookbooks')
+  const edited = await mergedEdits(fields, seen, async () =>
+    unwrap(await table.select('*').match(key).single()),
+  )
+  const update = table.update(edited).match(key).is('deleted_at', null)
+  return unwrap(await update.select().single(), 'Error submitting lookbook:')
+}
+
+/** A retry updates what an earlier attempt created. Without a slug it gets a free one of its title. */
+async function createLookbook(storeId: string, { id, ...fields }: LookbookSubmission['fields']) {
   const table = backendClient.from('cms_lookbooks')
   const key = { id, store_id: storeId }
   const update = table.update(fields).match(key).is('deleted_at', null)
   const [updated] = unwrap(await update.select(), 'Error submitting lookbook:')
-  const create = async () => {
-    const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
-    const insert = table.insert({ ...fields, ...key, slug: fields.slug ?? (await freeSlug()) })
-    return unwrap(await insert.select().single(), 'Error submitting lookbook:')
-  }
-  const lookbook = updated ?? (await create())
+  if (updated) return updated
+  const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
+  const insert = table.insert({ ...fields, ...key, slug: fields.slug ?? (await freeSlug()) })
+  return unwrap(await insert.select().single(), 'Error submitting lookbook:')
+}
+
+export async function saveCmsLookbook(
+  storeId: string,
+  { fields, seen }: LookbookSubmission,
+): Promise<CmsLookbook> {
+  await setStoreContext(storeId)
+  const lookbook = await (seen ? updateLookbook(storeId, fields, seen) : createLookbook(storeId, fields))
   void refreshStoreInfoCache(storeId)
   return lookbook
 }

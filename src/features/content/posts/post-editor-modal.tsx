@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import type { BlockDocument } from '@/shared/block-editor/block-document'
 import type { BlockEditorHandle } from '@/shared/block-editor/block-editor'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -61,7 +62,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
   const storedLinks = useQuery({ ...postLinksQuery(storeId, id), enabled: post !== null })
   const [editedLinks, setEditedLinks] = useState<PostLinks | null>(null)
   const editor = useRef<BlockEditorHandle>(null)
-  const content = useRef(documentOf(post))
+  const content = useRef<BlockDocument>(undefined)
   // Stays set when the links fail after the post was written: its status may then be changed back.
   const isMoved = useRef(!post)
   const [isWritten, setIsWritten] = useState(false)
@@ -88,7 +89,8 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
       // Another window may have withdrawn the post since this one loaded it.
       if (dirtyFields.status || dirtyFields.scheduleDate) isMoved.current = true
       const postData = isMoved.current ? { ...fields, status, scheduled_at } : fields
-      await save.mutateAsync({ id, postData, links: editedLinks })
+      const seen = post ? { post, links: storedLinks.data } : undefined
+      await save.mutateAsync({ id, postData, links: editedLinks, seen })
     },
   })
   const { isDirty, dirtyFields } = form.formState

@@ -58,7 +58,8 @@ export const postValues = (post: CmsPost | null): PostValues => ({
 
 export function postDataOf(
   { scheduleDate, keywords, slug, ...fields }: z.output<typeof postSchema>,
-  content: BlockDocument | null,
+  /** Undefined as long as nothing was written. */
+  content: BlockDocument | undefined,
   post: CmsPost | null,
 ): PostSubmission['postData'] {
   // An untouched field keeps its instant, seconds included.

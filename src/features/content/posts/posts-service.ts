@@ -5,6 +5,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { containing, searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { sanitizeBlockContent } from '../blocks/sanitize-block-content'
 import { getProducts, type PickerProduct } from '../catalogue-service'
 import { isSlugTaken } from '../content-service'
@@ -73,19 +74,21 @@ export const postBreakdownQuery = (storeId: string, filters: CmsPostFilters) =>
     },
   })
 
+async function getCmsPost(storeId: string, id: string): Promise<CmsPost> {
+  await setStoreContext(storeId)
+  const post = unwrap(
+    await backendClient.from('cms_posts_view').select('*').match({ id, store_id: storeId }).maybeSingle(),
+  )
+  if (!post) throw new Error('This post no longer exists.')
+  return post
+}
+
 /** Never cached: an editor must not start from an older copy. */
 export const cmsPostQuery = (storeId: string, id: string) =>
   queryOptions({
     queryKey: [storeId, 'cms-post', id],
     gcTime: 0,
-    queryFn: async (): Promise<CmsPost> => {
-      await setStoreContext(storeId)
-      const post = unwrap(
-        await backendClient.from('cms_posts_view').select('*').match({ id, store_id: storeId }).maybeSingle(),
-      )
-      if (!post) throw new Error('This post no longer exists.')
-      return post
-    },
+    queryFn: () => getCmsPost(storeId, id),
   })
 
 const UNKNOWN_PRODUCT = { product_name: 'Unknown Product', sku: '', price: 0, image_url: null, stock: 0 }
@@ -131,29 +134,69 @@ export interface PostSubmission {
   /** Without a slug, a new post gets a free slug of its title and a saved one keeps its own. */
   postData: Omit<NewRow<'cms_posts'>, 'id' | 'store_id' | 'slug'> & { slug?: string }
   /** Null leaves the stored links as they are. */
-  links: { products: Pick<EmbeddedProduct, 'id' | 'display_type'>[]; lookbooks: { id: string }[] } | null
+  links: LinkedIds | null
+  /** The saved post and its links as the editor showed them, of which only what was edited is written. */
+  seen?: { post: CmsPost; links?: LinkedIds }
 }
 
-export async function saveCmsPost(storeId: string, { id, postData, links }: PostSubmission): Promise<void> {
-  await setStoreContext(storeId)
+interface LinkedIds {
+  products: Pick<EmbeddedProduct, 'id' | 'display_type'>[]
+  lookbooks: { id: string }[]
+}
+
+const idsOf = ({ products, lookbooks }: LinkedIds) => ({
+  p_products: products.map(({ id, display_type }) => ({ product_id: id, display_type })),
+  p_lookbook_ids: lookbooks.map(({ id }) => id),
+})
+
+async function updatePost(
+  storeId: string,
+  { id, postData, links, seen }: PostSubmission & Required<Pick<PostSubmission, 'seen'>>,
+) {
+  // The status is given where it was chosen, perhaps back to the one that was shown.
+  const { status, scheduled_at, ...fields } = postData
+  const { links: agreed, ...edited } = await mergedEdits(
+    { ...fields, links: links ? idsOf(links) : undefined },
+    { ...seen.post, links: seen.links && idsOf(seen.links) },
+    async () => ({
+      ...(await getCmsPost(storeId, id)),
+      links: links && idsOf(await getPostLinks(storeId, id)),
+    }),
+  )
+  const changes = { ...edited, ...(status && { status, scheduled_at }) }
+  const post = backendClient.from('cms_posts').update(changes).match({ id, store_id: storeId })
+  unwrap(await post.is('deleted_at', null).select('id').single(), 'Error updating post:')
+  return agreed
+}
+
+async function createPost(storeId: string, { id, postData, links }: PostSubmission) {
   const key = { id, store_id: storeId }
-  const fields = { ...postData, content: sanitizeBlockContent(postData.content) }
   const updated = unwrap(
-    await backendClient.from('cms_posts').update(fields).match(key).is('deleted_at', null).select('id'),
+    await backendClient.from('cms_posts').update(postData).match(key).is('deleted_at', null).select('id'),
     'Error updating post:',
   )
   if (updated.length === 0) {
-    const slug = fields.slug ?? (await uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'post', slug)))
-    unwrap(await backendClient.from('cms_posts').insert({ ...fields, ...key, slug }), 'Error creating post:')
+    const slug =
+      postData.slug ?? (await uniqueSlug(postData.title, (slug) => isSlugTaken(storeId, 'post', slug)))
+    unwrap(
+      await backendClient.from('cms_posts').insert({ ...postData, ...key, slug }),
+      'Error creating post:',
+    )
   }
+  return links && idsOf(links)
+}
+
+export async function saveCmsPost(storeId: string, submission: PostSubmission): Promise<void> {
+  await setStoreContext(storeId)
+  const { id, seen } = submission
+  const { content } = submission.postData
+  const postData = { ...submission.postData, content: content && sanitizeBlockContent(content) }
+  const links = await (seen
+    ? updatePost(storeId, { ...submission, postData, seen })
+    : createPost(storeId, { ...submission, postData }))
   if (links) {
     unwrap(
-      await backendClient.rpc('set_post_links', {
-        p_store_id: storeId,
-        p_post_id: id,
-        p_products: links.products.map(({ id, display_type }) => ({ product_id: id, display_type })),
-        p_lookbook_ids: links.lookbooks.map(({ id }) => id),
-      }),
+      await backendClient.rpc('set_post_links', { p_store_id: storeId, p_post_id: id, ...links }),
       'Error submitting post:',
     )
   }

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -24,7 +25,7 @@ export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
   const save = useStoreMutation({
     mutationFn: (storeId, values: TierFormValues) =>
       tier
-        ? updateTier(storeId, { ...values, id: tier.id })
+        ? updateTier(storeId, { ...editedFields(values, tier), id: tier.id })
         : createTiers(storeId, [
             { ...values, sort_order: Math.max(0, ...tiers.map((one) => one.sort_order)) + 1 },
           ]),

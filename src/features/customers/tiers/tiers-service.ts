@@ -62,7 +62,10 @@ export async function createTiers(storeId: string, tiers: Omit<NewRow<'customer_
   unwrap(await backendClient.from('customer_tiers').insert(rows), 'Error saving tier:')
 }
 
-export async function updateTier(storeId: string, { id, ...values }: TierFormValues & { id: string }) {
+export async function updateTier(
+  storeId: string,
+  { id, ...values }: Partial<TierFormValues> & { id: string },
+) {
   await setStoreContext(storeId)
   const update = backendClient.from('customer_tiers').update(values).match({ id, store_id: storeId })
   unwrap(await update.select('id').single(), 'Error saving tier:')

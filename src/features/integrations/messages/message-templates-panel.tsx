@@ -5,6 +5,8 @@ import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { CheckboxField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { mergedRecord } from '@/shared/forms/merged-edits'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
@@ -12,6 +14,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import {
+  getTemplates,
   type MessageTemplate,
   resetTemplate,
   saveTemplate,
@@ -26,12 +29,24 @@ const schema = z.object({
   enabled: z.boolean(),
 })
 
+type TemplateTexts = Pick<TemplateChannel, 'subject' | 'body' | 'enabled'>
+
+const textsOf = ({ subject, body, enabled }: TemplateTexts) => ({ subject, body, enabled })
+
 function ChannelForm({ trigger, template }: { trigger: string; template: TemplateChannel }) {
   const key = { trigger_key: trigger, channel: template.channel }
   const isEmail = template.channel === 'email'
   const [name, Icon] = isEmail ? ['Email', Mail] : ['SMS', MessageSquare]
   const save = useStoreMutation({
-    mutationFn: saveTemplate,
+    mutationFn: async (storeId, edited: TemplateTexts) => {
+      const readAgain = async () => {
+        const templates = await getTemplates(storeId)
+        const again = templates.find(({ trigger_key }) => trigger_key === trigger)?.channels
+        return textsOf(again?.find(({ channel }) => channel === template.channel) ?? template)
+      }
+      const { body, ...texts } = await mergedRecord(edited, seen, readAgain)
+      await saveTemplate(storeId, { ...key, ...texts, tpl_body: body })
+    },
     invalidates: [TEMPLATES_KEY],
     errorToast: 'Could not save the template',
   })
@@ -39,8 +54,9 @@ function ChannelForm({ trigger, template }: { trigger: string; template: Templat
     schema,
     values: { subject: template.subject ?? '', body: template.body, enabled: template.enabled },
     onSubmit: ({ subject, body, enabled }) =>
-      save.mutateAsync({ ...key, subject: isEmail ? subject : null, tpl_body: body, enabled }),
+      save.mutateAsync({ subject: isEmail ? subject : null, body, enabled }),
   })
+  const seen = useSeen(template, form.formState.isDirty)
   const reset = useStoreMutation({
     mutationFn: resetTemplate,
     invalidates: [TEMPLATES_KEY],

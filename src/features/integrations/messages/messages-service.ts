@@ -77,13 +77,12 @@ export const resetTemplate = (storeId: string, key: TemplateKey) => configure(st
 
 export const TEMPLATES_KEY = ['message-templates']
 
+export const getTemplates = async (storeId: string) =>
+  (await configure<{ templates: MessageTemplate[] }>(storeId, 'get_templates', {}, { skipLog: true }))
+    .templates
+
 export const templatesQuery = (storeId: string) =>
-  queryOptions({
-    queryKey: [storeId, ...TEMPLATES_KEY],
-    queryFn: async () =>
-      (await configure<{ templates: MessageTemplate[] }>(storeId, 'get_templates', {}, { skipLog: true }))
-        .templates,
-  })
+  queryOptions({ queryKey: [storeId, ...TEMPLATES_KEY], queryFn: () => getTemplates(storeId) })
 
 export const activityQuery = (storeId: string) =>
   queryOptions({

@@ -4,6 +4,7 @@ import * as z from 'zod'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type ChannelProvider, channelLabel } from '@/services/integrations/sales-channels'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -51,7 +52,7 @@ function SettingsCard({ provider, channel, currency }: SettingsCardProps) {
       content_language: channel?.content_language ?? '',
       data_source_id: channel?.data_source_id ?? '',
     },
-    onSubmit: (config) => save.mutateAsync({ provider, ...config }),
+    onSubmit: (config) => save.mutateAsync({ provider, ...editedFields(config, channel ?? {}) }),
   })
   return (
     <Card flush>

@@ -1,10 +1,16 @@
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ProductPicker } from '@/shared/products/product-picker'
 import { Notice } from '@/ui/notice'
-import { COLLECTION_KEYS, type ProductCollection, saveCollectionMembers } from './collections-service'
+import {
+  COLLECTION_KEYS,
+  listProductCollections,
+  type ProductCollection,
+  saveCollectionMembers,
+} from './collections-service'
 
 const schema = z.object({ members: z.array(z.string()) })
 
@@ -16,7 +22,12 @@ export function CollectionMembersDialog({
   onClose: () => void
 }) {
   const save = useStoreMutation({
-    mutationFn: saveCollectionMembers,
+    mutationFn: async (storeId, edited: { members: string[] }) => {
+      const readAgain = async () =>
+        (await listProductCollections(storeId)).find(({ id }) => id === collection.id) ?? collection
+      const { members } = await mergedEdits(edited, collection, readAgain)
+      if (members) await saveCollectionMembers(storeId, { id: collection.id, members })
+    },
     invalidates: COLLECTION_KEYS,
     onSuccess: onClose,
     errorToast: 'Failed to save products',
@@ -24,7 +35,7 @@ export function CollectionMembersDialog({
   const form = useZodForm({
     schema,
     defaultValues: { members: collection.members },
-    onSubmit: ({ members }) => save.mutateAsync({ id: collection.id, members }),
+    onSubmit: save.mutateAsync,
   })
   const rule = collection.rules?.auto_kind === 'newest' ? 'newest products' : 'best-selling products'
 

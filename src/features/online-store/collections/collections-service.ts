@@ -11,14 +11,16 @@ export type ProductCollection =
 
 export const COLLECTION_KEYS = [['product-collections']]
 
+export async function listProductCollections(storeId: string): Promise<ProductCollection[]> {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('get_store_collections_with_members', { p_store_id: storeId }))
+}
+
 export const collectionsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'product-collections'],
     staleTime: 0,
-    queryFn: async () => {
-      await setStoreContext(storeId)
-      return unwrap(await backendClient.rpc('get_store_collections_with_members', { p_store_id: storeId }))
-    },
+    queryFn: () => listProductCollections(storeId),
   })
 
 /** Creates a collection, or with an `id` changes one. The slug stays as it was made, so links keep working. */

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, X } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -11,6 +12,7 @@ import {
 import { WEEKDAYS } from '@/services/online-store/opening-hours'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm, type ZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -39,8 +41,18 @@ export function OperatingHoursCard() {
 
 function WeekForm({ stored }: { stored: Week }) {
   const timeZone = useStoreTimezone()
+  const [seen, setSeen] = useState(stored)
   const save = useStoreMutation({
-    mutationFn: OnlineStoreSettingsService.setOperatingHours,
+    mutationFn: async (storeId, week: Week) => {
+      const readAgain = async () => toWeek(await OnlineStoreSettingsService.getOperatingHours(storeId))
+      const { days } = await mergedEdits(week, seen, readAgain)
+      if (days) await OnlineStoreSettingsService.setOperatingHours(storeId, toSlotRows({ days }))
+      return readAgain()
+    },
+    onSuccess: (saved): void => {
+      setSeen(saved)
+      form.reset(saved)
+    },
     invalidates: [['operating-hours']],
     successToast: 'Operating hours saved successfully',
     errorToast: 'Failed to save operating hours',
@@ -48,7 +60,7 @@ function WeekForm({ stored }: { stored: Week }) {
   const form = useZodForm({
     schema: weekSchema,
     defaultValues: stored,
-    onSubmit: (week) => save.mutateAsync(toSlotRows(week)),
+    onSubmit: save.mutateAsync,
   })
   return (
     <Form form={form}>

@@ -6,15 +6,21 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { collectionTypesQuery } from '@/services/receivables/collection-types'
-import { type CollectionWithItems, saveCollection } from '@/services/receivables/receivables-service'
+import {
+  type CollectionDraft,
+  type CollectionWithItems,
+  getCollectionWithItems,
+  saveCollection,
+} from '@/services/receivables/receivables-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { DateField, MoneyField, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { refusalToast } from '../refusal-toast'
-import { type CollectionForm, collectionSchema, toFormValues } from './collection-form'
+import { type CollectionForm, collectionSchema, toDraft, toFormValues } from './collection-form'
 import { CollectionTypeFormModal } from './collection-type-form-modal'
 import { CustomerPicker } from './customer-picker'
 import { InvoiceLines } from './invoice-lines'
@@ -27,17 +33,28 @@ interface Props {
 
 export function CollectionFormModal({ collection, onClose }: Props) {
   const [id] = useState(() => collection?.id ?? newId())
-  const timeZone = useStoreTimezone()
+  const today = getStoreDay(useStoreTimezone())
   const save = useStoreMutation({
-    mutationFn: saveCollection,
+    mutationFn: async (storeId, draft: Omit<CollectionDraft, 'id'>) => {
+      const draftOf = (stored: CollectionWithItems) => toDraft(toFormValues(today, stored))
+      const changes = collection
+        ? await mergedEdits(
+            draft,
+            draftOf(collection),
+            async () => draftOf(await getCollectionWithItems(storeId, id)),
+            ['items', 'tax_rate'],
+          )
+        : draft
+      return saveCollection(storeId, { ...changes, id })
+    },
     invalidates: [['collections'], ['invoice-settings']],
     errorToast: refusalToast(`Failed to ${collection ? 'update' : 'add'} collection. Please try again.`),
     onSuccess: onClose,
   })
   const form = useZodForm({
     schema: collectionSchema,
-    defaultValues: toFormValues(getStoreDay(timeZone), collection),
-    onSubmit: (draft) => save.mutateAsync({ ...draft, id }),
+    defaultValues: toFormValues(today, collection),
+    onSubmit: save.mutateAsync,
   })
   const isInvoice = form.watch('lines').length > 0
   const locked = Boolean(collection?.sale_id)

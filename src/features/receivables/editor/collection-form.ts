@@ -76,21 +76,21 @@ function check(values: CollectionFormValues, context: z.RefinementCtx): void {
   if (invoiceTotals(values).total <= 0) fail('Invoice total must be greater than 0', 'amount')
 }
 
-export const collectionSchema = fields.superRefine(check).transform(
-  ({ lines, ...values }): Omit<CollectionDraft, 'id'> => ({
-    ...values,
-    amount: parseMoney(values.amount, 2) ?? 0,
-    description: values.description.trim() || `Invoice — ${lines.length} item(s)`,
-    collection_type_id: values.collection_type_id || null,
-    issue_date: values.issue_date || null,
-    items: lines.map((line) => ({
-      ...line,
-      variant_id: line.variant_id || null,
-      quantity: line.quantity ?? 0,
-      unit_price: parseMoney(line.unit_price, 2) ?? 0,
-    })),
-  }),
-)
+export const toDraft = ({ lines, ...values }: CollectionFormValues): Omit<CollectionDraft, 'id'> => ({
+  ...values,
+  amount: parseMoney(values.amount, 2) ?? 0,
+  description: values.description.trim() || `Invoice — ${lines.length} item(s)`,
+  collection_type_id: values.collection_type_id || null,
+  issue_date: values.issue_date || null,
+  items: lines.map((line) => ({
+    ...line,
+    variant_id: line.variant_id || null,
+    quantity: line.quantity ?? 0,
+    unit_price: parseMoney(line.unit_price, 2) ?? 0,
+  })),
+})
+
+export const collectionSchema = fields.superRefine(check).transform(toDraft)
 
 type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate' | 'tax_amount'>
 

@@ -5,6 +5,7 @@ import {
   createCollectionType,
   updateCollectionType,
 } from '@/services/receivables/collection-types'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -23,7 +24,7 @@ export function CollectionTypeFormModal({ collectionType, onSaved, onClose }: Pr
   const save = useStoreMutation({
     mutationFn: (store_id, values: z.output<typeof typeSchema>) =>
       collectionType
-        ? updateCollectionType(collectionType.id, values, store_id)
+        ? updateCollectionType(collectionType.id, editedFields(values, collectionType), store_id)
         : createCollectionType({ ...values, store_id }),
     invalidates: [['collection-types']],
     successToast: ({ name }) => !onSaved && `Collection type "${name}" saved`,

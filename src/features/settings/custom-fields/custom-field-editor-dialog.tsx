@@ -9,11 +9,13 @@ import {
   type CustomFieldDefinition,
   type CustomFieldEntity,
   customFieldKeyFromLabel,
+  getCustomFieldsForEntity,
   parseCustomFieldChoices,
   setCustomFieldDefinition,
 } from '@/services/custom-fields'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
@@ -34,8 +36,8 @@ const fieldSchema = (storedKey: string | undefined) =>
       ...rest,
       fieldName: storedKey ?? customFieldKeyFromLabel(rest.fieldLabel) ?? '',
       fieldOptions: parseCustomFieldChoices(rest.fieldType, choices),
-      unitType: unitType || undefined,
-      helpText: helpText || undefined,
+      unitType: unitType || null,
+      helpText: helpText || null,
     }))
     .refine(({ fieldName }) => fieldName !== '', {
       path: ['fieldLabel'],
@@ -50,6 +52,16 @@ const fieldSchema = (storedKey: string | undefined) =>
       },
     )
 
+const valuesOf = (field: CustomFieldDefinition | null) => ({
+  fieldLabel: field?.field_label ?? '',
+  fieldType: field?.field_type ?? 'text',
+  choices: field?.field_options.join('\n') ?? '',
+  unitType: field?.unit_type ?? '',
+  helpText: field?.help_text ?? '',
+  isRequired: field?.is_required ?? false,
+  isPublic: field?.is_public ?? false,
+})
+
 interface CustomFieldEditorDialogProps {
   entity: CustomFieldEntity
   /** Null for a new field. */
@@ -61,7 +73,19 @@ export function CustomFieldEditorDialog({ entity, field, onClose }: CustomFieldE
   const schema = fieldSchema(field?.field_name)
   const save = useStoreMutation({
     mutationFn: async (storeId, draft: z.output<typeof schema>) => {
-      const answer = await setCustomFieldDefinition({ ...draft, storeId, entityType: entity, isNew: !field })
+      const readAgain = async () => {
+        const fields = await getCustomFieldsForEntity(storeId, entity)
+        return schema.parse(
+          valuesOf(fields.find(({ field_name }) => field_name === field?.field_name) ?? field),
+        )
+      }
+      const definition = field ? await mergedRecord(draft, schema.parse(valuesOf(field)), readAgain) : draft
+      const answer = await setCustomFieldDefinition({
+        ...definition,
+        storeId,
+        entityType: entity,
+        isNew: !field,
+      })
       if (!answer.ok) throw new Error(answer.error)
     },
     invalidates: [['custom-fields', entity]],
@@ -70,15 +94,7 @@ export function CustomFieldEditorDialog({ entity, field, onClose }: CustomFieldE
   })
   const form = useZodForm({
     schema,
-    defaultValues: {
-      fieldLabel: field?.field_label ?? '',
-      fieldType: field?.field_type ?? 'text',
-      choices: field?.field_options.join('\n') ?? '',
-      unitType: field?.unit_type ?? '',
-      helpText: field?.help_text ?? '',
-      isRequired: field?.is_required ?? false,
-      isPublic: field?.is_public ?? false,
-    },
+    defaultValues: valuesOf(field),
     onSubmit: save.mutateAsync,
   })
   const [label, type] = form.watch(['fieldLabel', 'fieldType'])

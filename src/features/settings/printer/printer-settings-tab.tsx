@@ -13,6 +13,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ReadOnlyNotice } from '@/shared/rights/read-only'
@@ -65,7 +66,8 @@ export function PrinterSettingsTab() {
   const { printers, detecting, testing, detect, testPrint } = usePrinters()
   const { confirm, dialog } = useConfirmDialog()
   const save = useStoreMutation({
-    mutationFn: (store, sent: PrinterSettingsForm) => updatePrinterSettings(store, toPrinterRow(sent)),
+    mutationFn: (store, sent: PrinterSettingsForm) =>
+      updatePrinterSettings(store, editedFields(toPrinterRow(sent), stored.data?.[0] ?? {})),
     onSuccess: () => stored.refetch(),
     successToast: 'Printer settings saved successfully',
     errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),

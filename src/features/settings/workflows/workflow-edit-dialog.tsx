@@ -6,6 +6,7 @@ import {
   minWorkflowIntervalHours,
   WORKFLOW_INTERVAL_OPTIONS,
 } from '@/services/assistant/workflow-intervals'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
@@ -47,7 +48,14 @@ export function WorkflowEditDialog({
       isCustom: !offered.some(({ value }) => value === stored),
       hours: String(stored),
     },
-    onSubmit: ({ name, hours }) => save.mutateAsync({ id: workflow.id, name, intervalHours: Number(hours) }),
+    onSubmit: ({ name, hours }) =>
+      save.mutateAsync({
+        ...editedFields(
+          { name, intervalHours: Number(hours) },
+          { name: workflow.name, intervalHours: stored },
+        ),
+        id: workflow.id,
+      }),
   })
   const { name, isCustom, hours } = form.watch()
   const interval = Number(hours)

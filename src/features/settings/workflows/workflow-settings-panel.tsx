@@ -8,12 +8,19 @@ import {
   RUN_RETENTION_DAY_CHOICES,
 } from '@/services/assistant/standing-workflows'
 import { SelectField } from '@/shared/forms/fields'
+import { mergedRecord } from '@/shared/forms/merged-edits'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { Skeleton } from '@/ui/skeleton'
-import { saveWorkflowSettings, type WorkflowSettings, workflowSettingsQuery } from './workflows-service'
+import {
+  getWorkflowSettings,
+  saveWorkflowSettings,
+  type WorkflowSettings,
+  workflowSettingsQuery,
+} from './workflows-service'
 
 const DEFAULT = 'default'
 const schema = z.object({
@@ -41,9 +48,18 @@ export function WorkflowSettingsPanel({ storeId }: { storeId: string }) {
   )
 }
 
-function SettingsForm({ maxWorkflows, isOverride, runRetentionDays, breakerThreshold }: WorkflowSettings) {
+const valuesOf = ({ isOverride, maxWorkflows, ...others }: WorkflowSettings) => ({
+  ...others,
+  maxWorkflows: isOverride ? maxWorkflows : null,
+})
+
+function SettingsForm(settings: WorkflowSettings) {
+  const { maxWorkflows, isOverride, runRetentionDays, breakerThreshold } = settings
   const save = useStoreMutation({
-    mutationFn: saveWorkflowSettings,
+    mutationFn: async (storeId, values: z.output<typeof schema>): Promise<unknown> => {
+      const readAgain = async () => valuesOf(await getWorkflowSettings(storeId))
+      return saveWorkflowSettings(storeId, await mergedRecord(values, valuesOf(seen), readAgain))
+    },
     invalidates: [['workflow-settings']],
     successToast: 'Saved',
     errorToast: 'Could not save',
@@ -57,6 +73,7 @@ function SettingsForm({ maxWorkflows, isOverride, runRetentionDays, breakerThres
     },
     onSubmit: save.mutateAsync,
   })
+  const seen = useSeen(settings, form.formState.isDirty)
   return (
     <form onSubmit={form.submit} className="flex max-w-lg flex-col gap-5">
       <SelectField

@@ -12,12 +12,13 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
 import { SearchField } from '@/ui/search-field'
 import { SEARCH_RULE_KINDS, SEARCH_RULE_MAX_PRODUCTS, type SearchRule } from './search-rules'
-import { createSearchRule, updateSearchRule } from './search-rules-service'
+import { createSearchRule, listSearchRules, updateSearchRule } from './search-rules-service'
 
 const MAX_LISTED = 200
 const MATCH_TYPES = [
@@ -52,10 +53,11 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
   const [find, setFind] = useState('')
   const targeted = rule?.target_product_ids ?? []
   const save = useStoreMutation({
-    mutationFn: (storeId, fields: z.output<typeof schema>) =>
-      rule
-        ? updateSearchRule(storeId, rule.id, fields)
-        : createSearchRule(storeId, { ...fields, id: createdId }),
+    mutationFn: async (storeId, fields: z.output<typeof schema>) => {
+      if (!rule) return createSearchRule(storeId, { ...fields, id: createdId })
+      const readAgain = async () => (await listSearchRules(storeId)).find(({ id }) => id === rule.id) ?? rule
+      return updateSearchRule(storeId, rule.id, await mergedEdits(fields, rule, readAgain))
+    },
     invalidates: [['search-rules']],
     successToast: {
       variant: 'success',

@@ -8,9 +8,9 @@ import { softDeleteRow } from '@/services/soft-deletion'
 
 type SearchRuleFields = Omit<NewRow<'search_rules'>, 'store_id'>
 
-const normalizeSearchRule = (fields: SearchRuleFields) => ({
+const normalizeSearchRule = <Fields extends Partial<SearchRuleFields>>(fields: Fields) => ({
   ...fields,
-  query_pattern: fields.query_pattern.trim(),
+  ...(fields.query_pattern && { query_pattern: fields.query_pattern.trim() }),
   ...(fields.starts_on === '' && { starts_on: null }),
   ...(fields.ends_on === '' && { ends_on: null }),
 })
@@ -41,7 +41,7 @@ export async function createSearchRule(storeId: string, fields: SearchRuleFields
   return created
 }
 
-export async function updateSearchRule(storeId: string, ruleId: string, fields: SearchRuleFields) {
+export async function updateSearchRule(storeId: string, ruleId: string, fields: Partial<SearchRuleFields>) {
   await setStoreContext(storeId)
   const changes = { ...normalizeSearchRule(fields), updated_at: new Date().toISOString() }
   const updated = unwrap(

@@ -6,10 +6,13 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { InventoryItem } from '@/services/products/product-records'
+import type { SpecificationData } from '@/services/specifications/specification-records'
 import {
   copyProductSpecifications,
+  getVariantSheets,
   publishProductSpecifications,
 } from '@/services/specifications/specifications-service'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { QueryState } from '@/shared/lists/query-state'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
@@ -56,7 +59,29 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
   const showsForm = template && !isChoosing
 
   const save = useStoreMutation({
-    mutationFn: publishProductSpecifications,
+    mutationFn: async (
+      storeId,
+      { specificationData, ...input }: Parameters<typeof publishProductSpecifications>[1],
+    ) => {
+      const readAgain = async () => {
+        const stored = await getVariantSheets(storeId, product.variant_id)
+        return stored.find(({ template_id }) => template_id === input.templateId)?.specification_data ?? {}
+      }
+      const seen = sheet?.specification_data ?? {}
+      // A field that was cleared is missing from what the form gives.
+      const cleared = Object.fromEntries(Object.keys(seen).map((name) => [name, null]))
+      const edited = await mergedEdits<SpecificationData>(
+        { ...cleared, ...specificationData },
+        seen,
+        readAgain,
+      )
+      const merged = { ...(await readAgain()) }
+      for (const [name, value] of Object.entries(edited)) {
+        if (value === null || value === undefined) delete merged[name]
+        else merged[name] = value
+      }
+      await publishProductSpecifications(storeId, { ...input, specificationData: merged })
+    },
     successToast: (_, { variantIds: { length } }) => ({
       title: 'Specifications Saved',
       description: `Specifications for ${length === 1 ? 'variant' : `${length} variants`} of ${product.name} have been updated`,

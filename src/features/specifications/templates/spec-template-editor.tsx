@@ -8,11 +8,13 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { SpecificationTemplate } from '@/services/specifications/specification-records'
 import {
   createSpecificationTemplate,
+  getSpecificationTemplate,
   updateSpecificationTemplate,
 } from '@/services/specifications/template-service'
 import { categoriesQuery } from '@/services/taxonomy/category-service'
 import { FieldError, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -37,11 +39,19 @@ export function SpecTemplateEditor({
   const categories = useQuery(categoriesQuery(useStoreId()))
   const [id] = useState(() => template?.id ?? newId())
   const save = useStoreMutation({
-    mutationFn: (storeId, { name, description, category_id, fields }: TemplateForm) => {
-      const saved = { id, name, description, fields: fieldInputsOf(fields, template?.fields) }
-      return template
-        ? updateSpecificationTemplate(storeId, { ...saved, isActive: true })
-        : createSpecificationTemplate(storeId, { ...saved, categoryId: category_id })
+    mutationFn: async (storeId, { category_id, ...typed }: TemplateForm) => {
+      if (!template) {
+        const fields = fieldInputsOf(typed.fields)
+        return createSpecificationTemplate(storeId, { ...typed, id, fields, categoryId: category_id })
+      }
+      const readAgain = async () => templateFormOf((await getSpecificationTemplate(storeId, id)) ?? template)
+      const { fields, ...changes } = await mergedEdits(typed, templateFormOf(template), readAgain)
+      return updateSpecificationTemplate(storeId, {
+        ...changes,
+        id,
+        fields: fields && fieldInputsOf(fields, template.fields),
+        isActive: true,
+      })
     },
     invalidates: [['specification-templates'], ['specification-editor']],
     successToast: template

@@ -2,6 +2,7 @@ import { Check, ChevronDown, Pencil, Shield, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
 import type { Role } from '@/foundation/backend/records'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
@@ -23,10 +24,12 @@ const renameSchema = z.object({ label: requiredText('Label is required'), descri
 
 function RenameForm({ role, onClose }: { role: Role; onClose: () => void }) {
   const update = useUpdateRole(role.id)
+  // The list reloads under the open form.
+  const [seen] = useState(role)
   const form = useZodForm({
     schema: renameSchema,
     defaultValues: { label: role.label ?? '', description: role.description ?? '' },
-    onSubmit: (values) => update.mutateAsync(values).then(onClose),
+    onSubmit: (values) => update.mutateAsync(editedFields(values, seen)).then(onClose),
   })
   return (
     <Form form={form} className="min-w-0 flex-1 flex-row items-start gap-1">

@@ -1,15 +1,18 @@
 import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { upsertPriceListItem } from '@/services/wholesale/prices-service'
+import { listPriceListItems, upsertPriceListItem } from '@/services/wholesale/prices-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { ControlField, MoneyField, NumberField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
+import { mergedRecord } from '@/shared/forms/merged-edits'
+import { moneyAmount, optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
+import { moneyText } from '@/ui/money-text'
 import { SaveError } from '../save-error'
 import { VariantSelect } from '../variant-select'
 
@@ -21,7 +24,7 @@ const wholeNumber = (least: number) =>
 
 const schema = z.object({
   variant_id: requiredText('Pick a variant.'),
-  unit_price: optionalMoneyAmount('Unit price must be ≥ 0.').transform((price) => price ?? 0),
+  unit_price: moneyAmount('Enter a unit price.'),
   moq: wholeNumber(1),
   pack_size: wholeNumber(1),
   tier_breaks: z
@@ -40,9 +43,34 @@ const schema = z.object({
     ),
 })
 
-export function PriceListItemModal({ listId, onClose }: { listId: string; onClose: () => void }) {
+type PriceListItem = Awaited<ReturnType<typeof listPriceListItems>>[number]
+
+const termsOf = ({ variant_id, unit_price, moq, pack_size, tier_breaks }: z.output<typeof schema>) => ({
+  variant_id,
+  unit_price,
+  moq,
+  pack_size,
+  tier_breaks,
+})
+
+interface PriceListItemModalProps {
+  listId: string
+  /** Choosing the variant of one of them edits it. */
+  items: PriceListItem[]
+  onClose: () => void
+}
+
+export function PriceListItemModal({ listId, items, onClose }: PriceListItemModalProps) {
+  const [seen, setSeen] = useState<PriceListItem>()
   const save = useStoreMutation({
-    mutationFn: upsertPriceListItem,
+    mutationFn: async (storeId, typed: z.output<typeof schema>) => {
+      const readAgain = async () => {
+        const stored = await listPriceListItems(storeId, listId)
+        return termsOf(stored.find((item) => item.variant_id === typed.variant_id) ?? typed)
+      }
+      const terms = seen ? await mergedRecord(typed, seen, readAgain) : typed
+      await upsertPriceListItem(storeId, { ...terms, price_list_id: listId })
+    },
     invalidates: [WHOLESALE_KEY],
     successToast: 'Price saved',
     errorToast: false,
@@ -50,14 +78,32 @@ export function PriceListItemModal({ listId, onClose }: { listId: string; onClos
   })
   const form = useZodForm({
     schema,
-    defaultValues: { variant_id: '', unit_price: '0', moq: 1, pack_size: 1, tier_breaks: [] },
-    onSubmit: (item) => save.mutateAsync({ ...item, price_list_id: listId }),
+    defaultValues: { variant_id: '', unit_price: '', moq: 1, pack_size: 1, tier_breaks: [] },
+    onSubmit: save.mutateAsync,
   })
   const tiers = useFieldArray({ control: form.control, name: 'tier_breaks' })
+  const showStored = (variantId: string) => {
+    const stored = items.find((item) => item.variant_id === variantId)
+    setSeen(stored)
+    if (!stored) return
+    form.setValue('unit_price', moneyText(stored.unit_price, 2))
+    form.setValue('moq', stored.moq)
+    form.setValue('pack_size', stored.pack_size)
+    tiers.replace(stored.tier_breaks.map((tier) => ({ ...tier, price: moneyText(tier.price, 2) })))
+  }
   return (
     <FormDialog form={form} title="Price-list item" submitLabel="Save" onClose={onClose}>
       <ControlField form={form} name="variant_id" label="Variant">
-        {(control) => <VariantSelect {...control} placeholder="Select a product variant" />}
+        {(control) => (
+          <VariantSelect
+            {...control}
+            onValueChange={(variantId) => {
+              control.onValueChange(variantId)
+              showStored(variantId)
+            }}
+            placeholder="Select a product variant"
+          />
+        )}
       </ControlField>
       <div className="grid gap-4 sm:grid-cols-3">
         <MoneyField form={form} name="unit_price" label="Unit price" />

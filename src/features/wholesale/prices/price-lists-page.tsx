@@ -213,7 +213,9 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
           />
         )}
       </QueryState>
-      {isEditing && <PriceListItemModal listId={list.id} onClose={() => setIsEditing(false)} />}
+      {isEditing && (
+        <PriceListItemModal listId={list.id} items={query.data ?? []} onClose={() => setIsEditing(false)} />
+      )}
     </Dialog>
   )
 }

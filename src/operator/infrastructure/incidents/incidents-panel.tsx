@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Megaphone, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
@@ -17,8 +18,10 @@ import { IncidentRow } from './incident-row'
 import {
   deleteStatusIncident,
   incidentsQuery,
+  listStatusIncidents,
+  postStatusIncident,
   type StatusIncident,
-  saveStatusIncident,
+  updateStatusIncident,
 } from './incidents-service'
 
 const INCIDENTS_PAGE_SIZE = 8
@@ -27,16 +30,21 @@ const NOBODY_EMAILED = 'No subscribers were emailed.'
 export function IncidentsPanel() {
   const query = useQuery(incidentsQuery)
   const list = useListState({ filters: {}, pageSize: INCIDENTS_PAGE_SIZE })
-  // Without an id, a new incident.
-  const [editing, setEditing] = useState<{ id?: string } | null>(null)
+  // Without an incident, a new one.
+  const [editing, setEditing] = useState<{ incident?: StatusIncident } | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const invalidates = [incidentsQuery.queryKey]
 
   const save = useAppMutation({
-    mutationFn: ({ form, id }: { form: IncidentForm; id?: string }) => saveStatusIncident(form, id),
+    mutationFn: async ({ form, incident }: { form: IncidentForm; incident?: StatusIncident }) => {
+      if (!incident) return postStatusIncident(form)
+      const readAgain = async () =>
+        (await listStatusIncidents()).find(({ id }) => id === incident.id) ?? incident
+      return updateStatusIncident(incident.id, await mergedEdits(form, incident, readAgain))
+    },
     invalidates,
-    successToast: ({ emailed }, { id }) => ({
-      title: id ? 'Incident updated' : 'Incident posted',
+    successToast: ({ emailed }, { incident }) => ({
+      title: incident ? 'Incident updated' : 'Incident posted',
       description:
         emailed > 0 ? 'Subscribers have been emailed and the status page is updated.' : NOBODY_EMAILED,
     }),
@@ -44,8 +52,7 @@ export function IncidentsPanel() {
     onSuccess: () => setEditing(null),
   })
   const resolve = useAppMutation({
-    mutationFn: (incident: StatusIncident) =>
-      saveStatusIncident({ ...incidentFormOf(incident), status: 'resolved' }, incident.id),
+    mutationFn: ({ id }: StatusIncident) => updateStatusIncident(id, { status: 'resolved' }),
     invalidates,
     successToast: ({ emailed }) => ({
       title: 'Incident resolved',
@@ -65,10 +72,10 @@ export function IncidentsPanel() {
     if (await confirm({ title: 'Delete incident?', message, confirmLabel: 'Delete', tone: 'danger' }))
       remove.mutate(id)
   }
-  const editor = (initial: IncidentForm, id?: string) => (
+  const editor = (initial: IncidentForm, incident?: StatusIncident) => (
     <IncidentEditor
       initial={initial}
-      onSave={(form) => save.mutateAsync({ form, id })}
+      onSave={(form) => save.mutateAsync({ form, incident })}
       onCancel={() => setEditing(null)}
     />
   )
@@ -83,7 +90,7 @@ export function IncidentsPanel() {
           Resolve
         </Button>
       )}
-      <Button size="sm" onClick={() => setEditing({ id: incident.id })}>
+      <Button size="sm" onClick={() => setEditing({ incident })}>
         Edit
       </Button>
       <IconButton label="Delete" icon={<Trash2 />} size="sm" onClick={() => void askToDelete(incident.id)} />
@@ -112,7 +119,7 @@ export function IncidentsPanel() {
         Seen by operators only, independent of the automatic health checks. To tell merchants or agencies,
         send them a message.
       </p>
-      {editing && !editing.id && editor(EMPTY_INCIDENT_FORM)}
+      {editing && !editing.incident && editor(EMPTY_INCIDENT_FORM)}
       <QueryState
         query={query}
         empty={
@@ -130,8 +137,8 @@ export function IncidentsPanel() {
             <ul className="divide-y divide-line-soft">
               {list.pageOf(incidents).map((incident) => (
                 <li key={incident.id}>
-                  {editing?.id === incident.id ? (
-                    editor(incidentFormOf(incident), incident.id)
+                  {editing?.incident?.id === incident.id ? (
+                    editor(incidentFormOf(editing.incident), editing.incident)
                   ) : (
                     <IncidentRow incident={incident} actions={actionsOf(incident)} />
                   )}

@@ -7,7 +7,7 @@ import type { IncidentForm } from './incident-form'
 
 const incidents = () => backendClient.from('status_incidents')
 
-const listStatusIncidents = async () =>
+export const listStatusIncidents = async () =>
   unwrap(await incidents().select('*').order('created_at', { ascending: false }).limit(100))
 
 export type StatusIncident = Awaited<ReturnType<typeof listStatusIncidents>>[number]
@@ -19,18 +19,25 @@ export const incidentsQuery = queryOptions({
 })
 
 /** Saving publishes. `emailed` counts the subscribers who were told; failing to tell them doesn't undo the save. */
-export async function saveStatusIncident(form: IncidentForm, id?: string): Promise<{ emailed: number }> {
-  const row = { ...form, body: form.body || null, published: true }
-  const write = id
-    ? incidents()
-        .update({ ...row, acknowledged: true })
-        .eq('id', id)
-    : incidents().insert(row)
-  const stored = unwrap(await write.select('id, status').single())
-  const event = !id ? 'posted' : stored.status === 'resolved' ? 'resolved' : 'updated'
+export async function postStatusIncident(form: IncidentForm): Promise<{ emailed: number }> {
+  const posted = incidents().insert({ ...form, body: form.body || null, published: true })
+  const { id } = unwrap(await posted.select('id').single())
+  return notifySubscribers(id, 'posted')
+}
+
+export async function updateStatusIncident(
+  id: string,
+  changes: Partial<IncidentForm>,
+): Promise<{ emailed: number }> {
+  const updated = incidents().update({ ...changes, published: true, acknowledged: true })
+  const { status } = unwrap(await updated.eq('id', id).select('status').single())
+  return notifySubscribers(id, status === 'resolved' ? 'resolved' : 'updated')
+}
+
+function notifySubscribers(incident_id: string, event: string) {
   return invokeEdgeFunction<{ emailed: number }>(
     'status-notify',
-    { incident_id: stored.id, event },
+    { incident_id, event },
     { skipLog: true },
   ).catch(() => ({ emailed: 0 }))
 }

@@ -14,10 +14,12 @@ import {
   createExtension,
   EXTENSION_KEYS,
   extensionQuery,
+  getExtension,
   updateExtension,
 } from '@/services/integrations/extensions-service'
 import { NumberField, RadioField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Dialog } from '@/ui/dialog'
@@ -51,8 +53,11 @@ interface EditorProps {
 function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
   const platform = usePlatformDisplayName()
   const save = useStoreMutation({
-    mutationFn: (storeId, patch: ExtensionDraft) =>
-      id ? updateExtension(storeId, { id, patch }) : createExtension(storeId, patch),
+    mutationFn: async (storeId, draft: ExtensionDraft) => {
+      if (!id) return createExtension(storeId, draft)
+      const patch = await mergedRecord(draft, initialDraft ?? {}, () => getExtension(storeId, id))
+      return updateExtension(storeId, { id, patch })
+    },
     invalidates: EXTENSION_KEYS,
     successToast: id ? 'Automation updated' : 'Automation created',
     errorToast: 'Could not save',

@@ -1,0 +1,56 @@
+import { editedFields, isSameValue } from '@/shared/forms/edited-fields'
+
+export type ConflictChoice = 'mine' | 'theirs'
+/** Gets the names of the fields that two people have changed; null saves nothing. */
+type AskAboutConflict = (fields: string[]) => Promise<ConflictChoice | null>
+
+const refuse: AskAboutConflict = async () => null
+let ask = refuse
+
+/** For the dialog that asks, and for tests. Returns what takes the answer back. */
+export function answerConflicts(answer: AskAboutConflict): () => void {
+  ask = answer
+  return () => {
+    if (ask === answer) ask = refuse
+  }
+}
+
+/**
+ * `editedFields` for a record with a field that holds a whole text or list, which two people may work on at once. Where
+ * somebody else has changed an edited field since this window has `seen` it, the person chooses whose version stays.
+ */
+export async function mergedEdits<Fields extends object>(
+  fields: Fields,
+  seen: { [Name in keyof Fields]?: unknown },
+  readAgain: () => Promise<{ [Name in keyof Fields]?: unknown }>,
+  ...groups: (keyof Fields)[][]
+): Promise<Partial<Fields>> {
+  const edited = editedFields(fields, seen, ...groups)
+  let known = seen
+  // The question may stay open for a while, in which more can change.
+  while (Object.keys(edited).length > 0) {
+    const stored = await readAgain()
+    const disputed = (Object.keys(edited) as (keyof Fields & string)[]).filter(
+      (name) => !isSameValue(stored[name], known[name]) && !isSameValue(stored[name], edited[name]),
+    )
+    if (disputed.length === 0) break
+    const choice = await ask(disputed)
+    if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
+    if (choice === 'theirs') for (const name of disputed) delete edited[name]
+    known = stored
+  }
+  return edited
+}
+
+/** The same for procedures that take the whole record: what isn't edited is as it is stored now. */
+export async function mergedRecord<Fields extends object>(
+  fields: Fields,
+  seen: { [Name in keyof Fields]?: unknown },
+  readAgain: () => Promise<NoInfer<Fields>>,
+): Promise<Fields> {
+  const edited = await mergedEdits(fields, seen, readAgain)
+  const stored = await readAgain()
+  const record = { ...fields }
+  for (const name in record) record[name] = name in edited ? fields[name] : stored[name]
+  return record
+}

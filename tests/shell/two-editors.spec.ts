@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const closed = (page: Page) => expect(page.getByRole('dialog')).toHaveCount(0)
+
+test('a receivable keeps the amount that somebody else has raised, and asks about notes that both have changed', async ({
+  page: ada,
+  context,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const customer = await service
+    .from('customers')
+    .insert({ store_id: store.id, name: 'Lantern Studio' })
+    .select('id')
+    .single()
+    .throwOnError()
+  await store.client
+    .rpc('save_collection', {
+      p_store_id: store.id,
+      p_collection_id: crypto.randomUUID(),
+      p_values: { customer_id: customer.data.id, amount: 100, due_date: '2999-01-01', description: 'Lamps' },
+      p_items: null,
+    })
+    .throwOnError()
+  const stored = async () =>
+    (await store.client.from('collections').select('amount, notes').single().throwOnError()).data
+
+  await signIn(ada, store, '/collections')
+  const bob = await context.newPage()
+  await bob.goto(ada.url())
+  for (const page of [ada, bob]) await press(page, 'Edit Collection')
+  await bob.getByLabel('Amount').fill('250')
+  await bob.getByLabel('Notes').fill('Raised')
+  await press(bob, 'Update')
+  await closed(bob)
+
+  await ada.getByLabel('Reference Number').fill('INV-7')
+  await ada.getByLabel('Notes').fill('Called them')
+  await press(ada, 'Update')
+  const question = ada.getByRole('alertdialog')
+  await expect(question).toContainText('Notes')
+  await expectAccessible(ada)
+  await press(ada, 'Go back')
+  await expect(ada.getByLabel('Notes')).toHaveValue('Called them')
+  expect(await stored()).toEqual({ amount: 250, notes: 'Raised' })
+  await press(ada, 'Update')
+  await press(ada, 'Save mine')
+  await closed(ada)
+  expect(await stored()).toEqual({ amount: 250, notes: 'Called them' })
+})
+
+test("a post keeps a colleague's paragraph, also where both have written", async ({ page: ada, context }) => {
+  const store = await openStore()
+  const paragraphs = (...texts: string[]) => ({
+    blocks: texts.map((text) => ({ type: 'paragraph', data: { text } })),
+  })
+  await store.client
+    .from('cms_posts')
+    .insert({ store_id: store.id, title: 'Tea', slug: 'tea', content: paragraphs('One') })
+    .throwOnError()
+  const stored = async () =>
+    (await store.client.from('cms_posts').select('excerpt, content').single().throwOnError()).data
+  const write = async (page: Page, text: string) => {
+    await page.locator('.ce-paragraph').last().click()
+    await page.keyboard.press('End')
+    await page.keyboard.type(text)
+  }
+  const save = async (page: Page) => {
+    await page.getByRole('button', { name: /Publish$/ }).click()
+    await press(page, 'Update Post')
+  }
+
+  await signIn(ada, store, '/cms')
+  const bob = await context.newPage()
+  await bob.goto(ada.url())
+  for (const page of [ada, bob]) {
+    await press(page, 'Edit')
+    await expect(page.locator('.ce-paragraph')).toHaveText('One')
+  }
+  await write(bob, ' and two')
+  await save(bob)
+  await closed(bob)
+  await ada.getByLabel('Excerpt').fill('Short')
+  await write(ada, ' and three')
+  await save(ada)
+  await expect(ada.getByRole('alertdialog')).toContainText('Content')
+  await press(ada, 'Keep theirs')
+  await closed(ada)
+  expect(await stored()).toMatchObject({ excerpt: 'Short', content: paragraphs('One and two') })
+})
