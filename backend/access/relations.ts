@@ -24,14 +24,15 @@ export const GUARDED_TABLES = `
   product_reviews recurring_expense_instances recurring_expense_templates sales_channels sourcing_escrows
   sourcing_listings sourcing_quotes sourcing_rfqs stock_reservations store_credit_transactions
   store_payment_authorizations storefront_events super_admin_roles support_ticket_messages support_tickets
+  unposted_stock_changes
   user_invitations webhook_deliveries webhook_endpoints webhook_events`
 
 /** Each view, by which of the intruders may read others' rows in it. */
 export const VIEWS = {
   anyone: 'marketplace_products_view product_reviews_summary',
-  cashier: `account_balances inventory_view online_inventory_view online_product_sales_summary pos_inventory_view
+  cashier: `inventory_view online_inventory_view online_product_sales_summary pos_inventory_view
     returns_list store_credits_list`,
-  nobody: `cms_posts_view collection_list general_ledger
+  nobody: `account_balances cms_posts_view collection_list general_ledger
     operator_customers operator_merchants operator_orders operator_products trial_balance`,
 }
 
@@ -49,6 +50,5 @@ export const PARTLY_SHOWN: Record<string, { to: 'anyone' | Intruder; rest: strin
     rest: 'reference_type=not.in.(SALE,SALE_COGS,ONLINE_ORDER,ONLINE_ORDER_COGS)',
   },
   stores: { to: 'anyone', rest: 'or=(owner_id.not.is.null,feed_token.not.is.null)' },
-  trial_balance: { to: 'cashier', rest: 'or=(debit_balance.neq.0,credit_balance.neq.0)' },
   user_stores: { to: 'cashier', rest: 'role=neq.cashier' },
 }

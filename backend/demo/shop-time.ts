@@ -12,5 +12,5 @@ export function shopTime(daysAgo: number, hour: number, minute = 0, second = 0):
 export const shopWeekday = (daysAgo: number): number =>
   new Date(shopTime(daysAgo, 12).getTime() + AHEAD).getUTCDay()
 
-/** The calendar date in UTC, which is how the books and offers keep dates. */
-export const dateOf = (moment: Date): string => moment.toISOString().slice(0, 10)
+/** The calendar date on the shop's clocks. */
+export const dateOf = (moment: Date): string => new Date(moment.getTime() + AHEAD).toISOString().slice(0, 10)

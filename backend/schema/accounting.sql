@@ -222,13 +222,11 @@ create index on invoice_payment_settings (store_id);
 
 -- == the books as people read them ==
 
-create view account_balances with (security_invoker = true) as
-select store_id, account_code, balance as current_balance from chart_of_accounts;
-
 create view general_ledger with (security_invoker = true) as
 select l.store_id, l.account_id, a.account_code, a.account_name, e.entry_date, e.created_at, e.reference_type,
   e.description as entry_description, l.description as line_description, l.debit_amount, l.credit_amount,
-  sum(case t.normal_balance when 'DEBIT' then l.debit_amount - l.credit_amount else l.credit_amount - l.debit_amount end)
+  a.opening_balance
+    + sum(case t.normal_balance when 'DEBIT' then l.debit_amount - l.credit_amount else l.credit_amount - l.debit_amount end)
     over (partition by l.store_id, l.account_id order by e.entry_date, e.created_at, e.id, l.line_number
       rows unbounded preceding) as running_balance
 from journal_entry_lines l
@@ -236,8 +234,7 @@ join journal_entries e on e.id = l.journal_entry_id and e.status = 'POSTED'
 join chart_of_accounts a on a.id = l.account_id
 join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
 
-grant select on account_balances, general_ledger to authenticated;
-select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
+grant select on general_ledger to authenticated;
 select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'account_name', 'entry_date', 'created_at', 'reference_type',
   'debit_amount', 'credit_amount', 'running_balance');
 
@@ -248,7 +245,10 @@ create function app.lock_ledger(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
 $$;
 
-/** Posts one balanced entry or nothing; for procedures, which have checked who calls. The only writer of journal rows. */
+/**
+ * Posts one balanced entry or nothing; for procedures, which have checked who calls. A header without `entry_date` gets
+ * the store's present day.
+ */
 create function app.post_entry(store uuid, header jsonb, lines jsonb) returns uuid
 language plpgsql set search_path = public as $$
 declare
@@ -280,7 +280,8 @@ begin
   end if;
 
   insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id, created_by, total_debit, total_credit)
-  values (coalesce((header ->> 'id')::uuid, gen_random_uuid()), store, header ->> 'entry_number', (header ->> 'entry_date')::date, header ->> 'description',
+  values (coalesce((header ->> 'id')::uuid, gen_random_uuid()), store, header ->> 'entry_number', case when header ? 'entry_date' then (header ->> 'entry_date')::date else app.store_day(store) end,
+    header ->> 'description',
     header ->> 'reference_type', header ->> 'reference_id', header ->> 'created_by', debits, credits)
   returning id into entry;
 
@@ -363,6 +364,16 @@ begin
   return lines;
 end $$;
 
+/** The store's day on which a sale was made or an order paid, however late it is posted; null for any other id. */
+create function app.day_sold(store uuid, kind text, reference text) returns date
+language sql stable set search_path = public as $$
+  select app.store_day(store, coalesce(
+    (select created_at from sales where kind like 'SALE%' and id = source and store_id = store),
+    (select coalesce(paid_at, created_at) from online_orders
+      where kind like 'ONLINE%' and id = source and store_id = store)))
+  from (select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid as source) given
+$$;
+
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
@@ -374,10 +385,14 @@ begin
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
   if not app.may(p_store_id, 'view_accounting') then
     p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
-    p_header := p_header - '{id,created_by}'::text[] || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
+    p_header := p_header - '{id,created_by,entry_date}'::text[];
   elsif entry is not null then
     perform pg_advisory_xact_lock(hashtextextended(entry::text, 0));
     if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
+  end if;
+  if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
+    p_header := p_header || jsonb_strip_nulls(jsonb_build_object(
+      'entry_date', app.day_sold(p_store_id, kind, p_header ->> 'reference_id')));
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;
@@ -385,6 +400,19 @@ begin
   return app.post_entry(p_store_id, p_header, p_lines);
 end $$;
 select app.callable('create_journal_entry');
+
+/** Postings find these accounts by their codes, so they stay where they are. */
+create function app.keep_system_account() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and (tg_op = 'DELETE' or new.account_code <> old.account_code
+    or new.account_type_id <> old.account_type_id or old.is_active and not new.is_active or not new.is_system_account) then
+    raise exception '% (%) is needed for automatic entries: it keeps its code and type and stays active.',
+      old.account_name, old.account_code using errcode = '23514';
+  end if;
+  return case tg_op when 'DELETE' then old else new end;
+end $$;
+create trigger keep_system_account before update or delete on chart_of_accounts
+for each row when (old.is_system_account) execute function app.keep_system_account();
 
 /** A till can't keep a sale or order out of the ledger by marking it as posted. */
 create function app.guard_posted() returns trigger language plpgsql set search_path = public as $$

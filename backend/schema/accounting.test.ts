@@ -256,12 +256,12 @@ describe('a journal entry', () => {
     expect(await written()).toEqual(before)
   })
 
-  test('of a till is what its sale comes to, posted today, and nothing else ends the wait for it', async () => {
+  test('of a till is what its sale comes to, on the day of the sale, and nothing else ends the wait for it', async () => {
     const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
       `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
          variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30 from product returning id),
-         sale as (insert into sales (store_id, total, payment_method, subtotal_before_tax, tax_amount, discount_total, gift_card_amount)
-           values ($1, 79, 'cash', 100, 9, 10, 20) returning id)
+         sale as (insert into sales (store_id, total, payment_method, subtotal_before_tax, tax_amount, discount_total, gift_card_amount, created_at)
+           values ($1, 79, 'cash', 100, 9, 10, 20, '2026-03-31 22:30-04') returning id)
        insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal)
        select $1, sale.id, variant.id, 2, 50, 100 from sale, variant returning sale_id as id`,
       [shop.id],
@@ -294,12 +294,12 @@ describe('a journal entry', () => {
     expect((await complete()).error).toBeNull()
     expect(
       await backend.database.query(
-        `select total_debit, entry_date = (created_at at time zone 'UTC')::date as today from journal_entries where reference_id = $1 order by 1`,
+        `select total_debit, entry_date::text as day from journal_entries where reference_id = $1 order by 1`,
         [id],
       ),
     ).toEqual([
-      { total_debit: 60, today: true },
-      { total_debit: 109, today: true },
+      { total_debit: 60, day: '2026-03-31' },
+      { total_debit: 109, day: '2026-03-31' },
     ])
   })
 
@@ -319,13 +319,13 @@ describe('a journal entry', () => {
 
   test('keeps its account: one with lines can not be deleted, and shows them on the side of its type', async () => {
     const bank = owner.from('chart_of_accounts')
-    expect((await bank.delete().eq('account_code', '3001')).error?.code).toBe('23503')
+    expect((await bank.delete().eq('account_code', '6001')).error?.code).toBe('23503')
     const { data } = await bank
-      .update({ account_type_id: 'CASH_BANK' })
-      .eq('account_code', '3001')
+      .update({ account_type_id: 'EQUITY' })
+      .eq('account_code', '6001')
       .select('balance, account_types(normal_balance)')
       .single()
-    expect(data).toEqual({ balance: -50, account_types: { normal_balance: 'DEBIT' } })
+    expect(data).toEqual({ balance: -35, account_types: { normal_balance: 'CREDIT' } })
   })
 })
 

@@ -130,10 +130,10 @@ begin
   if old.status = 'paid' and new.status <> 'paid' then
     raise exception 'Paid expenses cannot be reverted to pending.';
   end if;
-  perform app.post_expense(new.store_id, new.id);
+  perform app.post_expense(new.store_id, new.id, old);
   return null;
 end $$;
-create trigger written after insert or update of amount, status, category_id, deleted_at on expenses
+create trigger written after insert or update of amount, status, category_id, payment_method, date, deleted_at on expenses
   for each row execute function app.expense_written();
 
 /** The expenses of a period, or with `deleted` all that can still be restored. */
@@ -262,7 +262,7 @@ end $$;
 create function process_recurring_expenses(p_store_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  today date := (now() at time zone 'UTC')::date;
+  today date := app.store_day(p_store_id);
   template recurring_expense_templates;
   instance recurring_expense_instances;
   due date;

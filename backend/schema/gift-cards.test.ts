@@ -67,7 +67,11 @@ test('a card is issued at its value, audited, and posted once, today, in the nam
     balance: 1_000_000,
     issued_date: '2020-01-01',
   }).throwOnError()
-  expect(card).toMatchObject({ balance: 25, status: 'active', issued_date: card.created_at?.slice(0, 10) })
+  // The day in the zone that stores start with.
+  const issued_date = new Date(card.created_at ?? '').toLocaleDateString('sv', {
+    timeZone: 'America/New_York',
+  })
+  expect(card).toMatchObject({ balance: 25, status: 'active', issued_date })
   await owner
     .rpc('post_gift_card_issuance_journal', { p_store_id: shop.id, p_gift_card_id: card.id })
     .throwOnError()

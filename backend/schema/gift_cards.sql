@@ -61,7 +61,7 @@ begin
   insert into gift_cards (id, store_id, code, value, balance, status, type, customer_id, issued_to, issued_date, expiry_date,
     minimum_purchase_amount, maximum_usage_percentage, max_redemptions, usage_restrictions)
   values (card.id, p_store_id, card.code, card.value, card.value, coalesce(card.status, 'active'), coalesce(card.type, 'standard'),
-    card.customer_id, card.issued_to, (now() at time zone 'UTC')::date, card.expiry_date,
+    card.customer_id, card.issued_to, app.store_day(p_store_id), card.expiry_date,
     coalesce(card.minimum_purchase_amount, 0), card.maximum_usage_percentage, card.max_redemptions, card.usage_restrictions)
   returning * into card;
   perform post_gift_card_issuance_journal(p_store_id, card.id);

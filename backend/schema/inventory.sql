@@ -66,6 +66,8 @@ create table inventory_tracking (
   stock integer default 0 check (stock >= 0),
   threshold integer default 0,
   last_restocked date,
+  -- Units that counts have taken off since the last delivery.
+  written_off integer not null default 0,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );
 
@@ -149,6 +151,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
+select app.fixed('inventory_tracking', 'written_off');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -258,8 +261,13 @@ create trigger note_removed after delete on barcode_inventory referencing old ta
 
 create function app.recount() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  before integer := (select stock from inventory_tracking where variant_id = new.id for update);
 begin
   update inventory_tracking set stock = 0 where variant_id = new.id;
+  if before > 0 and app.user_id() is not null then
+    perform app.post_stock_changes(new.store_id, app.stock_change(new, before, 0));
+  end if;
   return null;
 end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
@@ -398,7 +406,7 @@ $$;
 
 /**
  * Sets a variant's stock and threshold where they are given; `stock_change` counts from what is there now, so that
- * units sold meanwhile stay sold. Returns what was added to a stock that is counted by hand, for the accounts.
+ * units sold meanwhile stay sold. Returns the change of a stock that is counted by hand, for the accounts.
  */
 create function app.write_stock(variant product_variants, given jsonb) returns jsonb
 language plpgsql set search_path = public as $$
@@ -413,11 +421,9 @@ begin
     threshold = case when given ? 'threshold' then coalesce((given ->> 'threshold')::integer, 0) else threshold end
   where variant_id = variant.id returning stock into after;
   perform app.note_stock(variant, before, after);
-  if after <= before or variant.tracking_mode = 'barcode' then return '[]'; end if;
-  update inventory_tracking set last_restocked = current_date where variant_id = variant.id;
-  return jsonb_build_array(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku, 'variant_name', variant.name,
-    'product_name', (select name from products where id = variant.product_id), 'unit_cost', coalesce(variant.cost_price, 0),
-    'quantity', after - before, 'is_opening', before = 0));
+  if variant.tracking_mode = 'barcode' then return '[]'; end if;
+  update inventory_tracking set last_restocked = current_date where variant_id = variant.id and after > before;
+  return app.stock_change(variant, before, after);
 end $$;
 
 /**
@@ -567,42 +573,6 @@ begin
   return written;
 end $$;
 
-/**
- * Posts a journal entry for each variant whose stock a save increased, all in one statement because lists are long. The
- * stock change stands even if the posting fails.
- */
-create function app.post_restocks(store uuid, restocked jsonb) returns void
-language plpgsql set search_path = public as $$
-declare
-  goods uuid := (select id from chart_of_accounts where store_id = store and account_code = '1201' and is_active);
-  capital uuid := (select id from chart_of_accounts where store_id = store and account_code = '3001' and is_active);
-  number text := 'INV-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS');
-begin
-  if restocked = '[]' or goods is null or capital is null then return; end if;
-  perform app.lock_ledger(store);
-  perform from chart_of_accounts where id in (goods, capital) order by id for no key update;
-  with added as materialized (
-    select gen_random_uuid() as entry, r.*, quantity * unit_cost as worth, row_number() over () as place
-    from jsonb_to_recordset(restocked) r (variant_id uuid, sku text, product_name text, unit_cost numeric, quantity integer, is_opening boolean)
-    where unit_cost > 0
-  ), entries as (
-    insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id, total_debit, total_credit)
-    select entry, store, number || '-' || place, (now() at time zone 'UTC')::date,
-      format('%s: %s (%s) - Qty: %s', case when is_opening then 'Opening inventory' else 'Inventory restock' end, product_name, sku, quantity),
-      'INVENTORY_ADDITION', case when is_opening then variant_id else gen_random_uuid() end, worth, worth
-    from added
-  ), lines as (
-    insert into journal_entry_lines (journal_entry_id, store_id, account_id, description, debit_amount, credit_amount, line_number)
-    select entry, store, goods, 'Inventory increase', worth, 0, 1 from added
-    union all select entry, store, capital, 'Owner investment in inventory', 0, worth, 2 from added
-  )
-  update chart_of_accounts a set balance = a.balance + moved.worth * case when (a.id = goods) = (t.normal_balance = 'DEBIT') then 1 else -1 end
-  from account_types t, (select sum(worth) as worth from added having count(*) > 0) moved
-  where a.id in (goods, capital) and t.store_id = a.store_id and t.id = a.account_type_id;
-exception when others then
-  raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
-end $$;
-
 /** The stored result of an earlier save with this key, or null if it is new; waits for one that is still running. */
 create function app.begin_save(store uuid, key uuid) returns jsonb
 language plpgsql set search_path = public as $$
@@ -648,7 +618,7 @@ begin
   written := app.begin_save(store, save_key) -> 0;
   if written is not null then return written; end if;
   written := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
-  perform app.post_restocks(store, written -> 'restocked');
+  perform app.post_stock_changes(store, written -> 'restocked');
   perform app.end_save(store, save_key, jsonb_build_array(written - 'restocked'));
   return written - 'restocked';
 end $$;
@@ -728,7 +698,7 @@ begin
       answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
     end;
   end loop;
-  perform app.post_restocks(p_store_id, restocked);
+  perform app.post_stock_changes(p_store_id, restocked);
   perform app.end_save(p_store_id, p_save_key, answers);
   return answers;
 end $$;
@@ -751,7 +721,7 @@ begin
   end if;
   if app.begin_save(p_store_id, p_save_key) is null then
     restocked := app.write_stock(variant, p_changes);
-    perform app.post_restocks(p_store_id, (
+    perform app.post_stock_changes(p_store_id, (
       select coalesce(jsonb_agg(one || jsonb_build_object('is_opening', false, 'product_name',
         concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
       from jsonb_array_elements(restocked) one));

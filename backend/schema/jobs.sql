@@ -27,6 +27,12 @@ create table app.schedules (
 /** The clock of everything that is timed. Tests replace it to move time forward. */
 create function app.now() returns timestamptz language sql stable as $$ select now() $$;
 
+/** The calendar day of a moment on the store's clocks, by default today's. Journal entries are dated by it. */
+create function app.store_day(store uuid, moment timestamptz default app.now()) returns date
+language sql stable set search_path = public as $$
+  select (moment at time zone app.store_time_zone(store))::date
+$$;
+
 -- == keys and policies ==
 
 alter table app.schedules add foreign key (store_id) references stores (id) on delete cascade;

@@ -12,14 +12,15 @@ create table ledger_days (
 
 /**
  * The one sum of the ledger: a row for each account of the store, inactive ones too. Both dates are included,
- * and null leaves a side open. `net_debit` is the period's debits less its credits, `net_debit_by_type` the
- * same by reference type, and `closing_net_debit` the same of all days up to the period's end.
+ * and null leaves a side open. `net_debit` is the period's debits less its credits, `earned_net_debit` the same
+ * without closing entries, and `net_debit_by_type` by reference type. `closing_net_debit` is the opening balance
+ * and all days up to the period's end.
  */
 create function app.ledger_sums(store uuid, first_day date, last_day date)
 returns table (
   account_id uuid, account_code text, account_name text, type_name text, category text, normal_balance text,
   is_active boolean, opening_balance numeric, has_postings boolean, net_debit numeric,
-  net_debit_by_type jsonb, closing_net_debit numeric
+  earned_net_debit numeric, net_debit_by_type jsonb, closing_net_debit numeric
 ) language sql stable set search_path = public as $$
   with by_type as (
     select d.account_id, d.reference_type, sum(d.debit - d.credit) as closing,
@@ -30,12 +31,14 @@ returns table (
     group by d.account_id, d.reference_type
   ), by_account as (
     select s.account_id, sum(s.closing) as closing, sum(s.net) as net,
+      coalesce(sum(s.net) filter (where s.reference_type <> 'CLOSING'), 0) as earned,
       jsonb_object_agg(s.reference_type, s.net) as net_by_type
     from by_type s group by s.account_id
   )
   select a.id, a.account_code, a.account_name, t.name, t.category, t.normal_balance, a.is_active,
-    a.opening_balance, s.account_id is not null, coalesce(s.net, 0), coalesce(s.net_by_type, '{}'),
-    coalesce(s.closing, 0)
+    a.opening_balance, s.account_id is not null, coalesce(s.net, 0), coalesce(s.earned, 0),
+    coalesce(s.net_by_type, '{}'),
+    coalesce(s.closing, 0) + a.opening_balance * case t.normal_balance when 'DEBIT' then 1 else -1 end
   from chart_of_accounts a
   join account_types t on t.store_id = a.store_id and t.id = a.account_type_id
   left join by_account s on s.account_id = a.id
@@ -53,13 +56,23 @@ select app.members('ledger_days', '{view_accounting}');
 -- For the posting queue's count of the last 24 hours.
 create index on sales (store_id, accounting_completed_at);
 
--- Opening balances post no entry, so they stay out and the two columns come to the same sum.
+-- Both leave out entries that are dated later than today.
 create view trial_balance with (security_invoker = true) as
 select books.store_id, s.account_code, s.account_name, s.category,
-  greatest(s.net_debit, 0) as debit_balance, greatest(-s.net_debit, 0) as credit_balance
-from (select distinct store_id from account_types) books, app.ledger_sums(books.store_id, null, null) s;
+  greatest(s.closing_net_debit, 0) as debit_balance, greatest(-s.closing_net_debit, 0) as credit_balance
+from (select distinct store_id from account_types) books,
+  app.ledger_sums(books.store_id, null, app.store_day(books.store_id)) s
+where app.may(books.store_id, 'view_accounting');
 
-grant select on trial_balance to authenticated;
+create view account_balances with (security_invoker = true) as
+select books.store_id, s.account_code,
+  s.closing_net_debit * case s.normal_balance when 'DEBIT' then 1 else -1 end as current_balance
+from (select distinct store_id from account_types) books,
+  app.ledger_sums(books.store_id, null, app.store_day(books.store_id)) s
+where app.may(books.store_id, 'view_accounting');
+
+grant select on trial_balance, account_balances to authenticated;
+select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
 select app.always('trial_balance', 'store_id', 'account_code', 'account_name', 'category', 'debit_balance',
   'credit_balance');
 
@@ -110,7 +123,7 @@ select app.callable('get_ledger_sums');
 comment on function get_ledger_sums is '{{
   account_id: string; account_code: string; account_name: string; type_name: string; category: string
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
-  net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
+  net_debit: number; earned_net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[]}';
 
 /**
@@ -162,7 +175,7 @@ begin
     select coalesce(jsonb_agg(
       to_jsonb(l) - 'net_debit' - 'place' || jsonb_build_object(
         'store_id', p_store_id, 'account_code', a.account_code, 'account_name', a.account_name,
-        'running_balance', (a.net_debit + l.net_debit) * case a.normal_balance when 'DEBIT' then 1 else -1 end
+        'running_balance', (a.closing_net_debit + l.net_debit) * case a.normal_balance when 'DEBIT' then 1 else -1 end
       ) order by l.place), '[]')
     from lines l join app.ledger_sums(p_store_id, null, first_day - 1) a on a.account_id = l.account_id
     where l.place + newer_lines between p_offset + 1 and p_offset + page_size

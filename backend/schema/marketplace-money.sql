@@ -120,7 +120,6 @@ begin
   into tax from app.posted_for_order(o, '{2101}');
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'MKT-CAN', o.order_number, left(gen_random_uuid()::text, 4)),
-    'entry_date', (now() at time zone 'UTC')::date,
     'description', concat('Cancellation of marketplace order ', o.order_number, case when gross < 0 then ' undone' end),
     'reference_type', 'MARKETPLACE_CANCELLATION', 'reference_id', new.id), (
       select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
@@ -417,7 +416,7 @@ begin
   end if;
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'DSP', o.order_number, left(dispute.id::text, 4)),
-    'entry_date', (now() at time zone 'UTC')::date, 'description', 'Dispute over order ' || o.order_number,
+    'description', 'Dispute over order ' || o.order_number,
     'reference_type', 'MARKETPLACE_DISPUTE', 'reference_id', dispute.id), (
       select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
         'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))

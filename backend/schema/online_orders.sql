@@ -152,7 +152,7 @@ begin
   if lines is not null then
     perform app.post_entry(o.store_id, jsonb_build_object(
       'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
-      'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
+      'created_by', (select email from app.actor()),
       'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
         else 'Refund of' end, ' online order ', o.order_number),
       'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);

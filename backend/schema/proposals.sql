@@ -144,7 +144,7 @@ create function ai_approve_proposal(p_id uuid, p_store_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   proposal ai_action_proposals := app.decide_proposal(p_store_id, p_id, 'approved', null);
-  today date := (app.now() at time zone app.store_time_zone(p_store_id))::date;
+  today date := app.store_day(p_store_id);
   last_day date;
 begin
   if proposal.status = 'pending' then
@@ -153,7 +153,7 @@ begin
       update promotions set status = 'active'
       where id = proposal.target_id and store_id = p_store_id and deleted_at is null returning end_date into last_day;
     when 'gift_cards' then
-      update gift_cards set status = 'active', issued_date = (now() at time zone 'UTC')::date
+      update gift_cards set status = 'active', issued_date = today
       where id = proposal.target_id and store_id = p_store_id and deleted_at is null returning expiry_date into last_day;
     when 'pricing_rules' then
       update pricing_rules set is_active = true, updated_at = now()

@@ -158,7 +158,7 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with accounts as (
-      select s.account_code as code, a.account_type_id as type, s.category, round(s.net_debit, 2) as debit
+      select s.account_code as code, a.account_type_id as type, s.category, round(s.earned_net_debit, 2) as debit
       from app.ledger_sums(p_store_id, p_from, p_to) s join chart_of_accounts a on a.id = s.account_id
     ), books as (
       select coalesce(-sum(debit) filter (where category = 'REVENUE'), 0) as revenue,

@@ -552,8 +552,8 @@ begin
   if missing is not null then raise exception 'Cannot post the return: chart of accounts is missing %.', missing; end if;
   if resolved is null then return; end if;
   perform app.post_entry(store, jsonb_build_object(
-    'entry_number', concat_ws('-', 'RET', to_char(now() at time zone 'UTC', 'YYYYMMDD'), left(gen_random_uuid()::text, 13)),
-    'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
+    'entry_number', concat_ws('-', 'RET', to_char(app.store_day(store), 'YYYYMMDD'), left(gen_random_uuid()::text, 13)),
+    'created_by', (select email from app.actor()),
     'description', description, 'reference_type', kind, 'reference_id', reference), resolved);
 end $$;
 

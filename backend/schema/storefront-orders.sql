@@ -232,7 +232,7 @@ begin
   left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
   if lines is null then return; end if;
   perform app.post_entry(o.store_id, jsonb_build_object('entry_number', 'MKT-' || o.order_number,
-    'entry_date', (now() at time zone 'UTC')::date, 'description', 'Marketplace order ' || o.order_number,
+    'description', 'Marketplace order ' || o.order_number,
     'reference_type', 'ONLINE_ORDER', 'reference_id', o.id), lines);
 end $$;
 

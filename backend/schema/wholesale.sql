@@ -452,10 +452,6 @@ comment on column b2b_price_list_items.tier_breaks is '{{ min_qty: number; price
 
 -- == procedures ==
 
-create function app.wholesale_today(store uuid) returns date language sql stable set search_path = public as $$
-  select (app.now() at time zone app.store_time_zone(store))::date
-$$;
-
 create function app.wholesale_currency(store uuid) returns text language sql stable set search_path = public as $$
   select coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1),
     (select currency from stores where id = store), 'USD')

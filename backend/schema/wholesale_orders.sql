@@ -66,7 +66,7 @@ begin
   if new.store_id <> all (app.stores('{manage_b2b}', true)) then perform app.refuse('not authorized for store'); end if;
   if new.status <> 'sent' then raise exception 'A new quote is always sent.'; end if;
   if new.tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
-  if new.valid_until < app.wholesale_today(new.store_id) then
+  if new.valid_until < app.store_day(new.store_id) then
     raise exception 'This quote would already have expired. Choose today or a later day.';
   end if;
   select jsonb_agg(l), sum(l.line_total) into new.line_items, new.subtotal
@@ -126,7 +126,7 @@ end $$;
 create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
   update b2b_buyer_accounts a set (credit_used, on_hold) = (
     select coalesce(sum(amount - amount_paid), 0),
-      coalesce(min(due_date) < app.wholesale_today(a.store_id) - 30, false)
+      coalesce(min(due_date) < app.store_day(a.store_id) - 30, false)
     from b2b_invoices where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
   where id = account_id
 $$;
@@ -179,7 +179,7 @@ begin
     amount, due_date)
   values (po.store_id, po.buyer_account_id, po.id, case when po.requires_payment and po.quote_id is null then po.id end,
     app.next_wholesale_number(po.store_id, 'WINV'), case when po.total = 0 then 'paid' else 'issued' end, po.total,
-    app.wholesale_today(po.store_id) + case when po.requires_payment then 0 else substr(po.payment_terms, 4)::integer end)
+    app.store_day(po.store_id) + case when po.requires_payment then 0 else substr(po.payment_terms, 4)::integer end)
   returning * into invoice;
   perform app.post_wholesale_invoice(invoice, 1);
   perform app.settle_credit(po.buyer_account_id);
@@ -212,7 +212,7 @@ begin
   select * into quote from b2b_quotes where id = p_quote_id for no key update;
   if quote.status <> 'accepted' then
     if quote.status <> 'sent' then raise exception 'This quote is % and cannot be accepted.', quote.status; end if;
-    if quote.valid_until < app.wholesale_today(quote.store_id) then raise exception 'This quote has expired.'; end if;
+    if quote.valid_until < app.store_day(quote.store_id) then raise exception 'This quote has expired.'; end if;
     update b2b_quotes set status = 'accepted' where id = quote.id;
     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
       total, tax_amount, line_items)
@@ -429,7 +429,7 @@ comment on function b2b_summary is '{Record<
 /** The daily run: overdue invoices, expired quotes, and the holds that follow. */
 create function app.age_wholesale(store uuid) returns void language plpgsql set search_path = public as $$
 declare
-  today date := app.wholesale_today(store);
+  today date := app.store_day(store);
 begin
   perform from b2b_buyer_accounts where store_id = store order by id for no key update;
   update b2b_invoices set status = 'overdue' where store_id = store and status in ('issued', 'partially_paid') and due_date < today;

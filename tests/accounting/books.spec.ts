@@ -108,13 +108,10 @@ test('a sale and a manual entry agree in every book and in its exports', async (
 test('a failed posting shows on the queue and is retried there', async ({ page }) => {
   test.slow()
   const store = await openStore()
-  const setRevenueActive = (is_active: boolean) =>
-    store.client
-      .from('chart_of_accounts')
-      .update({ is_active })
-      .match({ store_id: store.id, account_code: '4001' })
-      .throwOnError()
-  await setRevenueActive(false)
+  const posting = '**/rpc/create_journal_entry'
+  await page.route(posting, (route) =>
+    route.fulfill({ status: 400, json: { code: 'P0001', message: 'The ledger is locked.' } }),
+  )
   const sale = await sell(store, 9)
   await signIn(page, store, '/accounting')
   const status = async () =>
@@ -125,9 +122,9 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
   await openTab(page, 'Trial Balance')
   await expect(page.getByText('1 transaction did not reach the ledger')).toBeVisible()
   await press(page, 'Review')
-  await expect(row(page, sale.slice(0, 8))).toHaveText(/failed.*10\/10.*missing 4001/)
+  await expect(row(page, sale.slice(0, 8))).toHaveText(/failed.*10\/10.*The ledger is locked/)
   await expectAccessible(page)
-  await setRevenueActive(true)
+  await page.unroute(posting)
   await press(page, 'Retry')
   await expect(page.getByText('1 transaction failed accounting processing')).toBeHidden()
   await expectBooks(store, sale, SALE_LINES)

@@ -2,7 +2,9 @@ import type { Page } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+/** In the zone that stores start with. */
+const daysAgo = (days: number) =>
+  new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv', { timeZone: 'America/New_York' })
 
 test('an expense is entered, paid, edited, deleted and restored', async ({ page }) => {
   const store = await openStore()

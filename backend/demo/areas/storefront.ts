@@ -49,7 +49,7 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
       await fitStoresToMode(inside, [store])
       const { products } = await insertCatalogue(inside, store, goods)
       await inside.query(
-        `select app.post_restocks($1, jsonb_agg(restocked -> 0))
+        `select app.post_stock_changes($1, jsonb_agg(restocked -> 0))
          from product_variants v, app.write_stock(v, '{"stock": 24, "threshold": 5}') restocked where v.store_id = $1`,
         [store],
       )

@@ -141,3 +141,18 @@ begin
     where not exists (select from public.ledger_days d where d.store_id = s.id);
   end if;
 end $$;
+
+-- Charts from before an account was needed for automatic entries.
+do $$
+begin
+  if to_regclass('public.chart_of_accounts') is null then return; end if;
+  update public.chart_of_accounts a set is_system_account = true, is_active = true
+  from app.standard_accounts s
+  where s.account_code = a.account_code and s.is_system_account and not (a.is_system_account and a.is_active);
+  insert into public.chart_of_accounts (
+    store_id, account_code, account_name, account_type_id, is_system_account, description)
+  select t.store_id, s.account_code, s.account_name, s.account_type_id, true, s.description
+  from app.standard_accounts s join public.account_types t on t.id = s.account_type_id
+  where s.is_system_account and exists (select from public.chart_of_accounts a where a.store_id = t.store_id)
+  on conflict do nothing;
+end $$;

@@ -14,10 +14,10 @@ describe.each([
   let kept: string | null
   const older = new Map<string, object[]>()
 
-  /** Without the nulls, which may have become a column's default. */
+  /** Without the nulls, which may have become a column's default, and the mark of accounts that are needed by now. */
   async function rowsOf(table: string): Promise<object[]> {
     const rows = await backend.database.query<{ row: object }>(
-      `select jsonb_strip_nulls(to_jsonb(t)) as row from ${table} t`,
+      `select jsonb_strip_nulls(to_jsonb(t)) - 'is_system_account' as row from ${table} t`,
     )
     return rows.map(({ row }) => row)
   }
@@ -44,7 +44,8 @@ describe.each([
 
     for (const [table, rows] of older) {
       const aside = setAside.find(({ name }) => table === `public.${name}`)
-      expect(await rowsOf(table), table).toHaveLength(rows.length)
+      // Charts get the accounts that automatic entries have come to need.
+      if (table !== 'public.chart_of_accounts') expect(await rowsOf(table), table).toHaveLength(rows.length)
       expect(await rowsOf(aside ? `${kept}.${aside.name}` : table), table).toEqual(
         expect.arrayContaining(rows.map((row) => expect.objectContaining(row))),
       )
@@ -58,6 +59,8 @@ describe.each([
         (select bool_and(budget_posted = budget) from campaigns where budget_type = 'prepaid') as budget_is_posted,
         (select bool_and(source_item_id is not null) from return_items) as returns_name_their_line,
         (select bool_and(outcome = 'sale') from pending_c2b_payments where sale_id is not null) as payments_are_used,
+        (select bool_and(is_system_account and is_active) from chart_of_accounts
+          where account_code in ('3001', '5002')) as accounts_are_kept,
         (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up`),
     ).toEqual([
       {
@@ -65,6 +68,7 @@ describe.each([
         budget_is_posted: true,
         returns_name_their_line: true,
         payments_are_used: true,
+        accounts_are_kept: true,
         days_add_up: true,
       },
     ])

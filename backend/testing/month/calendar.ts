@@ -1,9 +1,18 @@
+import type { Random } from '../../demo/random.ts'
 import type { Backend } from '../../server/backend.ts'
 
-/** A zone whose clocks show about noon, so that the store's day doesn't end during a run. */
-export function zoneAtNoon(): string {
-  const hoursBehind = new Date().getUTCHours() - 12
-  return `Etc/GMT${hoursBehind < 0 ? '' : '+'}${hoursBehind}`
+/** All without daylight saving time, under which a day that passes would not have 24 hours. */
+const ZONES = ['Pacific/Honolulu', 'Africa/Nairobi', 'Asia/Tokyo']
+
+/** One of three zones around the world, though never one whose day would end during the run. */
+export function pickZone(random: Random): string {
+  const lasts = (timeZone: string) => {
+    const [now, soon] = [0, 15].map((minutes) =>
+      new Date(Date.now() + minutes * 60_000).toLocaleDateString('en', { timeZone }),
+    )
+    return now === soon
+  }
+  return random.pick(ZONES.filter(lasts))
 }
 
 /**

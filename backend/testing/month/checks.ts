@@ -20,6 +20,7 @@ import { getStoreDay } from '@/services/reports/report-periods'
 import { generateComprehensiveReport } from '@/services/reports/reports-service'
 import { getWholesaleSummary } from '@/services/wholesale/orders-service'
 import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
+import { checkClosing } from './closing.ts'
 import { type Month, type Purchase, query } from './month.ts'
 
 /** Debits less credits of the accounts whose codes start with any of these. */
@@ -38,9 +39,9 @@ function expectSame(subject: string, figures: Record<string, number | undefined>
 const figure = async (month: Month, sql: string) =>
   (await query<{ figure: number }>(month, `select coalesce((${sql}), 0)::float8 as figure`))[0]?.figure
 
-/** Wide enough for the store's days and for the ledger's, which are UTC. */
-const wholePeriod = ({ timeZone, day }: Month) =>
-  [getStoreDay(timeZone, { daysAgo: day + 2 }), getStoreDay(timeZone, { daysAgo: -2 })] as const
+const dayOf = (month: Month, day: number) => getStoreDay(month.timeZone, { daysAgo: month.day - day })
+
+const wholePeriod = (month: Month) => [dayOf(month, 0), dayOf(month, month.day)] as const
 
 /** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
 const counted = ({ purchases }: Month) => purchases.filter(({ ended }) => !ended)
@@ -75,8 +76,9 @@ async function checkStock(month: Month, ledger: Ledger) {
     .toEqual(Object.fromEntries(month.articles.map(({ variantId, stock }) => [variantId, stock])))
   expectSame('inventory', {
     'stock at cost': sumOf(month.articles, ({ stock, cost }) => stock * cost),
-    'account 1201': ledger('1201') + month.tally.unpostedStock,
+    'account 1201': ledger('1201'),
   })
+  expectSame('written off', { tally: month.tally.writtenOff, 'account 5002': ledger('5002') })
 }
 
 async function checkSubLedgers(month: Month, ledger: Ledger) {
@@ -182,7 +184,7 @@ async function checkSales(month: Month) {
     })
     const days = [...new Set(sales.map(({ day }) => day))].map((day) => {
       const ofDay = sales.filter((sale) => sale.day === day)
-      return [getStoreDay(timeZone, { daysAgo: month.day - day }), ofDay.length, totalOf(ofDay)]
+      return [dayOf(month, day), ofDay.length, totalOf(ofDay)]
     })
     expect
       .soft(
@@ -227,6 +229,39 @@ async function checkSales(month: Month) {
   })
 }
 
+/** Every entry counts on the store's day of its business, whenever it was posted. */
+async function checkDays(month: Month) {
+  const sold = await query<{ day: string; count: number }>(
+    month,
+    `select reference_type || ' ' || entry_date as day, count(*)::int from journal_entries
+     where store_id = $1 and reference_type in ('SALE', 'ONLINE_ORDER') group by 1`,
+  )
+  const purchases: Record<string, number> = {}
+  for (const { channel, knownFrom } of month.purchases) {
+    const day = `${channel === 'pos' ? 'SALE' : 'ONLINE_ORDER'} ${dayOf(month, knownFrom)}`
+    purchases[day] = (purchases[day] ?? 0) + 1
+  }
+  expect
+    .soft(Object.fromEntries(sold.map(({ day, count }) => [day, count])), 'days of sales')
+    .toEqual(purchases)
+
+  const spent = await query<{ day: string; amount: number }>(
+    month,
+    `select a.account_code || ' ' || d.entry_date as day, sum(d.debit - d.credit)::float8 as amount
+     from ledger_days d join chart_of_accounts a on a.id = d.account_id
+     where d.store_id = $1 and a.account_code in ('6001', '6011')
+     group by 1 having sum(d.debit - d.credit) <> 0`,
+  )
+  const expenses: Record<string, number> = {}
+  for (const { account, day, amount } of month.tally.bookedExpenses) {
+    const booked = `${account} ${dayOf(month, day)}`
+    expenses[booked] = roundToCents((expenses[booked] ?? 0) + amount)
+  }
+  expect
+    .soft(Object.fromEntries(spent.map(({ day, amount }) => [day, amount])), 'days of expenses')
+    .toEqual(expenses)
+}
+
 async function checkStatements(month: Month, ledger: Ledger) {
   const { storeId, timeZone, tally, purchases } = month
   const [startDate, endDate] = wholePeriod(month)
@@ -260,7 +295,7 @@ async function checkStatements(month: Month, ledger: Ledger) {
   expectSame('bank', { tally: tally.bank, ledger: ledger('1002') })
   expectSame('cash flow', {
     ledger: ledger('1001', '1002'),
-    'net cash flow': cashFlow.netCashFlow,
+    'net cash flow': cashFlow.netCashFlow + tally.openingBank,
     'ending balance': cashFlow.endingCashBalance,
   })
   expectSame('balance sheet', {
@@ -305,4 +340,6 @@ export async function checkMonth(month: Month): Promise<void> {
   await checkSubLedgers(month, ledger)
   await checkSales(month)
   await checkStatements(month, ledger)
+  await checkDays(month)
+  await checkClosing(month, ...wholePeriod(month))
 }

@@ -18,16 +18,24 @@ interface Expense {
   method: string
   isPaid: boolean
   isDeleted: boolean
-  /** What was paid by each method. */
+  account: string
+  date: number
+  /** The day on which it counts in the books. */
+  booked?: number
+  /** By the method that it is recorded with, whatever that was before. */
   spent: Record<string, number>
 }
 
 export async function openExpenses(month: Month): Promise<Business> {
   const { random, storeId, tally } = month
   const expenses: Expense[] = []
-  const categoryIds: string[] = []
-  for (const name of ['Rent', 'Travel', 'Sundries'])
-    categoryIds.push((await createExpenseCategory(storeId, { name, budget: 0 })).id)
+  const categories: { id: string; account: string }[] = []
+  for (const [name, account] of [
+    ['Rent', '6001'],
+    ['Travel', '6011'],
+    ['Apprentices', '6010'],
+  ] as const)
+    categories.push({ id: (await createExpenseCategory(storeId, { name, budget: 0 })).id, account })
 
   const wages = await createRecurringExpenseTemplate(storeId, {
     id: crypto.randomUUID(),
@@ -41,29 +49,34 @@ export async function openExpenses(month: Month): Promise<Business> {
     if (!isDeleted) tally[isPaid ? 'expensesPaid' : 'expensesUnpaid'] += direction * amount
   }
 
-  /** More is paid by the present method. Less gives money back where it came from, the present method first. */
   function settle({ amount, method, isPaid, isDeleted, spent }: Expense) {
-    let due = isPaid && !isDeleted ? amount : 0
-    for (const paid of Object.values(spent)) due -= paid
-    for (const one of [method, ...Object.keys(spent).filter((other) => other !== method)]) {
-      const change = due > 0 ? due : Math.max(due, -(spent[one] ?? 0))
-      spent[one] = (spent[one] ?? 0) + change
-      movePayment(month, one, -change)
-      due -= change
+    const due = { ...Object.fromEntries(Object.keys(spent).map((one) => [one, 0])), [method]: 0 }
+    if (isPaid && !isDeleted) due[method] = amount
+    for (const [one, total] of Object.entries(due)) {
+      movePayment(month, one, (spent[one] ?? 0) - total)
+      spent[one] = total
     }
   }
 
+  /** Up to a week back, though not before the month. */
+  const pickDay = () => Math.max(0, month.day - random.between(0, 7))
+  const dateOf = (day: number) => getStoreDay(month.timeZone, { daysAgo: month.day - day })
+
   const add = (isPaid: boolean) => async () => {
+    const category = random.pick(categories)
+    const date = pickDay()
     const fields = {
       id: crypto.randomUUID(),
       amount: amountBetween(month, 5, 250),
-      date: getStoreDay(month.timeZone),
-      category_id: random.pick(categoryIds),
+      date: dateOf(date),
+      category_id: category.id,
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     await withRetries(month, () => createExpense(storeId, { ...fields, status: isPaid ? 'paid' : 'pending' }))
     const { id, amount, payment_method: method } = fields
-    const expense = { id, amount, method, isPaid, isDeleted: false, spent: {} }
+    const { account } = category
+    const booked = isPaid ? date : undefined
+    const expense = { id, amount, method, isPaid, isDeleted: false, account, date, booked, spent: {} }
     expenses.push(expense)
     count(expense, 1)
     settle(expense)
@@ -71,28 +84,39 @@ export async function openExpenses(month: Month): Promise<Business> {
   }
 
   const change =
-    (fits: (expense: Expense) => boolean, act: (id: string) => Promise<Partial<Expense>>) => async () => {
+    (fits: (expense: Expense) => boolean, act: (id: string, expense: Expense) => Promise<Partial<Expense>>) =>
+    async () => {
       const expense = pickAny(month, expenses.filter(fits))
       if (!expense) return false
       count(expense, -1)
-      count(Object.assign(expense, await act(expense.id)), 1)
+      count(Object.assign(expense, await act(expense.id, expense)), 1)
       settle(expense)
       return true
     }
 
   async function pay(id: string) {
     await withRetries(month, () => updateExpense(storeId, { id, status: 'paid' }))
-    return { isPaid: true }
+    return { isPaid: true, booked: month.day }
   }
 
-  async function correct(id: string) {
+  async function correct(id: string, was: Expense) {
+    const category = random.pick(categories)
+    const date = random.chance(0.5) ? pickDay() : was.date
     const changes = {
       id,
+      date: dateOf(date),
+      category_id: category.id,
       amount: amountBetween(month, 5, 250),
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     await withRetries(month, () => updateExpense(storeId, changes))
-    return { amount: changes.amount, method: changes.payment_method }
+    return {
+      amount: changes.amount,
+      method: changes.payment_method,
+      account: category.account,
+      date,
+      booked: was.booked === was.date ? date : was.booked,
+    }
   }
 
   async function remove(id: string) {
@@ -119,9 +143,16 @@ export async function openExpenses(month: Month): Promise<Business> {
       'an expense is paid at once': [5, add(true)],
       'an expense is recorded': [4, add(false)],
       'an expense is paid later': [2, change(({ isPaid, isDeleted }) => !isPaid && !isDeleted, pay)],
-      'an expense is corrected': [3, change(({ isDeleted }) => !isDeleted, correct)],
+      'an expense is corrected': [5, change(({ isDeleted }) => !isDeleted, correct)],
       'an expense is deleted': [2, change(({ isPaid, isDeleted }) => isPaid && !isDeleted, remove)],
       'an expense is restored': [1, change(({ isDeleted }) => isDeleted, restore)],
+    },
+    closeMonth: async () => {
+      for (const { account, booked, amount, isDeleted } of expenses) {
+        if (booked !== undefined && !isDeleted && account !== '6010')
+          tally.bookedExpenses.push({ account, day: booked, amount })
+      }
+      return true
     },
   }
 }

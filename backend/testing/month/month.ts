@@ -50,8 +50,10 @@ export const emptyTally = () => ({
   cash: 0,
   /** The same of the bank. */
   bank: 0,
-  /** The cost of units received under barcodes, which posts nothing, while selling them does. */
-  unpostedStock: 0,
+  /** What was in the bank before the first day. */
+  openingBank: 0,
+  /** The cost of goods that counts found missing, less what later ones found again. */
+  writtenOff: 0,
   paidByGiftCard: 0,
   giftCardBalances: 0,
   storeCredit: 0,
@@ -65,6 +67,8 @@ export const emptyTally = () => ({
   unbookedInvoices: 0,
   expensesPaid: 0,
   expensesUnpaid: 0,
+  /** Paid in a category of their own: on which account, and on which day of the month they count. */
+  bookedExpenses: [] as { account: string; day: number; amount: number }[],
   payoutAdjustments: 0,
   /** What the marketplace kept of its orders when they were paid. */
   commission: 0,

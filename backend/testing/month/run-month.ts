@@ -7,7 +7,8 @@ import { actAs, dropNextResponse } from '../app-client.ts'
 import type { TestBackend } from '../backend.ts'
 import { runJobs } from '../jobs.ts'
 import { addEmployee, openShop } from '../shops.ts'
-import { passDay, zoneAtNoon } from './calendar.ts'
+import { passDay, pickZone } from './calendar.ts'
+import { openBalances } from './closing.ts'
 import { openExpenses } from './expenses.ts'
 import { openGiftCards } from './gift-cards.ts'
 import { openInvoices } from './invoices.ts'
@@ -40,11 +41,12 @@ const BUSINESSES = [
 
 async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncludeTax }: MonthSettings) {
   const shop = await openShop(backend, 'Duka')
+  const random = new Random(seed)
   const month: Month = {
     backend,
-    random: new Random(seed),
+    random,
     storeId: shop.id,
-    timeZone: zoneAtNoon(),
+    timeZone: pickZone(random),
     isMarketplace,
     taxOnTop: pricesIncludeTax ? 1 : 1.16,
     tokens: { owner: shop.token, cashier: await addEmployee(backend, shop, 'cashier') },
@@ -70,6 +72,7 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
     const customer = await createCustomer({ store_id: shop.id, name, email: `${name}@${shop.id}.test` })
     month.customerIds.push(customer.id)
   }
+  await openBalances(month)
   return month
 }
 

@@ -1,8 +1,10 @@
+import { getVariantBarcodes, removeUnitBarcode } from '@/services/products/barcode-units'
 import {
   createProductWithAllVariants,
+  updateInventoryTracking,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
-import { type Article, type Business, type Month, withRetries } from './month.ts'
+import { type Article, type Business, type Month, query, withRetries } from './month.ts'
 
 /** Each product comes in two colours at one price, so that there is always an even swap. */
 const RANGE = [
@@ -12,15 +14,22 @@ const RANGE = [
   { name: 'Radio', price: 129.95, cost: 77.77, isCoded: true },
 ]
 const OPENING_STOCK = 70
+const SHOWN_STOCK = 'select stock::int from inventory_tracking where store_id = $1 and variant_id = $2'
 
 const barcodes = (count: number) => Array.from({ length: count }, () => crypto.randomUUID())
 
 export async function openStockroom(month: Month): Promise<Business> {
   const { random, storeId, articles, tally } = month
 
-  function countIn(article: Article, units: number) {
+  /** Units that counts have found missing since the last delivery. */
+  const missing = new Map<Article, number>()
+
+  /** Up to as many units count as found again, and more as delivered. */
+  function change(article: Article, units: number) {
+    const lost = missing.get(article) ?? 0
     article.stock += units
-    if (article.isCoded) tally.unpostedStock += units * article.cost
+    if (units <= lost) tally.writtenOff -= units * article.cost
+    missing.set(article, units <= lost ? lost - units : 0)
   }
 
   for (const { name, price, cost, isCoded } of RANGE) {
@@ -39,7 +48,7 @@ export async function openStockroom(month: Month): Promise<Business> {
       ...variantIds.map((variantId) => ({ productId, variantId, price, cost, isCoded, stock: 0 })),
     )
   }
-  for (const article of articles) countIn(article, OPENING_STOCK)
+  for (const article of articles) change(article, OPENING_STOCK)
 
   async function receiveGoods() {
     const article = random.pick(articles)
@@ -57,9 +66,31 @@ export async function openStockroom(month: Month): Promise<Business> {
         key,
       ),
     )
-    countIn(article, units)
+    change(article, units)
     return true
   }
 
-  return { steps: { 'goods arrive': [10, receiveGoods] } }
+  async function countStock() {
+    for (const article of articles.filter(({ stock }) => stock > 3)) {
+      const lost = missing.get(article) ?? 0
+      const found = random.chance(0.3) ? lost : -random.between(0, 3)
+      if (article.isCoded) {
+        if (found >= 0) continue
+        const units = await getVariantBarcodes(article.variantId, storeId)
+        const unit = units.find(({ status }) => status === 'available')
+        if (!unit) continue
+        await withRetries(month, () => removeUnitBarcode(unit.id, storeId))
+        change(article, -1)
+      } else {
+        // Less than the tally while an unpaid order holds some.
+        const [shown] = await query<{ stock: number }>(month, SHOWN_STOCK, article.variantId)
+        const counted = { stock: (shown?.stock ?? 0) + found }
+        await withRetries(month, () => updateInventoryTracking(article.variantId, counted, storeId))
+        change(article, found)
+      }
+    }
+    return true
+  }
+
+  return { steps: { 'goods arrive': [10, receiveGoods], 'stock is taken': [3, countStock] } }
 }

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount, plural } from '@/foundation/text/plural'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -8,7 +9,7 @@ import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { queueCountsQuery } from './accounting-queries'
+import { openingDifferenceQuery, queueCountsQuery } from './accounting-queries'
 import { ChartOfAccountsTab } from './chart/chart-of-accounts-tab'
 import { JournalEntriesTab } from './journal/journal-entries-tab'
 import { GeneralLedgerTab } from './ledger/general-ledger-tab'
@@ -46,6 +47,8 @@ function Books({ storeId }: { storeId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   const counts = useQuery(queueCountsQuery(storeId))
   const failed = counts.data?.failed ?? 0
+  const { formatPrice } = useCurrency()
+  const { data: openingDifference = 0 } = useQuery(openingDifferenceQuery(storeId))
   const open = (next: typeof tab) => {
     setTab(next)
     void counts.refetch()
@@ -68,6 +71,13 @@ function Books({ storeId }: { storeId: string }) {
           }
         >
           Balances and reports on this page exclude {plural(failed, 'it', 'them')} until the posting succeeds.
+        </Notice>
+      )}
+      {openingDifference !== 0 && (
+        <Notice tone="warning" title="The two sides of the opening balances differ">
+          Their {openingDifference > 0 ? 'debits' : 'credits'} are {formatPrice(Math.abs(openingDifference))}{' '}
+          higher, so the trial balance and the balance sheet don't balance. Enter the other side under Chart
+          of Accounts, such as what the owners put in.
         </Notice>
       )}
       <Tabs label="Accounting" items={TABS} value={tab} onValueChange={open}>

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import {
+  getAccountBalances,
   getAccountTypes,
   getChartOfAccounts,
   getJournalEntries,
@@ -10,6 +11,7 @@ import {
   getCashFlowStatement,
   getGeneralLedger,
   getIncomeStatement,
+  getOpeningDifference,
   getTrialBalance,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
@@ -55,8 +57,18 @@ export const chartQuery = (storeId: string) =>
     ...reporting('chart'),
     queryKey: [storeId, ...BOOKS, 'chart'],
     queryFn: async () => {
-      const [accounts, types] = await Promise.all([getChartOfAccounts(storeId), getAccountTypes()])
-      return { accounts, types: types.filter((type) => type.store_id === storeId) }
+      const [accounts, balances, types] = await Promise.all([
+        getChartOfAccounts(storeId),
+        getAccountBalances(storeId),
+        getAccountTypes(),
+      ])
+      return {
+        accounts: accounts.map((account) => ({
+          ...account,
+          balance: balances.get(account.account_code) ?? account.balance,
+        })),
+        types: types.filter((type) => type.store_id === storeId),
+      }
     },
   })
 
@@ -78,6 +90,13 @@ export const ledgerQuery = (storeId: string, { filters, from, to }: PageRequest<
       const { data, count } = await getGeneralLedger(storeId, filters, to - from + 1, from)
       return { rows: data, total: count }
     },
+  })
+
+export const openingDifferenceQuery = (storeId: string) =>
+  queryOptions({
+    ...UNCACHED,
+    queryKey: [storeId, ...BOOKS, 'opening-difference'],
+    queryFn: () => getOpeningDifference(storeId),
   })
 
 export const trialBalanceQuery = (storeId: string) =>

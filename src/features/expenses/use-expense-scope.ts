@@ -1,8 +1,6 @@
 import { useSearchParams } from 'react-router'
-import { utcToday } from '@/foundation/locale/dates'
-import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { shiftDate } from '@/services/expenses/recurrence'
-import { getStoreDay } from '@/services/reports/report-periods'
+import { useStoreToday } from '@/services/reports/use-store-today'
 
 export const RANGES = [
   { value: 'week', label: 'Last 7 days', caption: 'Last 7 days', back: { days: -7 } },
@@ -29,14 +27,11 @@ const isDay = (text: string | null): text is string =>
 /** Which expenses the page shows. It is kept in the URL, so that it survives a reload. */
 export function useExpenseScope() {
   const [parameters, setParameters] = useSearchParams()
-  const timeZone = useStoreTimezone()
   const range = RANGES.find(({ value }) => value === parameters.get('range')) ?? RANGES[1]
   const [from, to] = [parameters.get('from'), parameters.get('to')]
   const isCustom = isDay(from) && isDay(to)
-  const today = getStoreDay(timeZone)
-  // Recurring expenses fall due in UTC, which may be a day ahead of the store.
-  const lastDay = [today, utcToday()].sort().at(-1) ?? today
-  const period = isCustom ? { from, to } : { from: shiftDate(today, range.back), to: lastDay }
+  const today = useStoreToday()
+  const period = isCustom ? { from, to } : { from: shiftDate(today, range.back), to: today }
 
   const change = (changes: Record<string, string>) =>
     setParameters(

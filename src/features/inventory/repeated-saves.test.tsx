@@ -65,10 +65,10 @@ async function items() {
   const { data } = await backendClient.from('inventory_view').select('*').eq('store_id', shop.id).order('sku')
   return data ?? []
 }
-/** The pieces that the accounts were told of, as each costs 1. */
+/** The pieces on the inventory account, as each costs 1. */
 async function booked() {
   const [row] = await backend.database.query(
-    'select sum(total_debit)::int as pieces from journal_entries where store_id = $1',
+    `select balance::int as pieces from chart_of_accounts where store_id = $1 and account_code = '1201'`,
     [shop.id],
   )
   return row?.pieces
@@ -89,7 +89,7 @@ describe('a save whose answer was lost', () => {
   test.each([
     ['repeated', { stock: 8, price: 12 }, { stock: 7, price: 12 }, 8],
     ['edited further', { stock: 10, price: 12, brand: 'Kiln' }, { stock: 10, price: 12, brand: 'Kiln' }, 11],
-    ['typed back', {}, { stock: 3, price: 9 }, 8],
+    ['typed back', {}, { stock: 3, price: 9 }, 4],
   ])('counts once when it is %s', async (_, second, stored, pieces) => {
     const save = await editedMug()
     dropNextResponse('update_product_with_variants')

@@ -768,9 +768,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       inventory_tracking: {
-        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string }
-        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
-        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
+        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string; written_off: number }
+        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string; written_off?: number }
+        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string; written_off?: number }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {
@@ -1349,6 +1349,12 @@ export interface Database {
         Update: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      unposted_stock_changes: {
+        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+      }
       user_invitations: {
         Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; link_hash: string; role: string; status: string; store_id: string }
         Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; link_hash: string; role: string; status?: string; store_id: string }
@@ -1720,7 +1726,7 @@ export interface Database {
       get_ledger_sums: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
   account_id: string; account_code: string; account_name: string; type_name: string; category: string
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
-  net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
+  net_debit: number; earned_net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
       get_listing_review: { Args: { p_review_id: string | null }; Returns: {
   id: string; currency: string
@@ -1855,6 +1861,7 @@ export interface Database {
   id: string; source: string; error_code: string | null; message: string | null; occurrence_count: number
   first_seen_at: string; last_seen_at: string; resolved_at: string | null; store_id: string | null
   environment: string; sample_detail: Json | null }[] }
+      list_unposted: { Args: { p_store_id: string | null }; Returns: { id: string; created_at: string; amount: number; kind: string; error: string }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
@@ -1933,6 +1940,7 @@ export interface Database {
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
   amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean

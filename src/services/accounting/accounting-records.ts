@@ -24,6 +24,20 @@ export async function getChartOfAccounts(storeId?: string) {
   )
 }
 
+/** What each account holds today, by its code: the opening balance and all entries up to now. */
+export async function getAccountBalances(storeId: string): Promise<Map<string, number>> {
+  await setStoreContext(storeId)
+  const balances = unwrap(
+    await backendClient
+      .from('account_balances')
+      .select('account_code, current_balance')
+      .eq('store_id', storeId)
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching account balances:',
+  )
+  return new Map(balances.map((row) => [row.account_code, row.current_balance]))
+}
+
 /** The chart doesn't list inactive accounts, so adding one of their codes again is what brings it back. */
 export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
   await setStoreContext(storeId)

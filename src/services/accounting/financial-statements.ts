@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { unwrap } from '@/foundation/backend/unwrap'
 import {
   startOfYear,
+  sumOf,
   toBalanceSheet,
   toCashFlowStatement,
   toIncomeStatement,
@@ -66,6 +67,23 @@ export async function getBalanceSheet(asOfDate: string, storeId: string) {
 export async function getCashFlowStatement(startDate: string, endDate: string, storeId: string) {
   const sums = await getLedgerSums(startDate, endDate, storeId, 'Error fetching cash flow data:')
   return toCashFlowStatement(sums, startDate, endDate)
+}
+
+/** Debits less credits of the opening balances: 0 once both sides are entered. */
+export async function getOpeningDifference(storeId: string): Promise<number> {
+  await setStoreContext(storeId)
+  const accounts = unwrap(
+    await backendClient
+      .from('chart_of_accounts')
+      .select('opening_balance, account_types(normal_balance)')
+      .eq('store_id', storeId)
+      .neq('opening_balance', 0)
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching opening balances:',
+  )
+  return sumOf(accounts, (account) =>
+    account.account_types?.normal_balance === 'DEBIT' ? account.opening_balance : -account.opening_balance,
+  )
 }
 
 export async function getTrialBalance(storeId: string) {

@@ -14,6 +14,7 @@ export type JournalReferenceType =
   | 'GIFT_CARD_CANCELLATION'
   | 'GIFT_CARD_REINSTATEMENT'
   | 'INVENTORY_ADDITION'
+  | 'INVENTORY_ADJUSTMENT'
   | 'COLLECTION'
   | 'COLLECTION_REVERSAL'
   | 'BAD_DEBT_WRITEOFF'
@@ -29,7 +30,8 @@ export type JournalHeader = {
   /** The idempotency key of an entry made by hand: sent again after a lost response, it posts nothing. */
   id?: string
   entry_number: string
-  entry_date: string
+  /** Entries of sales and orders bear the day of the sale, which the backend knows. */
+  entry_date?: string
   description: string
   reference_type: JournalReferenceType
   reference_id: string | null

@@ -181,6 +181,7 @@ describe('a tick', () => {
     ])
     expect(await entriesOf(marketplace)).toEqual([{ type: 'ONLINE_ORDER_COGS', total: 14 }])
     expect(await entriesOf(unpaid)).toEqual([])
+    actAs(backend, shop.token)
     expect(await status.getPostingQueueCounts(shop.id)).toMatchObject({ complete24h: 2, pending: 0 })
   })
 

@@ -7,8 +7,15 @@ import { type PostingTable, postingRows, queuedRows } from '@/services/accountin
 
 export type AccountingStatus = Row<'sales'>['accounting_status']
 
-export type PostingQueueItem =
-  Row<'sales'> | (Row<'online_orders'> & { total: number; source: 'online_orders' })
+export type PostingQueueItem = Pick<
+  Row<'sales'>,
+  | 'id'
+  | 'created_at'
+  | 'total'
+  | 'accounting_retry_count'
+  | 'last_accounting_error'
+  | 'accounting_completed_at'
+> & { accounting_status: AccountingStatus | null; payment_method: string | null }
 
 export interface PostingQueueCounts {
   failed: number
@@ -33,6 +40,21 @@ async function newestRows<Table extends PostingTable>(
   return unwrap(await rows.order('created_at', { ascending: false }).limit(limit))
 }
 
+/** What else the books lack. It is posted when it is saved, so only failures are listed. */
+async function unpostedItems(storeId: string): Promise<PostingQueueItem[]> {
+  const unposted = unwrap(await backendClient.rpc('list_unposted', { p_store_id: storeId }))
+  return unposted.map(({ id, created_at, amount, kind, error }) => ({
+    id,
+    created_at,
+    total: amount,
+    payment_method: kind,
+    accounting_status: 'failed',
+    accounting_retry_count: 0,
+    last_accounting_error: error,
+    accounting_completed_at: null,
+  }))
+}
+
 /** What waits, failed or was posted lately, the newest first. */
 export async function getPostingQueueItems(
   storeId: string,
@@ -41,17 +63,15 @@ export async function getPostingQueueItems(
 ): Promise<PostingQueueItem[]> {
   await setStoreContext(storeId)
   const share = Math.max(1, Math.ceil(limit / 2))
-  const [sales, orders] = await Promise.all([
+  const [sales, orders, others] = await Promise.all([
     newestRows('sales', storeId, status, share),
     newestRows('online_orders', storeId, status, share),
+    status && status !== 'failed' ? [] : unpostedItems(storeId),
   ])
   const items: PostingQueueItem[] = [
     ...sales,
-    ...orders.map((order) => ({
-      ...order,
-      total: order.total_amount ?? 0,
-      source: 'online_orders' as const,
-    })),
+    ...orders.map((order) => ({ ...order, total: order.total_amount ?? 0 })),
+    ...others,
   ]
   return items.sort((a, b) => b.created_at.localeCompare(a.created_at)).slice(0, limit)
 }
@@ -74,13 +94,14 @@ export async function getPostingQueueCounts(storeId: string): Promise<PostingQue
     const counts = await Promise.all(TABLES.map((table) => countRows(table, storeId, status, since)))
     return counts.reduce((total, count) => total + count, 0)
   }
-  const [failed, pending, processing, complete24h] = await Promise.all([
+  const [unposted, failed, pending, processing, complete24h] = await Promise.all([
+    unpostedItems(storeId),
     sum('failed'),
     sum('pending'),
     sum('processing'),
     sum('complete', yesterday),
   ])
-  return { failed, pending, processing, complete24h }
+  return { failed: failed + unposted.length, pending, processing, complete24h }
 }
 
 /** Puts the rows back into the queue as if they had never been tried; returns how many there were. */
@@ -94,6 +115,14 @@ async function resetRows(table: PostingTable, storeId: string, which: Record<str
   return { count: data?.length ?? 0, error: error ? normalizeBackendError(error).message : undefined }
 }
 
+async function postUnposted(storeId: string, id: string | null) {
+  const { data, error } = await backendClient.rpc('post_unposted', {
+    p_store_id: storeId,
+    p_id: id,
+  })
+  return { count: data ?? 0, error: error ? normalizeBackendError(error).message : undefined }
+}
+
 export async function retryPostingQueueItem(
   id: string,
   storeId: string,
@@ -103,7 +132,12 @@ export async function retryPostingQueueItem(
   if (sale.count) return { success: true }
   const order = await resetRows('online_orders', storeId, { id })
   if (order.count) return { success: true }
-  return { success: false, error: order.error || sale.error || 'Not found in sales or online orders' }
+  const other = await postUnposted(storeId, id)
+  if (other.count) return { success: true }
+  return {
+    success: false,
+    error: other.error || order.error || sale.error || 'Not found in sales or online orders',
+  }
 }
 
 export async function retryAllFailedPostings(
@@ -111,9 +145,13 @@ export async function retryAllFailedPostings(
 ): Promise<{ success: boolean; count: number; error?: string }> {
   await setStoreContext(storeId)
   const failed = { accounting_status: 'failed' }
-  const [sales, orders] = await Promise.all(TABLES.map((table) => resetRows(table, storeId, failed)))
-  if (sales?.error !== undefined && orders?.error !== undefined) {
-    return { success: false, count: 0, error: sales.error || orders.error || 'Bulk retry failed' }
-  }
-  return { success: true, count: (sales?.count ?? 0) + (orders?.count ?? 0) }
+  const tried = await Promise.all([
+    ...TABLES.map((table) => resetRows(table, storeId, failed)),
+    postUnposted(storeId, null),
+  ])
+  const count = tried.reduce((sum, one) => sum + one.count, 0)
+  const error = tried.find((one) => one.error !== undefined)?.error
+  return error === undefined || count
+    ? { success: true, count }
+    : { success: false, count: 0, error: error || 'Bulk retry failed' }
 }

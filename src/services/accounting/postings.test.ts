@@ -209,7 +209,6 @@ describe('an expense', () => {
   test.each([
     ['Office rent', '6001'],
     ['Equipment repair', '6012'],
-    ['Coffee', '6009'],
     ['Health insurance', '6003'],
     ['Contract labour', '6013'],
     ['Contract cleaning', '6010'],

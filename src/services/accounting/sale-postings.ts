@@ -1,4 +1,3 @@
-import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import {
   cashOrBank,
@@ -83,7 +82,6 @@ export async function createSaleJournalEntry(
       storeId,
       {
         entry_number: entryNumber('JE'),
-        entry_date: utcToday(),
         description:
           `${referenceType === 'ONLINE_ORDER' ? 'Online order' : 'Sale transaction'} ${referenceId}` +
           note('Tax', parts.tax) +
@@ -148,7 +146,6 @@ export async function postCostOfGoods(
       storeId,
       {
         entry_number: `COGS-${Date.now()}`,
-        entry_date: utcToday(),
         description: `${label} #${shortId}`,
         reference_type: referenceType,
         reference_id: referenceId,

@@ -58,9 +58,10 @@ function linesOf(sums: LedgerSum[], category: string, amountOf: (account: Ledger
     )
 }
 
+/** Closing entries are left out: they move what was earned to equity. */
 export function toIncomeStatement(sums: LedgerSum[], startDate: string, endDate: string) {
-  const revenue = linesOf(sums, 'REVENUE', (account) => -account.net_debit)
-  const expenses = linesOf(sums, 'EXPENSE', (account) => account.net_debit)
+  const revenue = linesOf(sums, 'REVENUE', (account) => -account.earned_net_debit)
+  const expenses = linesOf(sums, 'EXPENSE', (account) => account.earned_net_debit)
   const totalRevenue = totalOf(revenue)
   const totalExpenses = totalOf(expenses)
   const netIncome = cents(totalRevenue - totalExpenses)
@@ -69,10 +70,13 @@ export function toIncomeStatement(sums: LedgerSum[], startDate: string, endDate:
 
 export const startOfYear = (date: string) => `${date.slice(0, 4)}-01-01`
 
+const incomeAccounts = (sums: LedgerSum[]) =>
+  sums.filter(({ category }) => category === 'REVENUE' || category === 'EXPENSE')
+
 /** What earlier years earned and no closing entry has moved to an equity account; no line when that is nothing. */
 function unclosedIncome(sums: LedgerSum[]): StatementLine[] {
   const current_balance = sumOf(
-    sums.filter(({ category }) => category === 'REVENUE' || category === 'EXPENSE'),
+    incomeAccounts(sums),
     (account) => account.net_debit - account.closing_net_debit,
   )
   if (!current_balance) return []
@@ -80,15 +84,14 @@ function unclosedIncome(sums: LedgerSum[]): StatementLine[] {
   return [{ account_code: '', account_name, current_balance, category: 'EQUITY', is_contra: false }]
 }
 
-const assetBalance = (account: LedgerSum) => account.opening_balance + account.closing_net_debit
-
 /** Takes the sums of the year up to the date. */
 export function toBalanceSheet(sums: LedgerSum[], asOfDate: string) {
-  const creditBalance = (account: LedgerSum) => account.opening_balance - account.closing_net_debit
-  const assets = linesOf(sums, 'ASSET', assetBalance)
+  const creditBalance = (account: LedgerSum) => -account.closing_net_debit
+  const assets = linesOf(sums, 'ASSET', (account) => account.closing_net_debit)
   const liabilities = linesOf(sums, 'LIABILITY', creditBalance)
   const equity = [...linesOf(sums, 'EQUITY', creditBalance), ...unclosedIncome(sums)]
-  const { netIncome } = toIncomeStatement(sums, startOfYear(asOfDate), asOfDate)
+  // Less what a closing entry has moved to equity.
+  const netIncome = sumOf(incomeAccounts(sums), (account) => cents(-account.net_debit))
   return {
     assets,
     liabilities,
@@ -108,7 +111,7 @@ export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDat
     descriptions.map((description) => ({ description, amount: 0 }))
 
   const netCashFlow = sumOf(cash, (account) => account.net_debit)
-  const endingCashBalance = sumOf(cash, assetBalance)
+  const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
   const other = cents(netCashFlow - movedBy('SALE') - movedBy('EXPENSE'))
   const operatingActivities: CashFlowLine[] = [
     { description: 'Cash from Sales', amount: movedBy('SALE') },

@@ -11,7 +11,10 @@ const expenses = await import('./expense-service.ts')
 const categories = await import('./expense-category-service.ts')
 const templates = await import('./category-templates.ts')
 const recurring = await import('./recurring-expense-service.ts')
-const { todayIsoDate, utcToday } = await import('@/foundation/locale/dates')
+const { getStoreDay } = await import('@/services/reports/report-periods')
+
+/** In the zone that stores start with. */
+const daysAgo = (days: number) => getStoreDay('America/New_York', { daysAgo: days })
 
 let shop: Shop
 afterAll(() => backend.close())
@@ -35,7 +38,7 @@ const addCategory = async (name: string) =>
 const add = (fields: Partial<ExpenseInput> & { id?: string } = {}) =>
   expenses.createExpense(shop.id, {
     id: randomUUID(),
-    date: todayIsoDate(),
+    date: daysAgo(0),
     amount: 120,
     payment_method: 'Cash',
     ...fields,
@@ -49,6 +52,16 @@ async function ledger(): Promise<Record<string, number>> {
     [shop.id],
   )
   return Object.fromEntries(rows.map(({ code, balance }) => [code, balance]))
+}
+/** What was spent on each day, by the entries. */
+async function days(): Promise<Record<string, number>> {
+  const rows = await backend.database.query<{ day: string; spent: number }>(
+    `select entry_date::text as day, sum(debit - credit)::float as spent
+     from ledger_days d join chart_of_accounts a on a.id = d.account_id
+     where d.store_id = $1 and a.account_code like '6%' group by 1 order by 1`,
+    [shop.id],
+  )
+  return Object.fromEntries(rows.map(({ day, spent }) => [day, spent]))
 }
 const setActive = (code: string, active: boolean) =>
   backend.database.query(
@@ -78,21 +91,65 @@ describe('an expense', () => {
     expect(await ledger()).toEqual({ 6011: 99.9, 1001: -99.9 })
   })
 
-  test('is refunded to the accounts that paid it', async () => {
-    const { id } = await add({ status: 'paid' })
-    await expenses.updateExpense(shop.id, { id, payment_method: 'M-Pesa', amount: 150 })
-    expect(await ledger()).toEqual({ 6010: 150, 1001: -120, 1002: -30 })
+  test('takes its entries along when its method, category or date is corrected', async () => {
+    const { id } = await add({ status: 'paid', date: daysAgo(40) })
+    const change = async (changes: Partial<ExpenseInput>) => {
+      await expenses.updateExpense(shop.id, { id, ...changes })
+      return ledger()
+    }
+    expect(await change({ payment_method: 'M-Pesa' })).toEqual({ 6010: 120, 1001: 0, 1002: -120 })
+    const travel = await addCategory('Travel')
+    expect(await change({ category_id: travel, amount: 150 })).toEqual({
+      6010: 0,
+      6011: 150,
+      1001: 0,
+      1002: -150,
+    })
+    // What stands on an account that was closed since is corrected there.
+    await setActive('6011', false)
+    expect(await change({ amount: 100 })).toEqual({ 6010: 0, 6011: 100, 1001: 0, 1002: -100 })
+
+    expect(await days()).toEqual({ [daysAgo(40)]: 100 })
+    await change({ date: daysAgo(70) })
+    expect(await days()).toEqual({ [daysAgo(40)]: 0, [daysAgo(70)]: 100 })
     await expenses.deleteExpense(shop.id, id)
-    expect(await ledger()).toEqual({ 6010: 0, 1001: 0, 1002: 0 })
+    expect(await days()).toEqual({ [daysAgo(40)]: 0, [daysAgo(70)]: 0 })
   })
 
-  test('is corrected on the miscellaneous account once its own is inactive', async () => {
-    const { id } = await add({ category_id: await addCategory('Travel'), status: 'paid' })
-    await setActive('6011', false)
+  test('counts on its own date if entered as paid, else on the day of payment', async () => {
+    await add({ status: 'paid', date: daysAgo(40) })
+    const { id } = await add({ date: daysAgo(40), amount: 30 })
+    await expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })
+    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
+  })
+
+  test('is corrected today once a closing entry has settled its day', async () => {
+    const { id } = await add({ status: 'paid', date: daysAgo(40) })
+    await backend.database.query(
+      `select app.post_entry($1, jsonb_build_object('entry_number', 'C', 'reference_type', 'CLOSING', 'entry_date', $2::text),
+         jsonb_agg(jsonb_build_object('account_id', id, 'debit_amount', 5 * (account_code = '3002')::int,
+           'credit_amount', 5 * (account_code = '4001')::int)))
+       from chart_of_accounts where store_id = $1 and account_code in ('3002', '4001')`,
+      [shop.id, daysAgo(20)],
+    )
     await expenses.updateExpense(shop.id, { id, amount: 100 })
-    expect(await ledger()).toEqual({ 6011: 120, 6010: -20, 1001: -100 })
-    await expenses.deleteExpense(shop.id, id)
-    expect(await ledger()).toEqual({ 6011: 120, 6010: -120, 1001: 0 })
+    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: -20 })
+  })
+
+  test.each([
+    ['Apprentices', '6010'],
+    ['Coffee', '6010'],
+    ['Repairs of the van', '6012'],
+    ['sales tax payable', '2101'],
+    ['Van', '6020'],
+  ])('of the category %s is booked on %s', async (category, code) => {
+    await backend.database.query(
+      `insert into chart_of_accounts (store_id, account_code, account_name, account_type_id)
+       values ($1, '6020', 'Van Expense', 'OPERATING_EXPENSES')`,
+      [shop.id],
+    )
+    await add({ status: 'paid', category_id: await addCategory(category) })
+    expect(await ledger()).toEqual({ [code]: 120, 1001: -120 })
   })
 
   test('sent twice is stored once, and none is stored that the ledger refuses', async () => {
@@ -149,7 +206,7 @@ describe('an expense', () => {
 describe('a category', () => {
   test('counts paid and approved expenses of this month against its budget, and all in its running total', async () => {
     const [category_id, other] = [await addCategory('Fuel'), await addCategory('Tolls')]
-    const nextMonth = shiftDate(`${todayIsoDate().slice(0, 7)}-01`, { months: 1 })
+    const nextMonth = shiftDate(`${daysAgo(0).slice(0, 7)}-01`, { months: 1 })
     await add({ category_id, amount: 1, status: 'paid', date: shiftDate(nextMonth, { days: -1 }) })
     await add({ category_id, amount: 2, status: 'approved' })
     await add({ category_id, amount: 4, status: 'paid', date: nextMonth })
@@ -179,7 +236,6 @@ describe('a category', () => {
 })
 
 describe('a recurring expense', () => {
-  const daysAgo = (days: number) => shiftDate(utcToday(), { days: -days })
   const schedule = (fields: Partial<RecurringTemplateInput & { id: string }> = {}) =>
     recurring.createRecurringExpenseTemplate(shop.id, {
       id: crypto.randomUUID(),
@@ -240,7 +296,7 @@ describe('a recurring expense', () => {
     expect(runs.map(({ created }) => created).sort()).toEqual([0, 1])
     expect((await list()).rows).toMatchObject([
       {
-        date: utcToday(),
+        date: daysAgo(0),
         status: 'paid',
         description: 'Rent - Auto-generated recurring expense',
         notes: 'Recurring: Lease',

@@ -2,7 +2,6 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
-import { utcToday } from '@/foundation/locale/dates'
 import { projectDueDates } from '@/services/expenses/recurrence'
 
 export type RecurringExpenseTemplate = Row<'recurring_expense_templates'> & {
@@ -142,11 +141,12 @@ export async function approveRecurringExpenseInstance(storeId: string, id: strin
 
 export async function getUpcomingRecurringExpenses(
   storeId: string,
+  today: string,
   daysAhead = 30,
 ): Promise<UpcomingRecurringExpense[]> {
   const templates = await getRecurringExpenseTemplates(storeId, true)
   return templates
-    .map((template) => ({ template, upcoming_dates: projectDueDates(template, utcToday(), daysAhead) }))
+    .map((template) => ({ template, upcoming_dates: projectDueDates(template, today, daysAhead) }))
     .filter(({ upcoming_dates }) => upcoming_dates.length > 0)
 }
 
@@ -163,12 +163,12 @@ export async function getPendingRecurringInstances(storeId: string): Promise<Pen
   )
 }
 
-export const recurringCalendarQuery = (storeId: string, daysAhead: number) =>
+export const recurringCalendarQuery = (storeId: string, today: string, daysAhead: number) =>
   queryOptions({
-    queryKey: [storeId, 'expenses', 'recurring', 'calendar', daysAhead],
+    queryKey: [storeId, 'expenses', 'recurring', 'calendar', today, daysAhead],
     queryFn: async () => {
       const [upcoming, pending] = await Promise.all([
-        getUpcomingRecurringExpenses(storeId, daysAhead),
+        getUpcomingRecurringExpenses(storeId, today, daysAhead),
         getPendingRecurringInstances(storeId),
       ])
       return { upcoming, pending }

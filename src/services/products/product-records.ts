@@ -5,7 +5,7 @@ import type { ProductMedia } from '@/services/products/product-media'
 
 export type Product = Row<'products'>
 export type ProductVariant = Row<'product_variants'>
-export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked'>
+export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked' | 'written_off'>
 
 /** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
 export type InventoryItem = Row<'inventory_view'> & {

@@ -61,7 +61,7 @@ const entries = async (sku: string) =>
   (
     await rows(
       `select split_part(description, ':', 1) || ' ' || total_debit::float as entry from journal_entries
-       where reference_type = 'INVENTORY_ADDITION' and strpos(description, $1) > 0 order by created_at, id`,
+       where reference_type like 'INVENTORY%' and strpos(description, $1) > 0 order by created_at, id`,
       `(${sku})`,
     )
   ).map(({ entry }) => entry)
@@ -214,7 +214,7 @@ describe('updating', () => {
     expect(await service.getDescriptions([id], shop.id)).toEqual(new Map([[id, 'Both']]))
   })
 
-  test('enters in the accounts what was added by hand', async () => {
+  test('enters every count in the accounts', async () => {
     const { id, sku, variantId } = await mug({}, { stock: 4, cost_price: 3 })
     await update(id, {}, { id: variantId, stock: 10 })
     await update(id, {}, { id: variantId, stock: 0 })
@@ -228,18 +228,17 @@ describe('updating', () => {
     expect(await entries(sku)).toEqual([
       'Opening inventory 12',
       'Inventory restock 18',
-      'Opening inventory 18',
-      'Inventory restock 3',
+      'Inventory adjustment 30',
+      'Inventory adjustment 18',
+      'Inventory adjustment 3',
     ])
-    for (const stock of [0, 2]) await service.updateInventoryTracking(variantId, { stock }, shop.id)
-    expect((await entries(sku)).at(-1)).toBe('Inventory restock 6')
     const added = newSku()
     await service.addProductVariant(id, { sku: added, price: 9, stock: 8, cost_price: 1 }, shop.id)
     expect(await entries(added)).toEqual(['Opening inventory 8'])
     expect((await detail(id)).has_variants).toBe(true)
     const coded = await mug({}, { tracking_mode: 'barcode', cost_price: 5, scannedBarcodes: [newSku()] })
     await update(coded.id, {}, { id: coded.variantId, stock: 40 })
-    expect(await entries(coded.sku)).toEqual([])
+    expect(await entries(coded.sku)).toEqual(['Opening inventory 5'])
     expect((await detail(coded.id)).variants[0]?.inventory?.stock).toBe(1)
   })
 

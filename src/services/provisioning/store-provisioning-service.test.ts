@@ -102,7 +102,7 @@ describe('a new store', () => {
     for (const { category, template } of templates)
       expect(template).toBe(families.starterSpecTemplateName(category))
     const misfiled = await backend.database.query(
-      'select category_name from app.standard_expense_categories where account_code <> app.expense_account(category_name)',
+      'select category_name from app.standard_expense_categories where account_code <> app.account_for_words(category_name)',
     )
     expect(misfiled).toEqual([])
   })

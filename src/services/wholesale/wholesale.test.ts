@@ -189,7 +189,7 @@ test('an order above the credit limit is confirmed once a second person has agre
 
 test('a quote can be sent until the day it expires, and no later', async () => {
   const [{ today = '', yesterday = '' } = {}] = await sql<Record<'today' | 'yesterday', string>>(
-    `select day::text as today, (day - 1)::text as yesterday from app.wholesale_today($1) day`,
+    `select day::text as today, (day - 1)::text as yesterday from app.store_day($1) day`,
   )
   const quote = (valid_until: string) =>
     orders.createWholesaleQuote(seller.id, {

@@ -68,12 +68,14 @@ export function JournalEntriesTab() {
       key: 'date',
       header: 'Date & Time',
       mobileLabel: 'Date',
-      cell: ({ entry_date, created_at }) =>
-        isWide ? (
-          <TwoLines first={formatStoreDate(entry_date)} second={formatStoreTime(created_at, timeZone)} />
-        ) : (
-          formatStoreDate(entry_date)
-        ),
+      cell: ({ entry_date, created_at }) => {
+        const day = formatStoreDate(entry_date)
+        if (!isWide) return day
+        const postedOn = formatStoreDate(created_at, timeZone)
+        // The time alone would read as that of the business.
+        const posted = postedOn === day ? formatStoreTime(created_at, timeZone) : `Posted ${postedOn}`
+        return <TwoLines first={day} second={posted} />
+      },
     },
     {
       key: 'reference',

@@ -8,6 +8,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { postJournalEntryAtomic } from '@/services/accounting/posting-engine'
 import { sumOf } from '@/services/accounting/statement-rules'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import {
   DateField,
   FieldError,
@@ -57,6 +58,7 @@ interface JournalEntryEditorProps {
 /** Stays mounted while closed, so that an entry survives a look at the journal behind it. */
 export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryEditorProps) {
   const { formatPrice } = useCurrency()
+  const today = useStoreToday()
   const retry = useRetryKey()
   const post = useStoreMutation({
     mutationFn: (storeId, entry: ManualEntry) =>
@@ -67,11 +69,11 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
-    defaultValues: blankEntry(),
+    defaultValues: blankEntry(today),
     onSubmit: async (entry) => {
       await post.mutateAsync(entry)
       retry.renew()
-      form.reset(blankEntry())
+      form.reset(blankEntry(today))
       onSuccess()
       onClose()
     },

@@ -3,7 +3,7 @@ import { blankEntry, manualEntrySchema, toPosting } from './manual-entry'
 
 const parse = (lines: string[][]) =>
   manualEntrySchema.safeParse({
-    ...blankEntry(),
+    ...blankEntry('2026-03-31'),
     description: 'Rent',
     lines: lines.map(([account_id, debit_amount, credit_amount]) => ({
       account_id,
@@ -63,7 +63,7 @@ test('posts only the lines that count, numbered in their order', () => {
   ])
   const [header, lines] = data ? toPosting(data, 'e') : []
   expect(header).toMatchObject({
-    entry_number: expect.stringMatching(/^JE-\d{8}-\d{4}$/),
+    entry_number: expect.stringMatching(/^JE-20260331-\d{4}$/),
     reference_id: null,
   })
   expect(lines?.map((line) => `${line.line_number} ${line.account_id} ${line.description}`)).toEqual([

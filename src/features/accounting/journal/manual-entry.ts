@@ -1,5 +1,4 @@
 import * as z from 'zod'
-import { utcToday } from '@/foundation/locale/dates'
 import type { JournalHeader, JournalLine } from '@/services/accounting/posting-engine'
 import { sumOf } from '@/services/accounting/statement-rules'
 import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -44,8 +43,8 @@ export const BLANK_LINE: JournalLineDraft = {
   credit_amount: '',
 }
 
-export const blankEntry = (): ManualEntryDraft => ({
-  entry_date: utcToday(),
+export const blankEntry = (today: string): ManualEntryDraft => ({
+  entry_date: today,
   reference_type: 'MANUAL',
   reference_id: '',
   description: '',
@@ -53,7 +52,7 @@ export const blankEntry = (): ManualEntryDraft => ({
 })
 
 export function toPosting({ lines, ...header }: ManualEntry, id: string): [JournalHeader, JournalLine[]] {
-  const entry_number = `JE-${utcToday().replaceAll('-', '')}-${String(Date.now()).slice(-4)}`
+  const entry_number = `JE-${header.entry_date.replaceAll('-', '')}-${String(Date.now()).slice(-4)}`
   return [
     { ...header, id, entry_number, status: 'POSTED', created_by: '' },
     lines.map((one, at) => ({

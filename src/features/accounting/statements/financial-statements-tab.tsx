@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { saveFile } from '@/foundation/files/save-file'
-import { todayIsoDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
@@ -48,14 +48,13 @@ const STATEMENTS = [
   },
 ] as const
 
-function thisMonth(): StatementDates {
-  const today = todayIsoDate()
+function monthOf(today: string): StatementDates {
   return { startDate: `${today.slice(0, 8)}01`, endDate: today, asOfDate: today }
 }
 
 export function FinancialStatementsTab() {
   const [kind, setKind] = useState<StatementKind>('income-statement')
-  const [dates, setDates] = useState(thisMonth)
+  const [dates, setDates] = useState(monthOf(useStoreToday()))
   return (
     <Tabs
       label="Financial statements"

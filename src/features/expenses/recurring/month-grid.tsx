@@ -1,6 +1,6 @@
-import { todayIsoDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { cn } from '@/ui/cn'
 import { type DueDay, formatLongDay, gridDays } from './calendar-days'
 
@@ -16,7 +16,7 @@ interface Props {
 
 export function MonthGrid({ month, due, onOpen }: Props) {
   const { formatPrice } = useCurrency()
-  const today = todayIsoDate()
+  const today = useStoreToday()
 
   const cell = (date: string) => {
     const isOutside = date.slice(0, 7) !== month.slice(0, 7)

@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { todayIsoDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -14,6 +13,7 @@ import {
   recurringCalendarQuery,
   type UpcomingRecurringExpense,
 } from '@/services/expenses/recurring-expense-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -30,7 +30,7 @@ const LISTED_UPCOMING = 5
 const LINES = 'divide-y divide-line-soft'
 
 export function RecurringExpenseCalendar() {
-  const query = useQuery(recurringCalendarQuery(useStoreId(), DAYS_AHEAD))
+  const query = useQuery(recurringCalendarQuery(useStoreId(), useStoreToday(), DAYS_AHEAD))
   const [tab, setTab] = useState<'calendar' | 'pending'>('calendar')
   return (
     <QueryState
@@ -93,7 +93,8 @@ function Line({ name, detail, amount, underAmount, icon, children }: LineProps) 
 
 function CalendarView({ upcoming }: { upcoming: UpcomingRecurringExpense[] }) {
   const { formatPrice } = useCurrency()
-  const [month, setMonth] = useState(() => `${todayIsoDate().slice(0, 7)}-01`)
+  const today = useStoreToday()
+  const [month, setMonth] = useState(`${today.slice(0, 7)}-01`)
   const [day, setDay] = useState<DueDay | null>(null)
   return (
     <div className="flex flex-col gap-4">

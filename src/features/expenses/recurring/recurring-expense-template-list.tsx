@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Pause, Pencil, Play, Repeat, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -13,6 +13,7 @@ import {
   recurringTemplatesQuery,
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
@@ -28,6 +29,7 @@ const GRID = 'grid gap-3 md:grid-cols-2'
 export function RecurringExpenseTemplateList() {
   const query = useQuery(recurringTemplatesQuery(useStoreId()))
   const { formatPrice } = useCurrency()
+  const today = useStoreToday()
   const { confirmDelete, dialog } = useConfirmDialog()
   const [edited, setEdited] = useState<RecurringExpenseTemplate | null>(null)
   const mayChange = usePermissions().mayDo('change_expenses')
@@ -47,7 +49,7 @@ export function RecurringExpenseTemplateList() {
 
   const card = (template: RecurringExpenseTemplate) => {
     const { id, name, frequency, is_active } = template
-    const status = scheduleStatus(template, utcToday())
+    const status = scheduleStatus(template, today)
     const askToDelete = async () => {
       if (await confirmDelete(`recurring expense: ${name}`, { noun: 'template', permanent: true }))
         remove.mutate(template)

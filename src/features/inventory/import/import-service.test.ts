@@ -182,7 +182,7 @@ describe('a first import', () => {
       'TEE-M Tee / Medium 0',
       'TEE-S Tee / Small 5',
     ])
-    expect(await worth()).toEqual({ goods: 4020, capital: 4020, entries: 2, imbalance: 0 })
+    expect(await worth()).toEqual({ goods: 4028, capital: 4028, entries: 3, imbalance: 0 })
   })
 
   test('mended rows join the products of the first pass', async () => {

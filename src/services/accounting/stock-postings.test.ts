@@ -1,0 +1,106 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+
+// The catalogue cache would wait for a browser's session after each write.
+vi.mock('@/services/products/product-catalog', () => ({ refreshProductCatalog: async () => {} }))
+
+const backend = await openTestApp()
+afterAll(() => backend.close())
+const products = await import('@/services/products/product-service')
+const units = await import('@/services/products/barcode-units')
+const queue = await import('./posting-status.ts')
+const books = await import('./financial-statements.ts')
+const { updateAccount, deleteAccount } = await import('./accounting-records.ts')
+
+let shop: Shop
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  shop = await openShop(backend, 'Depot')
+  await backend.database.query('select app.provision_accounts($1)', [shop.id])
+  actAs(backend, shop.token)
+})
+
+/** A lamp that costs 10. */
+const addLamp = (fields: { stock?: number; tracking_mode?: 'barcode'; scannedBarcodes?: string[] }) =>
+  products.createProductWithAllVariants(
+    { name: 'Lamp' },
+    [{ sku: 'L1', price: 25, cost_price: 10, ...fields }],
+    shop.id,
+  )
+
+/** Debits less credits of inventory, capital and adjustments. */
+async function ledger(): Promise<number[]> {
+  const accounts = await books.getTrialBalance(shop.id)
+  return ['1201', '3001', '5002'].map((code) => {
+    const account = accounts.find(({ account_code }) => account_code === code)
+    return account ? account.debit_balance - account.credit_balance : Number.NaN
+  })
+}
+
+test('a count that falls is written off, one that is corrected taken back, and a delivery is neither', async () => {
+  const { variantIds } = await addLamp({ stock: 19 })
+  const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
+  await count(1)
+  expect(await ledger()).toEqual([10, -190, 180])
+  await count(19)
+  expect(await ledger()).toEqual([190, -190, 0])
+  await count(17)
+  await count(37)
+  expect(await ledger()).toEqual([370, -390, 20])
+})
+
+test('units under their own codes count like any others', async () => {
+  const { variantIds } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] })
+  const { id } = await units.addUnitBarcode('C', variantIds[0] ?? '', shop.id)
+  expect(await ledger()).toEqual([30, -30, 0])
+  await units.removeUnitBarcode(id, shop.id)
+  expect(await ledger()).toEqual([20, -30, 10])
+})
+
+test('a change that cannot be posted fails in the queue, and is posted later on its own day', async () => {
+  const setActive = (active: boolean) =>
+    backend.database.query(
+      `update chart_of_accounts set is_active = $2 where store_id = $1 and account_code = '3001'`,
+      [shop.id, active],
+    )
+  await setActive(false)
+  await addLamp({ stock: 4 })
+  const [item] = await queue.getPostingQueueItems(shop.id, 'failed')
+  expect(item).toMatchObject({ total: 40, last_accounting_error: expect.stringContaining('missing 3001') })
+  expect(await queue.getPostingQueueCounts(shop.id)).toMatchObject({ failed: 1 })
+  expect(await queue.retryPostingQueueItem(item?.id ?? '', shop.id)).toMatchObject({
+    success: false,
+    error: expect.stringContaining('missing 3001'),
+  })
+
+  await setActive(true)
+  await backend.database.query(`update unposted_stock_changes set day = '2026-01-31' where store_id = $1`, [
+    shop.id,
+  ])
+  expect(await queue.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 1 })
+  expect(await queue.getPostingQueueCounts(shop.id)).toMatchObject({ failed: 0 })
+  expect(await books.getBalanceSheet('2026-01-31', shop.id)).toMatchObject({ totalAssets: 40 })
+})
+
+test('so does a prepaid budget that was saved without its entry', async () => {
+  await backend.database.query(
+    `insert into campaigns (store_id, name, start_date, end_date, budget, budget_type)
+     values ($1, 'Spring', '2026-03-01', '2026-04-01', 500, 'prepaid')`,
+    [shop.id],
+  )
+  expect(await queue.getPostingQueueItems(shop.id)).toMatchObject([{ total: 500 }])
+  expect(await queue.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 1 })
+  expect(await queue.getPostingQueueItems(shop.id)).toEqual([])
+})
+
+test('the accounts that postings need keep their code and stay active', async () => {
+  const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+    `select id from chart_of_accounts where store_id = $1 and account_code = '3001'`,
+    [shop.id],
+  )
+  for (const change of [{ account_code: '3000' }, { is_active: false }, { is_system_account: false }])
+    await expect(updateAccount(id, change, shop.id)).rejects.toThrow('needed for automatic entries')
+  await expect(deleteAccount(id, shop.id)).rejects.toThrow('needed for automatic entries')
+  await updateAccount(id, { account_name: 'Partners' }, shop.id)
+})
