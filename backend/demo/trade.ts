@@ -229,6 +229,7 @@ export class Trade {
       subtotal_before_tax: cents(subtotal - tax),
       tax_amount: tax,
       total_cogs: cost,
+      earned_share: (total + fromCard - tax) / subtotal,
       payment_method: method,
       payment_provider: method,
       payment_reference: method === 'cash' ? null : random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10),

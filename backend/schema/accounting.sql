@@ -300,6 +300,12 @@ begin
   return entry;
 end $$;
 
+/** What gift cards paid of an order. */
+create function app.paid_by_gift_card(attribution jsonb) returns numeric language sql immutable as $$
+  select greatest(0, substring(
+    attribution #>> '{discount_breakdown,gift_card_discount}' from '^\d*\.?\d+$')::numeric)
+$$;
+
 /** What a sale or a paid order of the store brought in and what its goods cost; no row for any other id. */
 create function app.takings(store uuid, is_order boolean, source uuid)
 returns table (method text, total numeric, revenue numeric, tax numeric, gift_card numeric, discount numeric, cost numeric, is_own boolean)
@@ -315,7 +321,7 @@ language sql stable set search_path = public as $$
      where i.order_id = o.id and i.environment = 'production' and i.quantity > 0),
     o.marketplace_order_group_id is null
   from online_orders o, lateral (select o.subtotal + coalesce(o.shipping_amount, 0) as gross,
-    greatest(0, substring(o.attribution #>> '{discount_breakdown,gift_card_discount}' from '^\d*\.?\d+$')::numeric) as gift) figures
+    app.paid_by_gift_card(o.attribution) as gift) figures
   where is_order and o.id = source and o.store_id = store and o.environment = 'production' and o.payment_status not in ('pending', 'failed')
 $$;
 
@@ -460,10 +466,11 @@ begin
   perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
-    payment_method, payment_provider, payment_reference, created_by, processed_by_name)
+    payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share)
   select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
-    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id())
+    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id()),
+    app.earned_share(invoice.amount - greatest(0, invoice.amount - lines_total), lines_total)
   returning id into sale;
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)

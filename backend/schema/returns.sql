@@ -865,9 +865,10 @@ begin
   from unnest(goods) g join product_variants v on v.id = g.variant_id;
   insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
     discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
-    accounting_completed_at)
+    accounting_completed_at, earned_share)
   values (p_store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now())
+    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    app.earned_share(due.amount - due.tax, app.amount_of(goods)))
   returning id into sale;
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
   select p_store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
