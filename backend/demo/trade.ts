@@ -180,7 +180,7 @@ export class Trade {
       ],
     )
     const label = `Cost of Goods Sold for ${kind === 'SALE' ? 'Sale' : 'Online Order'}`
-    books.post(at, 'COGS', `${kind}_COGS`, sale.id, `${label} #${sale.id.slice(-8)}`, [
+    books.post(at, 'COGS', `${kind}_COGS`, sale.id, `${label} ${sale.id}`, [
       ['5001', sale.cost, 0, 'Cost of goods sold'],
       ['1201', 0, sale.cost, 'Inventory reduction'],
     ])

@@ -131,6 +131,7 @@ create table journal_entries (
   status text not null default 'POSTED' check (status in ('POSTED', 'DRAFT', 'REVERSED')),
   reference_type text not null,
   reference_id text,
+  document text,
   entry_date date not null,
   entry_number text not null,
   description text,
@@ -140,6 +141,9 @@ create table journal_entries (
   created_at timestamptz not null default now(),
   constraint journal_entries_store_id_id_key unique (store_id, id)
 );
+
+comment on column journal_entries.document is
+  'The number of the sale, order, invoice or other document: the same in all entries of one.';
 
 create table journal_entry_lines (
   id uuid primary key default gen_random_uuid(),
@@ -244,6 +248,43 @@ select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'a
 create function app.lock_ledger(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
 $$;
+
+/** What a record is called in the books; null for changes of stock, which name their product. */
+create function app.document_number(store uuid, kind text, reference text) returns text
+language plpgsql stable set search_path = public as $$
+declare
+  record uuid := substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$');
+begin
+  if kind like 'INVENTORY%' then return null; end if;
+  -- A bookkeeper's own words.
+  if record is null then return nullif(trim(reference), ''); end if;
+  return coalesce(case
+    when kind ~ '^(ONLINE_ORDER|MARKETPLACE)' then (
+      select order_number from online_orders o where o.store_id = store and o.id = coalesce(
+        (select online_order_id from refunds where id = record),
+        (select order_id from marketplace_order_splits where id = record),
+        (select order_id from marketplace_disputes where id = record), record))
+    when kind like 'RETURN%' then (select return_number from returns where id = record and store_id = store)
+    when kind like 'B2B%' then (
+      select invoice_number from b2b_invoices i where i.store_id = store and (
+        i.id = coalesce((select invoice_id from b2b_payments where id = record), record)
+        or i.purchase_order_id = (select purchase_order_id from b2b_fulfillments where id = record)) limit 1)
+    when kind ~ '^(COLLECTION|BAD_DEBT)' then (
+      select coalesce(nullif(reference_number, ''), 'INV-' || left(reference, 8)) from collections
+      where id = record and store_id = store)
+  end, '#' || left(reference, 8));
+end $$;
+
+/** An entry names its document by number, also where its text was written with the record's id. */
+create function app.name_document() returns trigger language plpgsql set search_path = public as $$
+begin
+  new.document := app.document_number(new.store_id, new.reference_type, new.reference_id);
+  if new.document is not null then
+    new.description := replace(new.description, new.reference_id, new.document);
+  end if;
+  return new;
+end $$;
+create trigger name_document before insert on journal_entries for each row execute function app.name_document();
 
 /**
  * Posts one balanced entry or nothing; for procedures, which have checked who calls. A header without `entry_date` gets
@@ -386,6 +427,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   kind text := p_header ->> 'reference_type';
   entry uuid := p_header ->> 'id';
+  author text;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
@@ -399,11 +441,17 @@ begin
   if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
     p_header := p_header || jsonb_strip_nulls(jsonb_build_object(
       'entry_date', app.day_sold(p_store_id, kind, p_header ->> 'reference_id')));
+    -- Whichever page is open posts them: the author is who made the sale.
+    author := (select u.email from sales s join users u on u.id = s.created_by
+      where kind like 'SALE%' and s.store_id = p_store_id
+        and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+  else
+    author := (select email from app.actor());
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;
   end if;
-  return app.post_entry(p_store_id, p_header, p_lines);
+  return app.post_entry(p_store_id, p_header || jsonb_build_object('created_by', author), p_lines);
 end $$;
 select app.callable('create_journal_entry');
 

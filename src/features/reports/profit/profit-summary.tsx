@@ -58,8 +58,8 @@ export function ProfitSummary({ analysis: { summary, returns } }: { analysis: Pr
   return (
     <section className="flex flex-col gap-3">
       <p className="text-ink-soft text-sm">
-        What sales and online orders earned: without tax, after discounts and returns. Goods count at today's
-        cost prices.
+        What sales and online orders earned: without tax, after discounts and returns, at today's cost prices.
+        The bottom line also has wholesale, receivables and other income.
       </p>
       <StatGrid>
         <StatCard
