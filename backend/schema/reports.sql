@@ -177,7 +177,8 @@ begin
       group by 1 order by 2 desc, 1 limit p_limit
     )
     select coalesce(jsonb_agg(jsonb_build_object(
-      'id', b.id, 'sku', left(b.id::text, 8),
+      'id', b.id, 'sku', coalesce((
+        select sku from product_variants where id = app.default_variant(p_store_id, b.id)), 'N/A'),
       'name', coalesce(p.name, 'Product ' || left(b.id::text, 8)),
       'category', coalesce(p.category, 'Unknown'), 'stockLevel', coalesce(p.stock, 0),
       'totalRevenue', b.revenue, 'totalQuantity', b.quantity, 'averagePrice', coalesce(b.revenue / nullif(b.quantity, 0), 0),
@@ -301,7 +302,8 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     select coalesce(jsonb_agg(m order by m.revenue desc, m.method), '[]') from (
-      select coalesce(nullif(payment_method, ''), 'Unknown') as method, count(*), sum(total) as revenue,
+      -- Invoices write "Cash" where the till writes "cash".
+      select coalesce(nullif(lower(payment_method), ''), 'Unknown') as method, count(*), sum(total) as revenue,
         app.percent(sum(total), sum(sum(total)) over ()) as percentage
       from app.counted_sales(p_store_id, p_from, p_to, p_channel) group by 1) m);
 end $$;

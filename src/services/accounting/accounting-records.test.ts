@@ -29,9 +29,10 @@ test('an account is listed in the chart of its own store while it is active', as
   const taken = await records.createAccount(safe, shop.id).catch((error) => error)
   expect([taken instanceof Error, taken.code]).toEqual([true, '23505'])
 
-  await records.updateAccount(id, { is_active: false }, shop.id)
+  await records.updateAccount(id, { is_active: false, opening_balance: 100 }, shop.id)
   expect(await firstCodes(shop.id)).toEqual(['1001', '1002'])
-  expect(await records.createAccount({ ...safe, is_active: true }, shop.id)).toMatchObject({ id })
+  const again = { ...safe, is_active: true, opening_balance: 0 }
+  expect(await records.createAccount(again, shop.id)).toMatchObject({ id, opening_balance: 100 })
   expect(await firstCodes(shop.id)).toEqual(['1000', '1001'])
   await records.deleteAccount(id, shop.id)
   await expect(records.updateAccount(id, { is_active: true }, shop.id)).rejects.toMatchObject({

@@ -56,9 +56,15 @@ export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, '
     .select('*, account_types(*)')
     .single()
   if (added.error && isUniqueViolation(added.error)) {
+    const { opening_balance, ...changes } = account
     const { data } = await backendClient
       .from('chart_of_accounts')
-      .update({ ...account, updated_at: new Date().toISOString() })
+      // It keeps the opening balance that it had, unless another was entered.
+      .update({
+        ...changes,
+        ...(opening_balance && { opening_balance }),
+        updated_at: new Date().toISOString(),
+      })
       .match({ store_id: storeId, account_code: account.account_code, is_active: false })
       .select('*, account_types(*)')
       .maybeSingle()
