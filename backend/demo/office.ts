@@ -243,6 +243,8 @@ export async function writeInvoices(
       customer_id: companies.get(name),
       collection_type_id: types.get('Office coffee'),
       amount: lines.reduce((sum, line) => sum + line.quantity * line.unit_price, 0),
+      tax_rate: 16,
+      is_tax_included: true,
       amount_paid: 0,
       reference_number: `KC-${String(n + 142).padStart(5, '0')}`,
       status: 'pending',

@@ -1,7 +1,7 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { parseEmail } from '../server/auth/accounts.ts'
-import { CODE_REFUSALS, checkCode } from '../server/auth/codes.ts'
-import { mailConfirmation } from '../server/auth/mailed.ts'
+import { addressOnPage } from '../server/auth/codes.ts'
+import { checkConfirmation, mailConfirmation } from '../server/auth/mailed.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
 
 const CODE_PURPOSE = 'application:agency'
@@ -11,15 +11,20 @@ async function send(call: EdgeCall) {
   const email = parseEmail(body.email)
   const address = validateSignupEmail(email)
   if (!address.ok) throw new HttpError('dummy_email_not_allowed', address.reason)
-  await mailConfirmation(call, { purpose: CODE_PURPOSE, email, action: 'send your agency application to' })
+  await mailConfirmation(call, {
+    purpose: CODE_PURPOSE,
+    email,
+    subject: addressOnPage(email, body),
+    action: 'send your agency application to',
+  })
   return { ok: true }
 }
 
 /** Records the proof that `submit_agency_application` demands. */
-async function verify({ backend, body }: EdgeCall) {
+async function verify(call: EdgeCall) {
+  const { backend, body } = call
   const email = parseEmail(body.email)
-  const { outcome } = await checkCode(backend.database, CODE_PURPOSE, email, body.code)
-  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
+  await checkConfirmation(call, { purpose: CODE_PURPOSE, email, subject: addressOnPage(email, body) })
   await backend.database.query('delete from app.verified_applicants where expires_at < now()')
   await backend.database.query(
     `insert into app.verified_applicants (email) values ($1)

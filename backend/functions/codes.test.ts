@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { createApp } from '../server/app.ts'
 import { createAccount } from '../server/auth/accounts.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 
@@ -81,6 +82,26 @@ describe('a new merchant', () => {
       for (let n = 0; n < 5; n++) await signup({ action: 'verify', ...stranger, code: other(lastCode()) })
     }
     expect(await signup({ action: 'verify', ...wanted, code })).toMatchObject({ verified: true })
+  })
+
+  test('gets the code although a few networks ask for the address all the time, which run out of guesses', async () => {
+    const email = 'besieged@mail.io'
+    async function ask(action: string, network: number, page = crypto.randomUUID(), code = '') {
+      const answer = await createApp(backend).request(
+        '/functions/v1/merchant-signup-verify',
+        { method: 'POST', body: JSON.stringify({ action, email, page, code, password: PASSWORD }) },
+        { incoming: { socket: { remoteAddress: `192.0.2.${network}` } } },
+      )
+      return answer.json()
+    }
+    for (let n = 0; n < 42; n++) await ask('send', n % 6)
+    expect(await ask('send', 1)).toMatchObject({ code: 'over_request_rate_limit' })
+    const page = crypto.randomUUID()
+    expect(await ask('send', 7, page)).toEqual({ ok: true })
+    const code = lastCode()
+    for (let n = 0; n < 20; n++) await ask('verify', 1)
+    expect(await ask('verify', 1, page, code)).toMatchObject({ code: 'over_request_rate_limit' })
+    expect(await ask('verify', 7, page, code)).toMatchObject({ verified: true })
   })
 
   test('is told when the code is too old or was tried too often, and what is wrong with the form', async () => {
@@ -165,6 +186,24 @@ describe('an operator', () => {
     await call(client, 'super-admin-otp', { action: 'send_merchant_ban' })
     for (let n = 0; n < 5; n++) await risky(other(lastCode()))
     expect(await risky(lastCode())).toMatch(/wrong/)
+  })
+
+  test('has nine wrong tries a day, also when they are sent at once; a right code costs none', async () => {
+    const { client } = await operator()
+    const newCode = () => call(client, 'super-admin-otp', { action: 'send_merchant_ban' })
+    const risky = async (code: string) =>
+      (await client.rpc('risky' as never, { p_otp_code: code } as never)).error?.message ?? 'done'
+    const atOnce = (codes: string[]) => Promise.all(codes.map(risky))
+    for (let n = 0; n < 2; n++) {
+      await newCode()
+      expect(await risky(lastCode())).toBe('done')
+    }
+    await newCode()
+    await atOnce(Array(4).fill(other(lastCode())))
+    await newCode()
+    const wrong = Array(20).fill(other(lastCode()))
+    expect(await atOnce([...wrong, lastCode(), ...wrong])).not.toContain('done')
+    expect(await newCode()).toMatchObject({ error: { code: 'too_many_guesses' } })
   })
 })
 

@@ -1,12 +1,11 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { accountByEmail, addAccount, confirmAddress, parseEmail } from '../server/auth/accounts.ts'
-import { CODE_REFUSALS, checkCode, refuseGuessedOut, stateOfCode } from '../server/auth/codes.ts'
-import { mailConfirmation } from '../server/auth/mailed.ts'
+import { addressOnPage, refuseGuessedOut, stateOfCode } from '../server/auth/codes.ts'
+import { checkConfirmation, mailConfirmation } from '../server/auth/mailed.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
 import type { Fields } from '../server/json.ts'
 import { siteOf } from '../server/sites.ts'
-import { isUuid } from '../server/uuid.ts'
 
 const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
@@ -14,12 +13,8 @@ const exists = () => new HttpError('exists', 'This email address already has an 
 const NEW = 'signup'
 const KNOWN = 'confirm'
 
-/**
- * A new address has a code for each page that asks, so that strangers who ask for the same one neither replace its code nor
- * use up its tries.
- */
-const subjectOf = (purpose: string, email: string, { page }: Fields) =>
-  purpose === NEW && isUuid(page) ? `${email} ${page}` : email
+const subjectOf = (purpose: string, email: string, body: Fields) =>
+  purpose === NEW ? addressOnPage(email, body) : email
 
 /** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
 async function send(call: EdgeCall) {
@@ -33,17 +28,18 @@ async function send(call: EdgeCall) {
   if (account) await refuseGuessedOut(backend.database, KNOWN, email)
   const purpose = account ? KNOWN : NEW
   const subject = subjectOf(purpose, email, body)
-  await mailConfirmation(call, { purpose, email, subject, action: 'create your store at' })
+  const action = account ? 'confirm your address at' : 'create your store at'
+  await mailConfirmation(call, { purpose, email, subject, action })
   return { ok: true }
 }
 
 /** Opens the account, or confirms the one that was opened without proof, with the password of whoever gives the code. */
-async function verify({ backend, body, request }: EdgeCall) {
+async function verify(call: EdgeCall) {
+  const { backend, body, request } = call
   const email = parseEmail(body.email)
   const password = requireStrongPassword(body.password)
   const purpose = (await stateOfCode(backend.database, KNOWN, email)) ? KNOWN : NEW
-  const { outcome } = await checkCode(backend.database, purpose, subjectOf(purpose, email, body), body.code)
-  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
+  await checkConfirmation(call, { purpose, email, subject: subjectOf(purpose, email, body) })
   const passwordHash = await hashPassword(password)
   await backend.database.transaction(async (inside) => {
     const account = await accountByEmail(inside, email)

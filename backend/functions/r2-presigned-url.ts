@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { bareType, kindOfType, PHOTOS, safeFileName } from '../server/storage/file-types.ts'
-import { type Bucket, MAX_FILE_BYTES, type Owner } from '../server/storage/files.ts'
+import { type Bucket, MAX_FILE_BYTES, type Owner, requireRoom } from '../server/storage/files.ts'
 import { uploadLink } from '../server/storage/links.ts'
 import { isUuid } from '../server/uuid.ts'
 
@@ -130,6 +130,8 @@ const presign: EdgeFunction = async (call) => {
   if (file_size > limit)
     throw new HttpError('file_too_large', `The file is larger than ${limit / MB} MB.`, 413)
   if (file_size <= 0) throw new HttpError('empty_file', 'The file is empty.')
+
+  await requireRoom(call.backend, target.owner, file_size)
 
   const bucket = target.bucket ?? 'media'
   const name = safeFileName(typeof filename === 'string' ? filename : '', content_type)

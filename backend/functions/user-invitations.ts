@@ -10,6 +10,7 @@ import {
   withActions,
 } from '../server/edge-function.ts'
 import { logFailure } from '../server/log.ts'
+import { takeMail } from '../server/mail/allowance.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { storeLogoForMail } from '../server/mail/store-logo.ts'
 import { siteOfInvitation } from '../server/sites.ts'
@@ -47,7 +48,8 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
     note: 'The link works once, within 7 days. If you did not expect this, ignore this mail.',
   })
   // The link proves ownership of the address, so it never goes through a mail provider that the store can read.
-  return backend.sendMail(mail).then(
+  const sending = takeMail(backend, storeId).then(() => backend.sendMail(mail))
+  return sending.then(
     () => ({ emailed: true }),
     (error: unknown) => {
       logFailure('invitation could not be mailed', error)

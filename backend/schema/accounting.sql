@@ -82,8 +82,10 @@ create table collections (
   due_date date not null,
   description text,
   notes text,
-  -- Per cent, on top of the lines; null without lines.
+  -- Per cent; null without lines.
   tax_rate numeric,
+  -- Whether the prices of the lines include that tax. The store's setting may have changed since.
+  is_tax_included boolean not null default false,
   sale_id uuid,
   sold_at timestamptz,
   payment_method text,
@@ -501,6 +503,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   invoice collections;
   lines_total numeric;
+  tax numeric;
   sale uuid;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
@@ -511,14 +514,16 @@ begin
   end if;
   select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
   if lines_total is null then raise exception 'This invoice has no items'; end if;
+  tax := app.invoice_tax(invoice);
   perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
     payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share)
-  select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
+  select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount,
+    lines_total - case when invoice.is_tax_included then tax else 0 end, tax,
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
     p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id()),
-    app.earned_share(invoice.amount - greatest(0, invoice.amount - lines_total), lines_total)
+    app.earned_share(invoice.amount - tax, lines_total)
   returning id into sale;
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)

@@ -423,6 +423,50 @@ end $$;
  * Sorts names regardless of case, "iPhone" before "Zebra"; by default many databases compare bytes. It runs once all
  * tables exist, before any index or view on them.
  */
+/** How many bytes a column's values may have, by what its name says that they are. */
+create function app.longest(field name, type regtype) returns integer language sql immutable as $$
+  select case
+    when type <> 'text'::regtype then 1000000
+    when field ~ '(^|_)(name|email|phone|city|country|currency|sku|barcode|brand)$' then 1000
+    when field ~ 'content|description|body|message|note|rationale|instructions|terms|footer|summary|reason|error|value'
+      then 100000
+    else 10000 end
+$$;
+
+create function app.refuse_long_text() returns trigger language plpgsql as $$
+declare
+  field text;
+begin
+  -- What other systems answer is kept as it is.
+  if app.is_service() then return new; end if;
+  select key into field from jsonb_each_text(to_jsonb(new)) order by octet_length(value) desc nulls last limit 1;
+  raise exception 'The % is too long.', replace(field, '_', ' ') using errcode = '22001';
+end $$;
+
+/**
+ * Gives every text, list and JSON column a greatest length for what is new or changed: one long text would make each
+ * search and list that comes across it slow, for everybody. Older rows keep theirs.
+ */
+create function app.bound_texts() returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in
+    select c.oid::regclass as target,
+      string_agg(format('pg_column_size(new.%I) > %s', a.attname, app.longest(a.attname, a.atttypid)), ' or ') as long,
+      string_agg(format('pg_column_size(new.%1$I) > %2$s and new.%1$I::text is distinct from old.%1$I::text',
+        a.attname, app.longest(a.attname, a.atttypid)), ' or ') as grown
+    from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
+      and a.attgenerated = '' and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
+    group by c.oid
+  loop
+    execute format('create trigger a_bound before insert on %s for each row when (%s) execute function app.refuse_long_text();
+      create trigger a_bound_change before update on %1$s for each row when (%3$s) execute function app.refuse_long_text()',
+      one.target, one.long, one.grown);
+  end loop;
+end $$;
+
 create function app.sort_names() returns void language plpgsql as $$
 declare
   one record;

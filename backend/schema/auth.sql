@@ -11,6 +11,8 @@ create table auth.accounts (
   confirmed_at timestamptz,
   -- The store whose invitation opened the account, for as long as the person is a member there.
   opened_by uuid,
+  -- The person was running a store before opening one took a confirmed address, so its staff are their own.
+  keeps_staff boolean not null default false,
   last_sign_in_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
@@ -102,11 +104,11 @@ create trigger require_confirmed after update of is_super_admin, is_developer on
 
 /**
  * Whoever signed up with somebody else's address may have let others into the stores that they opened with it. Once the
- * address is proven, its owner decides anew whom to let in.
+ * address is proven, its owner decides anew whom to let in. A store that was plainly in use keeps its staff.
  */
 create function auth.end_given_access(person uuid) returns void language plpgsql set search_path = public as $$
 declare
-  own uuid[] := array(select id from stores where owner_id = person);
+  own uuid[] := array(select s.id from stores s join auth.accounts a on a.id = s.owner_id where a.id = person and not a.keeps_staff);
 begin
   -- Someone listed as staff without a membership gets one that is inactive.
   insert into user_stores (user_id, store_id, role, is_active)
@@ -137,6 +139,25 @@ begin
   on conflict (what) do update set count = a.count + 1
   returning case when a.count > allowed then greatest(1, ceil(extract(epoch from a.ends_at - now())))::integer else 0 end into wait;
   return wait;
+end $$;
+
+/** Keeps a public form from being flooded: a request stores one row, and a sender 60 an hour. */
+create function auth.limit_form() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  sender text := nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-forwarded-for';
+begin
+  if app.is_service() then return null; end if;
+  if (select count(*) from added) > 1 then raise exception 'Send one form at a time.'; end if;
+  if auth.attempt(format('%s:%s', tg_table_name, coalesce(sender, 'unknown')), 60, interval '1 hour') > 0 then
+    raise exception 'This form was sent too often from your network. Please try again in an hour.';
+  end if;
+  return null;
+end $$;
+
+create function app.one_row_a_sender(form regclass) returns void language plpgsql as $$
+begin
+  execute format('create trigger limit_form after insert on %s referencing new table as added
+    for each statement execute function auth.limit_form()', form);
 end $$;
 
 /**
@@ -179,15 +200,41 @@ begin
   end if;
 end $$;
 
+/**
+ * Counts a step-up code that is about to be compared. This takes a transaction of its own: a refusal undoes the one that it
+ * ends, and requests that are sent at once may not share a try.
+ */
+create function auth.count_step_up(scope text, person uuid) returns void language plpgsql as $$
+begin
+  update auth.codes set tries = tries + 1 where purpose = 'step-up:' || scope and subject = person::text;
+  if found then perform auth.count_guess('step-up:' || scope, person::text); end if;
+end $$;
+
+/** Takes back a try that was no wrong code. */
+create function auth.forgive_step_up(scope text, person uuid) returns void language sql as $$
+  update auth.codes set tries = tries - 1 where purpose = 'step-up:' || scope and subject = person::text;
+  update auth.attempts set count = count - 1 where what = 'guess:step-up:' || scope || ':' || person;
+$$;
+
 /** Step-up check for sensitive procedures: raises unless the caller gives the code just mailed for this scope. */
 create function app.confirm(scope text, code text) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  person uuid := app.user_id();
 begin
   if nullif(trim(code), '') is null then raise exception 'step_up_required'; end if;
-  if (select outcome from auth.use_code('step-up:' || scope, app.user_id()::text, trim(code))) <> 'ok' then
-    -- The code and detail let the endpoint count the wrong try, which this refusal undoes.
-    raise exception 'That code is wrong or has expired.' using errcode = 'WRONG', detail = scope;
+  -- `asCaller` counts the try, and then runs the same work again.
+  if current_setting('app.counted_step_up', true) is distinct from scope then
+    raise exception 'this try has not been counted' using errcode = 'COUNT', detail = scope;
   end if;
+  delete from auth.codes c
+  where c.purpose = 'step-up:' || scope and c.subject = person::text and c.expires_at > now() and c.tries <= 5
+    and c.code_hash = auth.code_hash(c.salt, trim(code))
+    and not exists (select from auth.attempts where what = 'guess:' || c.purpose || ':' || c.subject and count > 9 and ends_at > now());
+  if not found then
+    raise exception 'That code is wrong or has expired.' using errcode = 'WRONG';
+  end if;
+  perform auth.forgive_step_up(scope, person);
 end $$;
 
 create function has_agency_session(p_agency_id uuid, p_user_id uuid default null) returns boolean

@@ -445,7 +445,7 @@ language sql stable set search_path = public as $$
       and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
   ) u on true
   where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0)
-    or coalesce(t.stock, 0) not in ((one ->> 'stock_shown')::integer, (one ->> 'stock')::integer)
+    or coalesce(t.stock, 0) <> (one ->> 'stock_shown')::integer
 $$;
 
 /** Writes the variants that a save lists: those with an id where a key is given, the others anew. */

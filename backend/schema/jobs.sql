@@ -71,8 +71,11 @@ language sql security definer set search_path = public as $$
   delete from app.jobs where name = job and key = job_key and lease is null
 $$;
 
-/** Leases the job that has been due longest. Jobs of one name and key run one after the other. */
-create function app.claim_job(busy_names jsonb, lease_seconds integer) returns setof app.jobs
+/**
+ * Leases the job that has been due longest. Jobs of one name and key run one after the other. What is busy is a job's
+ * name, or its name and store.
+ */
+create function app.claim_job(busy jsonb, lease_seconds integer) returns setof app.jobs
 language plpgsql set search_path = public as $$
 begin
   return query
@@ -80,7 +83,7 @@ begin
     started = true, attempts = attempts + 1
   where id = (
     select j.id from app.jobs j
-    where j.run_at <= app.now() and not busy_names ? j.name
+    where j.run_at <= app.now() and not busy ?| array[j.name, concat_ws(' ', j.name, j.store_id)]
       and (j.key is null or not exists (
         select from app.jobs older where older.name = j.name and older.key = j.key and older.id < j.id))
     order by j.run_at, j.id limit 1 for update skip locked)

@@ -288,6 +288,8 @@ select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 
 
 -- == procedures ==
 
+select app.one_row_a_sender('merchant_applications');
+
 /** The operator reads and searches the category's name. */
 create function app.name_selected_category() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -18,7 +18,7 @@ create table customer_message_activity (
   job_id bigint,
   trigger_key text not null,
   channel text not null check (channel in ('email', 'sms')),
-  status text not null check (status in ('sent', 'skipped', 'failed')),
+  status text not null check (status in ('sent', 'skipped', 'waiting', 'failed')),
   provider text,
   error text,
   attempts integer not null default 1,

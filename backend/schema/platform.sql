@@ -338,6 +338,18 @@ values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, tr
 
 -- == sessions and the store context ==
 
+/** Whether a person has worked for a store or an agency here for more than a few days, or operates the platform. */
+create function app.is_established(person uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from users where id = person and is_super_admin)
+    or exists (
+      select from app.workplaces(person) w join stores s on s.id = w.store_id
+      where s.created_at < app.now() - interval '7 days')
+    or exists (
+      select from agency_members m join agencies a on a.id = m.agency_id
+      where m.user_id = person and m.status = 'active' and a.created_at < app.now() - interval '7 days')
+$$;
+
 /** Only checks access: every request names its store in a header. */
 create function set_store_context(p_store_id uuid) returns void language plpgsql stable set search_path = public as $$
 begin

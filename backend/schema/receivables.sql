@@ -9,10 +9,17 @@ select app.members('invoice_payment_settings', '{view_collections,manage_setting
 
 -- == procedures ==
 
+/** The tax in an invoice's amount; a plain receivable has none. */
+create function app.invoice_tax(invoice collections) returns numeric language sql stable set search_path = public as $$
+  select case when invoice.is_tax_included then app.tax_of(invoice.amount, invoice.tax_rate, true)
+    else greatest(0, invoice.amount - sum(line_total)) end
+  from collection_items where collection_id = invoice.id
+$$;
+
 /** Receivables as people read them: an unpaid one is overdue from the day after its due date, in the store's zone. */
 create view collection_list with (security_invoker = true) as
 select c.id, c.store_id, c.customer_id, c.collection_type_id, c.reference_number, c.amount, c.amount_paid,
-  c.balance, c.tax_rate, c.issue_date, c.due_date, c.description, c.notes, c.sale_id, c.sold_at,
+  c.balance, c.tax_rate, c.is_tax_included, app.invoice_tax(c) as tax_amount, c.issue_date, c.due_date, c.description, c.notes, c.sale_id, c.sold_at,
   c.payment_method, c.payment_reference, c.invoice_pdf_url, c.invoice_sent_at, c.created_at,
   case
     when c.status in ('paid', 'cancelled', 'written_off') then c.status
@@ -30,8 +37,8 @@ left join collection_types t on t.id = c.collection_type_id
 where c.deleted_at is null;
 
 grant select on collection_list to authenticated;
-select app.always('collection_list', 'id', 'store_id', 'amount', 'amount_paid', 'balance', 'due_date', 'status',
-  'has_items');
+select app.always('collection_list', 'id', 'store_id', 'amount', 'amount_paid', 'balance', 'is_tax_included',
+  'tax_amount', 'due_date', 'status', 'has_items');
 
 /** Allocates the store's next invoice number, skipping any that a receivable has or had. */
 create function app.next_invoice_reference(store uuid) returns text
@@ -107,7 +114,8 @@ end $$;
 
 /**
  * Adds or edits a receivable with its lines. The client makes the id of a new one, so a retry edits what the first
- * request added. With lines, the amount is their sum plus `tax_rate` per cent.
+ * request added. With lines, the amount is their sum and `tax_rate` per cent, which the prices include where the store's
+ * do. An invoice that is taxed already keeps its way when the store's changes.
  */
 create function save_collection(p_store_id uuid, p_collection_id uuid, p_values jsonb, p_items jsonb)
 returns uuid language plpgsql security definer set search_path = public as $$
@@ -116,6 +124,7 @@ declare
   stored collections;
   subtotal numeric;
   rate numeric;
+  is_included boolean;
   total numeric;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
@@ -136,13 +145,16 @@ begin
     perform app.require_own_customer(p_store_id, given.customer_id);
   end if;
 
+  is_included := case when app.invoice_tax(stored) > 0 then stored.is_tax_included
+    else exists (select from tax_settings where store_id = p_store_id and prices_include_tax) end;
   subtotal := app.replace_collection_items(p_store_id, stored.id, coalesce(p_items, '[]'));
   -- The sale of its lines would take the whole amount again.
   if subtotal is not null and stored.amount_paid > 0 then
     raise exception 'Line items cannot be added to a collection that already has payments.';
   end if;
   rate := case when subtotal is not null then greatest(0, given.tax_rate) end;
-  total := coalesce(subtotal + round(subtotal * rate / 100, 2), round(given.amount, 2), 0);
+  total := coalesce(subtotal + case when is_included then 0 else app.tax_of(subtotal, rate, false) end,
+    round(given.amount, 2), 0);
   if total <= 0 or total >= 'Infinity' then raise exception 'Amount must be greater than 0'; end if;
   if total < stored.amount_paid then
     raise exception 'The amount cannot be less than the % already paid.',
@@ -150,8 +162,8 @@ begin
   end if;
 
   update collections set customer_id = given.customer_id, collection_type_id = given.collection_type_id,
-    amount = total, tax_rate = rate, issue_date = given.issue_date, due_date = given.due_date,
-    description = given.description, notes = given.notes,
+    amount = total, tax_rate = rate, is_tax_included = is_included and subtotal is not null,
+    issue_date = given.issue_date, due_date = given.due_date, description = given.description, notes = given.notes,
     reference_number = case when trim(given.reference_number) <> '' then given.reference_number
       else reference_number end,
     status = case when status = 'cancelled' then status else app.payment_status(total, amount_paid) end

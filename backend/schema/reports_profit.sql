@@ -114,7 +114,8 @@ begin
         coalesce(sum(i.quantity_returned), 0) as units,
         coalesce(sum(i.quantity_returned * i.unit_price), 0) as refund
       from processed r join return_items i on i.return_id = r.id
-      where i.environment = 'production' and i.item_status <> 'rejected' group by i.inventory_id
+      where i.environment = 'production' and i.item_status <> 'rejected' and i.quantity_returned > 0
+      group by i.inventory_id
     )
     select jsonb_build_object('total_returns', count(*), 'total_refund_amount', round(coalesce(sum(refund), 0), 2),
       'average_return_value', round(coalesce(avg(refund), 0), 2),

@@ -95,7 +95,7 @@ begin
     begin
       perform app.confirm('throttle_enforce', p_otp_code);
     exception when sqlstate 'WRONG' then
-      raise exception 'otp_invalid' using errcode = 'WRONG', detail = 'throttle_enforce';
+      raise exception 'otp_invalid' using errcode = 'WRONG';
     end;
   end if;
   update app.throttle_config

@@ -214,14 +214,21 @@ language plpgsql stable set search_path = public as $$
 declare
   line record;
   held record := app.claimed(item.source_item_id, item.id);
+  charged record := app.charged_for_gift(item.source_item_id);
   part numeric;
 begin
+  if item.quantity_returned = 0 then return item; end if;
   select * into line from app.paid_lines(request.store_id, request.online_order_id is not null,
     coalesce(request.online_order_id, request.original_sale_id)) l where l.id = item.source_item_id;
   if not found then raise exception 'One of the items is not part of this purchase.'; end if;
   if held.units + item.quantity_returned > line.quantity then
     raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - held.units), line.name;
   end if;
+  -- A free unit that was charged for, and comes back after all, was paid for by that.
+  line.paid := line.paid + charged.amount;
+  line.tax := line.tax + charged.tax;
+  held.amount := held.amount + charged.amount;
+  held.tax := held.tax + charged.tax;
   part := (held.units + item.quantity_returned) / line.quantity;
   item.inventory_id := line.variant_id;
   item.product_name := line.name;
@@ -231,6 +238,64 @@ begin
   item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - held.tax));
   item.added_tax := case when line.is_tax_added then item.tax_amount else 0 end;
   return item;
+end $$;
+
+/**
+ * The free units of a sale that the customer keeps while what they came with has gone back, and their worth at what the
+ * sale's other goods were paid, less what returns have taken off for them. Older sales don't say what came with what.
+ */
+create function app.kept_gifts(sale uuid) returns table (
+  line uuid, name text, units numeric, worth numeric, tax numeric, needs jsonb, is_forfeited boolean
+) language sql stable set search_path = public as $$
+  with lines as (
+    select i.id, v.product_id::text as product, i.quantity - held.units as units, sold.line -> 'gift' as gift, i.subtotal,
+      p.name, p.paid, p.tax, coalesce(charged.amount, 0) as charged, coalesce(charged.tax, 0) as charged_tax
+    from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
+    join product_variants v on v.id = i.inventory_id
+    cross join lateral (select app.read_line(i.items) as line) sold
+    cross join app.claimed(i.id) held
+    cross join app.charged_for_gift(i.id) charged
+    where i.sale_id = sale
+  ), whole as (
+    select nullif(sum(subtotal), 0) as value, sum(paid) as paid, sum(tax) as tax from lines
+  )
+  select l.id, l.name, l.units,
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charged,
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax, l.gift -> 'needs',
+    exists (select from jsonb_to_recordset(l.gift -> 'needs') n ("productId" text, quantity numeric)
+      where n.quantity > (select coalesce(sum(o.units), 0) from lines o where o.product = n."productId" and o.gift is null))
+  from lines l, whole w where jsonb_typeof(l.gift) = 'object' and l.units > 0
+$$;
+
+/** What returns have taken off for the free units of a line, as items of no units. */
+create function app.charged_for_gift(line uuid, out amount numeric, out tax numeric)
+language sql stable set search_path = public as $$
+  select coalesce(-sum(i.return_amount), 0), coalesce(-sum(i.tax_amount), 0)
+  from return_items i join returns r on r.id = i.return_id
+  where i.source_item_id = line and i.quantity_returned = 0 and i.item_status <> 'rejected' and r.status <> 'cancelled'
+$$;
+
+/** Takes off a return what the customer keeps of free units that are no longer free. An exchange leaves them free. */
+create function app.charge_kept_gifts(request returns) returns void language plpgsql set search_path = public as $$
+declare
+  gift record;
+  given record;
+  charge numeric;
+  share numeric;
+begin
+  if request.return_type = 'exchange' then return; end if;
+  for gift in select * from app.kept_gifts(request.original_sale_id) where is_forfeited loop
+    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given from return_items i where i.return_id = request.id;
+    charge := least(gift.worth, given.amount);
+    continue when charge <= 0;
+    -- No cent of tax is left where nothing is given back.
+    share := case when charge = given.amount then given.tax else least(given.tax, round(gift.tax * charge / gift.worth, 2)) end;
+    insert into return_items (return_id, source_item_id, product_name, quantity_returned, unit_price, return_amount, tax_amount,
+      added_tax)
+    select request.id, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+      round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
+    from app.paid_lines(request.store_id, false, request.original_sale_id) l where l.id = gift.line;
+  end loop;
 end $$;
 
 /** The newest 50 sales that match an id, a customer's name or a total, and how many match in all. */
@@ -265,19 +330,25 @@ begin
   perform app.require(p_store_id, 'view_returns');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
-      'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity, 'unit_price', l.paid / l.quantity,
-      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id)) order by l.name, l.id), '[]')
+      'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity,
+      'unit_price', (l.paid + charged.amount) / l.quantity,
+      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id),
+      'product_id', v.product_id,
+      'gift', (select jsonb_build_object('unit_worth', g.worth / g.units, 'needs', g.needs)
+        from app.kept_gifts(p_sale_id) g where g.line = l.id)) order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
     -- Deleted ones too: what a store no longer sells can still come back.
     join product_variants v on v.id = l.variant_id
     join products p on p.id = v.product_id
     cross join app.claimed(l.id) held
+    cross join app.charged_for_gift(l.id) charged
     where l.quantity > held.units);
 end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
+  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
 }[]}';
 
 -- == the store's switch and window ==
@@ -428,6 +499,7 @@ begin
       item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(asked.condition, 'sellable'),
       to_jsonb(coalesce(asked.media, '{}')), item.unit_codes);
   end loop;
+  perform app.charge_kept_gifts(request);
   update returns set total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
   where id = request.id;
 
@@ -532,6 +604,7 @@ begin
   select sum(i.return_amount), sum(i.tax_amount), sum(i.added_tax) into amount, tax, added_tax
   from return_items i where i.return_id = request.id and i.item_status = 'approved';
   if amount is null then raise exception 'This return has no approved items.'; end if;
+  if amount < 0 then raise exception 'This return takes off more than it gives back. Reject what was kept as well.'; end if;
 end $$;
 
 /** Posts lines of [account code, amount, text]: debits above 0, credits below, none for 0. */

@@ -173,12 +173,25 @@ create function app.chosen_offers(ids jsonb) returns table (id uuid, "position" 
   select named.id::uuid, min(named.position) from jsonb_array_elements_text(ids) with ordinality named (id, position) group by 1
 $$;
 
-/** A promotion's discount on these lines, or why it doesn't apply. Free products are separate lines, not a discount. */
-create function app.judge_promotion(offer promotions, lines app.cart_line[], out discount numeric, out refusal text)
+/**
+ * The amount in "Save KSh 1,160.00", which the merchant's browser wrote with its own digits and separators. A bundle that
+ * is dearer than its parts says "Save -KSh 5.00", and saves nothing.
+ */
+create function app.stated_saving(value text) returns numeric language sql immutable as $$
+  select case when value like '%-%' then 0 else nullif(regexp_replace(plain, '[^0-9]', '', 'g'), '')::numeric
+    / power(10.0, length(coalesce(substring(plain from '[0-9][.,]([0-9]{1,2})[^0-9]*$'), ''))) end
+  from translate(value, '٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹٫٬', '01234567890123456789.,') plain
+$$;
+
+/**
+ * What a promotion takes off these lines while `net` is left to pay, or why it doesn't apply. Free products are separate
+ * lines, not a discount.
+ */
+create function app.judge_promotion(offer promotions, lines app.cart_line[], net numeric, out discount numeric, out refusal text)
 language plpgsql stable set search_path = public as $$
 declare
-  subtotal numeric := app.amount_of(lines);
-  figure numeric := substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+');
+  figure numeric := case offer.type when 'bundle' then app.stated_saving(offer.value)
+    else substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+')::numeric end;
   needed jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
   complete numeric;
 begin
@@ -193,24 +206,20 @@ begin
     when not coalesce((now() at time zone 'UTC')::date between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
     when not app.is_within_hours(offer.has_time_restrictions, offer.time_zone, offer.start_time, offer.end_time, offer.apply_to_days)
       then 'This promotion does not apply at this hour.'
-    when subtotal < coalesce(offer.min_purchase, 0) then 'The cart is below the minimum purchase of this promotion.'
+    when app.amount_of(lines) < coalesce(offer.min_purchase, 0) then 'The cart is below the minimum purchase of this promotion.'
     when offer.target_countries <> '{}' and not coalesce(
         (select app.country_code(country) from stores where id = offer.store_id) = any (offer.target_countries), false)
       then 'This promotion is for other countries.'
     when offer.type = 'bundle' and coalesce(complete, 0) = 0 or offer.type = 'bogo' and complete = 0
       then 'The cart lacks products that this promotion asks for.'
-    when offer.type in ('discount', 'percentage', 'fixed') and figure is null then 'This promotion has no readable value.'
+    when offer.type in ('discount', 'percentage', 'fixed', 'bundle') and figure is null then 'This promotion has no readable value.'
   end;
   if refusal is not null then return; end if;
 
-  discount := least(subtotal, round(case
-    when offer.type in ('discount', 'percentage') then subtotal * least(figure, 100) / 100
+  discount := least(net, round(case
+    when offer.type in ('discount', 'percentage') then net * least(figure, 100) / 100
     when offer.type = 'fixed' then figure
-    when offer.type = 'bundle' then complete * (
-      -- An entry without a price of its own is sold at the usual one.
-      select greatest(0, sum((select min(l.price) from unnest(lines) l where l.product_id::text = n."productId") * n.quantity
-        - substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric))
-      from jsonb_to_recordset(needed) n ("productId" text, quantity numeric, "discountedPrice" text))
+    when offer.type = 'bundle' then complete * figure
     else 0 end, 2));
 end $$;
 
@@ -254,46 +263,24 @@ begin
 end $$;
 
 /**
- * What a cart comes to, by the store's own prices, offers, cards and tax settings; nothing of it is taken from the caller.
- * Offers that don't apply take nothing off, and `refusals` says why.
+ * Takes a cart's promotions off what is left to pay, one after the other, so that a percentage counts on what the ones
+ * before it have left. `gifts` are the products that they give away.
  */
-create function app.price_cart(store uuid, cart jsonb) returns jsonb
+create function app.apply_promotions(store uuid, ids jsonb, lines app.cart_line[], inout net numeric,
+  out discounts jsonb, out gifts jsonb, out refusals text[])
 language plpgsql stable set search_path = public as $$
 declare
-  lines app.cart_line[] := app.cart_lines(store, cart -> 'items');
-  checkout uuid := cart ->> 'checkout_key';
-  subtotal numeric := app.amount_of(lines);
-  -- What the offers have left to pay.
-  net numeric := subtotal;
   promotion promotions;
-  campaign campaigns;
-  card gift_cards;
   judged record;
-  cut numeric;
-  claimed text[] := '{}';
   wanted text[];
-  promotions_cut numeric := 0;
-  campaigns_cut numeric := 0;
-  promotion_discounts jsonb := '[]';
-  campaign_discounts jsonb := '[]';
-  gifts jsonb := '[]';
-  refusals text[] := '{}';
-  rule gift_card_automation_rules;
-  reward numeric := 0;
-  rates tax_settings;
-  quoted_tax numeric;
-  tax_quote uuid;
-  whole numeric;
-  tax numeric := 0;
-  before_gift numeric;
-  gift numeric := 0;
-  gift_refusal text;
+  claimed text[] := '{}';
 begin
-  for promotion in select p.* from promotions p
-    join app.chosen_offers(cart -> 'promotion_ids') asked on p.id = asked.id
+  discounts := '[]';
+  gifts := '[]';
+  for promotion in select p.* from promotions p join app.chosen_offers(ids) asked on p.id = asked.id
     where p.store_id = store and p.environment = 'production' order by asked.position
   loop
-    judged := app.judge_promotion(promotion, lines);
+    judged := app.judge_promotion(promotion, lines, net);
     wanted := array(select jsonb_array_elements(case promotion.type
       when 'bundle' then promotion.bundle_products when 'bogo' then promotion.bogo_required_products end) ->> 'productId');
     if judged.refusal is not null or wanted && claimed then
@@ -301,22 +288,29 @@ begin
       continue;
     end if;
     claimed := claimed || wanted;
-    cut := least(judged.discount, net);
-    net := net - cut;
-    promotions_cut := promotions_cut + cut;
-    promotion_discounts := promotion_discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', cut);
+    net := net - judged.discount;
+    discounts := discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', judged.discount);
     if promotion.type = 'bogo' then
-      gifts := gifts || (select coalesce(jsonb_agg(free || jsonb_build_object('promotion_id', promotion.id)), '[]')
+      gifts := gifts || (select coalesce(jsonb_agg(free
+          || jsonb_build_object('promotion_id', promotion.id, 'needs', promotion.bogo_required_products)), '[]')
         from jsonb_array_elements(promotion.bogo_free_products) free);
     end if;
   end loop;
+end $$;
 
-  for campaign in select c.* from campaigns c
-    join app.chosen_offers(cart -> 'campaign_ids') asked on c.id = asked.id
+/** Takes a cart's campaigns off what its promotions have left, as far as their budgets cover it. */
+create function app.apply_campaigns(store uuid, ids jsonb, checkout uuid, inout net numeric, out discounts jsonb, out refusals text[])
+language plpgsql stable set search_path = public as $$
+declare
+  campaign campaigns;
+  cut numeric;
+begin
+  discounts := '[]';
+  for campaign in select c.* from campaigns c join app.chosen_offers(ids) asked on c.id = asked.id
     where c.store_id = store and c.environment = 'production' order by asked.position
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
-      else subtotal * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
+      else net * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
     if campaign.status <> 'active' or (now() at time zone 'UTC')::date not between campaign.start_date and campaign.end_date
       or campaign.applies_to = 'online'
       or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
@@ -326,61 +320,90 @@ begin
       refusals := refusals || format('%s: The budget of this campaign is used up.', campaign.name);
     else
       net := net - cut;
-      campaigns_cut := campaigns_cut + cut;
-      campaign_discounts := campaign_discounts || jsonb_build_object('campaign_id', campaign.id, 'discount', cut);
+      discounts := discounts || jsonb_build_object('campaign_id', campaign.id, 'discount', cut);
     end if;
   end loop;
+end $$;
 
-  if cart ->> 'automation_rule_id' is not null or (cart ->> 'automation_reward')::numeric > 0 then
-    select * into rule from gift_card_automation_rules r
-    where r.store_id = store and r.status = 'active' and r.threshold <= subtotal
-      and case when cart ->> 'automation_rule_id' is null then r.reward = (cart ->> 'automation_reward')::numeric
-        else r.id = (cart ->> 'automation_rule_id')::uuid end
-    limit 1;
-    if rule.id is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
-    reward := greatest(0, least(round(coalesce(rule.reward, 0), 2), net));
-    net := net - reward;
-  end if;
+/** Takes the reward that a purchase of this amount has earned off what the other offers have left. */
+create function app.apply_reward(store uuid, cart jsonb, subtotal numeric, inout net numeric, out reward numeric, out rewards jsonb, out refusal text)
+language plpgsql stable set search_path = public as $$
+declare
+  rule gift_card_automation_rules;
+begin
+  reward := 0;
+  rewards := '[]';
+  if cart ->> 'automation_rule_id' is null and coalesce((cart ->> 'automation_reward')::numeric, 0) <= 0 then return; end if;
+  select * into rule from gift_card_automation_rules r
+  where r.store_id = store and r.status = 'active' and r.threshold <= subtotal
+    and case when cart ->> 'automation_rule_id' is null then r.reward = (cart ->> 'automation_reward')::numeric
+      else r.id = (cart ->> 'automation_rule_id')::uuid end
+  limit 1;
+  if rule.id is null then refusal := 'The reward is not earned by this purchase.'; end if;
+  reward := greatest(0, least(round(coalesce(rule.reward, 0), 2), net));
+  net := net - reward;
+  if reward > 0 then rewards := jsonb_build_array(jsonb_build_object('id', rule.id, 'name', rule.name, 'reward', reward)); end if;
+end $$;
 
-  select * into rates from tax_settings where store_id = store;
+/** The tax on what the offers have left of a cart: the one that a tax service quoted for it, else the store's own. */
+create function app.tax_cart(store uuid, cart jsonb, lines app.cart_line[], net numeric, rates tax_settings, out tax numeric, out quote uuid)
+language plpgsql stable set search_path = public as $$
+declare
+  subtotal numeric := app.amount_of(lines);
   -- Quotes are for the full prices; what the offers take off is not taxed.
-  quoted_tax := coalesce((cart ->> 'charged_tax')::numeric, round((cart ->> 'avalara_tax_amount')::numeric * net / nullif(subtotal, 0), 2));
-  if quoted_tax is not null then
-    tax_quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, net, quoted_tax);
+  quoted numeric := coalesce((cart ->> 'charged_tax')::numeric, round((cart ->> 'avalara_tax_amount')::numeric * net / nullif(subtotal, 0), 2));
+begin
+  if quoted is not null then
+    quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, net, quoted);
   end if;
-  if tax_quote is not null then
-    tax := quoted_tax;
-  elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
-    whole := 100 + case when rates.prices_include_tax then rates.default_tax_rate else 0 end;
-    -- Divided once and last, or exactly half a cent could come out just below it.
-    if rates.tax_rounding_method = 'round_per_line' and subtotal > 0 then
-      select sum(round(round(l.price * l.quantity, 2) * net * rates.default_tax_rate / (subtotal * whole), 2)) into tax from unnest(lines) l;
-    else
-      tax := round(net * rates.default_tax_rate / whole, 2);
-    end if;
-  end if;
-  before_gift := net + case when rates.prices_include_tax then 0 else tax end;
+  tax := case
+    when quote is not null then quoted
+    when rates.auto_calculate_tax is false then 0
+    when rates.tax_rounding_method = 'round_per_line' and subtotal > 0 then (
+      select sum(app.tax_of(round(l.price * l.quantity, 2) * net, rates.default_tax_rate, rates.prices_include_tax, subtotal)) from unnest(lines) l)
+    else app.tax_of(net, rates.default_tax_rate, rates.prices_include_tax) end;
+end $$;
 
+/**
+ * What a cart comes to, by the store's own prices, offers, cards and tax settings; nothing of it is taken from the caller.
+ * Offers that don't apply take nothing off, and `refusals` says why.
+ */
+create function app.price_cart(store uuid, cart jsonb) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  lines app.cart_line[] := app.cart_lines(store, cart -> 'items');
+  checkout uuid := cart ->> 'checkout_key';
+  subtotal numeric := app.amount_of(lines);
+  promoted record := app.apply_promotions(store, cart -> 'promotion_ids', lines, subtotal);
+  campaigned record := app.apply_campaigns(store, cart -> 'campaign_ids', checkout, promoted.net);
+  rewarded record := app.apply_reward(store, cart, subtotal, campaigned.net);
+  rates tax_settings := (select t from tax_settings t where t.store_id = store);
+  taxed record := app.tax_cart(store, cart, lines, rewarded.net, rates);
+  before_gift numeric := rewarded.net + case when rates.prices_include_tax then 0 else taxed.tax end;
+  card gift_cards;
+  judged record;
+  gift numeric := 0;
+  gift_refusal text;
+begin
   if cart ->> 'gift_card_id' is not null then
     select * into card from gift_cards where id = (cart ->> 'gift_card_id')::uuid and store_id = store and environment = 'production';
     judged := app.judge_gift_card(app.card_after_holds(card, checkout), lines, before_gift);
     gift := judged.usable;
     gift_refusal := case when card.balance > 0 and card.balance <= app.held(card.id, checkout)
       then 'Another sale is being paid with this gift card.' else judged.refusal end;
-    refusals := refusals || gift_refusal;
   end if;
 
   return jsonb_build_object(
-    'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then tax else 0 end,
-    'tax', tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
-    'promotion_discount', promotions_cut, 'campaign_discount', campaigns_cut, 'automation_discount', reward, 'gift_card_discount', gift,
-    'before_gift', before_gift, 'total', before_gift - gift,
+    'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxed.tax else 0 end,
+    'tax', taxed.tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
+    'promotion_discount', subtotal - promoted.net, 'campaign_discount', promoted.net - campaigned.net,
+    'automation_discount', rewarded.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
-    'promotion_discounts', promotion_discounts, 'campaign_discounts', campaign_discounts,
-    'lines', to_jsonb(lines), 'gifts', gifts, 'refusals', to_jsonb(array_remove(refusals, null)),
-    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when tax_quote is not null then 'automatic' end,
-    'tax_quote_id', tax_quote,
-    'rewards', case when reward > 0 then jsonb_build_array(jsonb_build_object('id', rule.id, 'name', rule.name, 'reward', reward)) else '[]' end);
+    'promotion_discounts', promoted.discounts, 'campaign_discounts', campaigned.discounts,
+    'lines', to_jsonb(lines), 'gifts', promoted.gifts,
+    'refusals', to_jsonb(array_remove(promoted.refusals || campaigned.refusals || rewarded.refusal || gift_refusal, null)),
+    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when taxed.quote is not null then 'automatic' end,
+    'tax_quote_id', taxed.quote, 'rewards', rewarded.rewards);
 end $$;
 
 /** The totals that the till shows and charges. With a checkout key they are stored, as a payment may arrive later. */
@@ -414,12 +437,13 @@ comment on function compute_checkout_totals is '{{
 create function compute_promotion_discount(p_promotion_id text, p_store_id uuid, p_cart jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
+  lines app.cart_line[] := app.cart_lines(p_store_id, p_cart);
   promotion promotions;
   judged record;
 begin
   perform app.require(p_store_id);
   select * into promotion from promotions where id::text = p_promotion_id and store_id = p_store_id and environment = 'production';
-  judged := app.judge_promotion(promotion, app.cart_lines(p_store_id, p_cart));
+  judged := app.judge_promotion(promotion, lines, app.amount_of(lines));
   return jsonb_build_object('eligible', judged.refusal is null, 'discount', judged.discount,
     'reason', coalesce(judged.refusal, ''), 'type', coalesce(promotion.type, ''));
 end $$;
@@ -505,15 +529,25 @@ begin
   where customer_id = buyer and store_id = store;
 end $$;
 
-/** Whether the offers of a priced cart include these free items, each of which is also a line of the cart. */
+/** Whether the offers of a priced cart include these free items, each of them the cheapest size in the cart. */
 create function app.gives_away(totals jsonb, given jsonb) returns boolean language sql immutable as $$
   select not exists (
     select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
-    left join (select distinct * from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid)) v on v.variant_id = g.variant_id
+    left join (
+      select distinct variant_id, product_id, price = min(price) over (partition by product_id) as is_cheapest
+      from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid, price numeric)) v using (variant_id)
     group by v.product_id
-    having not bool_and(coalesce(g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
+    having not bool_and(coalesce(v.is_cheapest and g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
       select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
       where a."productId" = v.product_id::text))
+$$;
+
+/** On what terms an item is free: its usual price, and what the customer has to buy and keep. */
+create function app.gift_terms(totals jsonb, variant uuid) returns jsonb language sql immutable as $$
+  select jsonb_build_object('price', l.price, 'needs', a.needs)
+  from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id text, price numeric)
+  join jsonb_to_recordset(totals -> 'gifts') a ("productId" text, needs jsonb) on a."productId" = l.product_id
+  where l.variant_id = variant limit 1
 $$;
 
 /** The totals quoted for a sale's checkout; null if this total was never quoted. */
@@ -648,7 +682,7 @@ begin
   join product_variants v on v.id = l.variant_id
   union all
   select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
-    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity)
+    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
   from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 

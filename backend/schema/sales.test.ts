@@ -160,8 +160,11 @@ describe('a sale is refused whole', () => {
     await refused(item, giving(-1, item), /gives these products away/)
     await refused(item, giving(1, await goods(99, 1)), /gives these products away/)
     const dearer = await add('product_variants', { product_id: item.product, sku: 'DEAR', price: 99 })
-    await add('inventory_tracking', { variant_id: dearer, stock: 1 })
-    await refused(item, giving(1, { ...item, variant: dearer }), /gives these products away/)
+    await add('inventory_tracking', { variant_id: dearer, stock: 2 })
+    const free = giving(1, { ...item, variant: dearer })
+    await refused(item, free, /gives these products away/)
+    const both = [item.variant, dearer].map((variant_id) => ({ variant_id, quantity: 1 }))
+    await refused(item, { ...free, items: both, total: 109 }, /gives these products away/)
     expect(await commit(saleOf(item, giving(1, item)))).toMatch(SOLD)
     expect(await stockOf(item)).toBe(3)
   })
@@ -284,7 +287,63 @@ test('an offer named twice is given once', async () => {
   const week = await add('campaigns', { name: 'Week', budget: 1000, discount_value: 10, ...RUNNING })
   const twice = (id: string) => [id, id.toUpperCase()]
   const chosen = { promotion_ids: twice(tenth), campaign_ids: twice(week) }
-  expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total: 8 })
+  expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total: 8.1 })
+})
+
+test('a percentage counts on what the offers before it have left', async () => {
+  const bag = await goods(5690, 5)
+  const half = (name: string) => add('promotions', { name, type: 'percentage', value: '50%', ...RUNNING })
+  const promotion_ids = [await half('Half'), await half('Half of the rest')]
+  const week = await add('campaigns', { name: 'Week', budget: 1000, discount_value: 10, ...RUNNING })
+  const priced = await ask({ ...saleOf(bag), promotion_ids, campaign_ids: [week] })
+  expect(priced).toMatchObject({
+    promotion_discounts: [{ discount: 2845 }, { discount: 1422.5 }],
+    campaign_discounts: [{ discount: 142.25 }],
+    total: 1280.25,
+  })
+  const sale = saleOf(bag, {
+    total: 1280.25,
+    applied_promotions: promotion_ids.map((id) => ({ id })),
+    applied_campaigns: [{ id: week }],
+  })
+  expect(await commit(sale)).toMatch(SOLD)
+  expect(
+    await read(
+      `select jsonb_agg(total_discount_given order by total_discount_given) from promotions where id = any ($1)`,
+      promotion_ids,
+    ),
+  ).toEqual([1422.5, 2845])
+})
+
+test.each([
+  ['Save KSh 160.00', 160],
+  ['Save KSh 1,160.00', 1160],
+  ['Save 1.160,50 €', 1160.5],
+  ['Save Bs.5', 5],
+  ['Save KSh ١٬١٦٠٫٠٠', 1160],
+  ['Save -KSh 40.00', 0],
+])('a bundle that says "%s" takes that off, also with a larger size', async (value, saving) => {
+  const [honey, coffee] = [await goods(780, 5), await goods(1580, 5)]
+  const large = await add('product_variants', { product_id: coffee.product, sku: value, price: 5690 })
+  const entry = ({ product }: Goods, discountedPrice: string) => ({
+    productId: product,
+    quantity: 1,
+    discountedPrice,
+  })
+  const id = await add('promotions', {
+    name: 'Breakfast',
+    type: 'bundle',
+    value,
+    bundle_products: [entry(honey, '700'), entry(coffee, '1500')],
+    ...RUNNING,
+  })
+  for (const [variant, price] of [
+    [coffee.variant, 1580],
+    [large, 5690],
+  ] as const) {
+    const items = [honey.variant, variant].map((variant_id) => ({ variant_id, quantity: 1 }))
+    expect(await ask({ items, promotion_ids: [id] })).toMatchObject({ total: 780 + price - saving })
+  }
 })
 
 test('a quoted tax falls with the discounts, and the sale is charged the same', async () => {

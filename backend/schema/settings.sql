@@ -247,6 +247,13 @@ select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert,
 
 -- == procedures ==
 
+/** The tax on an amount at a rate in per cent: what the amount includes, or what comes on top. `part_of` divides it. */
+create function app.tax_of(amount numeric, rate numeric, is_included boolean, part_of numeric default 1) returns numeric
+language sql immutable as $$
+  -- Divided once and last, or exactly half a cent could come out just below it.
+  select coalesce(round(amount * greatest(0, rate) / (part_of * (100 + case when is_included then greatest(0, rate) else 0 end)), 2), 0)
+$$;
+
 /** Updates the given columns of a store's row in a settings table, and returns the columns that clients may read. */
 create function upsert_store_settings(p_table text, p_store_id uuid, p_settings jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$

@@ -91,8 +91,8 @@ test('only an operator files and answers a message, and a reply that fails is re
 })
 
 describe('agency applications', () => {
-  async function call(action: string, email: string, code?: string) {
-    const body = { action, email, purpose: 'agency', code }
+  async function call(action: string, email: string, code?: string, page?: string) {
+    const body = { action, email, purpose: 'agency', code, page }
     const { data, error } = await backend.client().functions.invoke('application-verify-email', { body })
     return error ? (await error.context.json()).code : data
   }
@@ -124,6 +124,15 @@ describe('agency applications', () => {
     expect(await apply('ada@studio.dev')).toBe('application_already_exists')
     await backend.database.query("update agency_applications set status = 'rejected'")
     expect(await apply('ada@studio.dev')).toBe('filed')
+  })
+
+  test('a stranger who asks for the same address and guesses spoils no code', async () => {
+    const [own, strange] = [crypto.randomUUID(), crypto.randomUUID()]
+    await call('send', 'wanted@studio.dev', undefined, own)
+    const code = backend.mails.at(-1)?.text.match(/^\d{6}$/m)?.[0]
+    await call('send', 'wanted@studio.dev', undefined, strange)
+    for (let n = 0; n < 6; n++) await call('verify', 'wanted@studio.dev', 'wrong', strange)
+    expect(await call('verify', 'wanted@studio.dev', code, own)).toEqual({ ok: true, verified: true })
   })
 
   test('a verification expires', async () => {

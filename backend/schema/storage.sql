@@ -27,6 +27,8 @@ create table app.last_address (
 
 alter table app.files add constraint files_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
 create index on app.files (store_id);
+create index on app.files (person_id) where person_id is not null;
+create index on app.files (agency_id) where agency_id is not null;
 
 -- == procedures ==
 
@@ -38,6 +40,13 @@ returns boolean language sql stable security definer set search_path = public as
     when person is not null then person = app.user_id()
     when agency is not null then app.may_agency(agency, 'merchants', writing)
   end, false)
+$$;
+
+/** How much a store, a person or an agency keeps here. */
+create function app.stored_bytes(store uuid, person uuid, agency uuid) returns bigint
+language sql stable set search_path = public as $$
+  select case when store is not null then (select storage_bytes from stores where id = store)
+    else (select coalesce(sum(size), 0) from app.files where person_id = person or agency_id = agency) end::bigint
 $$;
 
 /**

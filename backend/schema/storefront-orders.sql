@@ -132,8 +132,8 @@ begin
   delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
   small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
 
-  select default_tax_rate / 100, prices_include_tax into rate, is_included from tax_settings where store_id = store;
-  tax := round(coalesce(case when is_included then subtotal - subtotal / (1 + rate) else subtotal * rate end, 0), 2);
+  select default_tax_rate, prices_include_tax into rate, is_included from tax_settings where store_id = store;
+  tax := app.tax_of(subtotal, rate, is_included);
 
   return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
     'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),

@@ -86,7 +86,7 @@ end $$;
 create function app.offers(product_ids uuid[], variant_ids uuid[])
 returns table (place bigint, offer jsonb) language sql stable set search_path = public as $$
   with listed as materialized (
-    select distinct on (w.place) w.place, v.store_id, v.product_id, v.variant_id, v.online_price, to_jsonb(v) as offer
+    select distinct on (w.place) w.place, v.store_id, v.product_id, v.variant_id, v.online_price, app.in_brief(v) as offer
     from unnest(product_ids, variant_ids) with ordinality w (product_id, variant_id, place)
     join marketplace_products_view v on v.product_id = w.product_id and v.product_id = any (product_ids)
       and v.variant_id = coalesce(w.variant_id, v.variant_id)

@@ -86,6 +86,12 @@ language sql stable set search_path = public as $$
     case when filters -> 'featured' = 'true' then 'm.featured' end)
 $$;
 
+/** A catalogue row for a list, which shows the beginning of its description. */
+create function app.in_brief(listing marketplace_products_view) returns jsonb language sql immutable as $$
+  select to_jsonb(listing) || jsonb_build_object('online_description', left(listing.online_description, 1000),
+    'product_description', left(listing.product_description, 1000))
+$$;
+
 /** One page of the catalogue, of at most 100 rows, and how many match in all. */
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -141,7 +147,7 @@ begin
     greatest((p_filters ->> 'offset')::bigint, 0);
 
   return jsonb_build_object('total', total, 'products', (
-    select coalesce(jsonb_agg(to_jsonb(l) || jsonb_build_object('distance_meters', r.distance_meters)
+    select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)
       order by array_position(ids, l.variant_id)), '[]')
     from app.priced_listings(ids) l join app.stores_in_reach(p_filters) r on r.id = l.store_id));
 end $$;
@@ -201,7 +207,7 @@ language sql stable security definer set search_path = public as $$
       from members join listed using (product_id)) m
     where place <= 12 and section_place <= 6
   ), goods as (
-    select s.section, jsonb_agg(l order by s.place) as products
+    select s.section, jsonb_agg(app.in_brief(l) order by s.place) as products
     from shown s join app.priced_listings(array(select variant_id from shown)) l using (variant_id) group by s.section
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', (collection).id, 'name', (collection).name,

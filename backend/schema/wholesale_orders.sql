@@ -494,10 +494,15 @@ comment on function b2b_my_payables is '{{
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
 }[]}';
 
-/** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */
-create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean)
+/**
+ * Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. A buyer who
+ * is exempt pays the prices without the tax that they include.
+ */
+create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean, rates tax_settings)
 returns jsonb language plpgsql stable set search_path = public as $$
 declare
+  untaxed numeric := case when account.tax_exempt and rates.prices_include_tax
+    then 100 / (100 + coalesce(rates.default_tax_rate, 0)) else 1 end;
   catalogs uuid[] := app.buyer_catalogs(account.store_id, account.id, unit);
   line record;
   priced jsonb := '[]';
@@ -516,7 +521,8 @@ begin
     if line.quantity < line.moq then raise exception 'The minimum order of % is % units.', line.name, line.moq; end if;
     if line.quantity % line.pack_size <> 0 then raise exception '% is sold in packs of %.', line.name, line.pack_size; end if;
     priced := priced || jsonb_build_object('variant_id', line.variant_id, 'quantity', line.quantity, 'name', line.name,
-      'sku', line.sku, 'unit_price', line.price, 'line_total', round(line.quantity * line.price, 2));
+      'sku', line.sku, 'unit_price', trim_scale(round(line.price * untaxed, 4)),
+      'line_total', round(line.quantity * line.price * untaxed, 2));
   end loop;
   return priced;
 end $$;
@@ -532,6 +538,7 @@ language sql stable set search_path = public as $$
     from jsonb_array_elements(items) with ordinality listed (item, position)) end
 $$;
 
+/** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */
 create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
   p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -541,6 +548,7 @@ declare
   person b2b_buyer_users;
   po b2b_purchase_orders;
   items jsonb;
+  rates tax_settings;
 begin
   select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
   perform app.require(account.buyer_store_id, 'manage_sourcing');
@@ -555,16 +563,18 @@ begin
     perform app.require_good_standing(account.store_id);
     select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
     if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
-    if p_tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
     if length(concat(p_note, p_shipping_address, p_idempotency_key)) > 4000 then raise exception 'The note is too long.'; end if;
     select m.* into person from b2b_buyer_users m join customers c on c.id = m.customer_id
     join users u on u.id = app.user_id() and lower(u.email) = lower(trim(c.email))
     where m.buyer_account_id = account.id order by m.created_at limit 1;
     if not person.is_active or person.role = 'viewer' then perform app.refuse('You may not order on this account.'); end if;
 
-    po.line_items := app.price_direct_order(account, person.business_unit_id, items, settings.allow_retail_fallback);
-    po.tax_amount := case when account.tax_exempt then 0 else round(coalesce(p_tax_amount, 0), 2) end;
-    po.total := po.tax_amount + (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
+    select * into rates from tax_settings where store_id = account.store_id and auto_calculate_tax is not false;
+    po.line_items := app.price_direct_order(account, person.business_unit_id, items, settings.allow_retail_fallback, rates);
+    po.total := (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
+    po.tax_amount := case when account.tax_exempt then 0
+      else app.tax_of(po.total, rates.default_tax_rate, rates.prices_include_tax) end;
+    if rates.prices_include_tax is not true then po.total := po.total + po.tax_amount; end if;
     po.requires_payment := account.payment_terms = 'prepaid' or
       case coalesce(account.checkout_policy, settings.default_checkout_policy)
         when 'pay_now' then true

@@ -5,12 +5,13 @@ import { signingSecretRoutes } from './api-keys/signing-secret.ts'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
 import { pendingSecretRoutes } from './connect/pending-secret.ts'
+import { asSender } from './database/sender.ts'
 import { functionRoutes } from './functions.ts'
 import { outboxRoutes } from './mail/outbox.ts'
 import { publicApiRoutes } from './public/routes.ts'
 import { realtimeRoutes } from './realtime/routes.ts'
 import { restRoutes } from './rest/routes.ts'
-import { isLocal } from './sender.ts'
+import { isLocal, strangerOf } from './sender.ts'
 import { siteFileRoutes } from './site/routes.ts'
 import { storageRoutes } from './storage/routes.ts'
 
@@ -26,6 +27,7 @@ export function createApp(backend: Backend): Hono {
       maxAge: 86400,
     }),
   )
+  app.use('*', (c, next) => asSender(strangerOf(c), next))
   // A catalogue is megabytes of much the same text; on this machine itself, packing it would only cost time.
   const packed = compress()
   for (const path of ['/rest/*', '/catalog-cache', '/v1/feeds/*'])

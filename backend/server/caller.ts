@@ -1,6 +1,7 @@
 import { errors, jwtVerify } from 'jose'
 import type { Backend } from './backend.ts'
-import type { Caller } from './database/database.ts'
+import type { Caller, Database } from './database/database.ts'
+import { identifySender } from './database/sender.ts'
 import type { Keys } from './keys.ts'
 
 /** A token that doesn't count; `body` is the JSON to answer with, under status 401. */
@@ -44,6 +45,25 @@ async function verified(token: string, keys: Keys): Promise<Caller> {
   return caller
 }
 
+/** Large stores' reports may take longer than what a newcomer sends. */
+const ESTABLISHED_MS = 5000
+/** Asked once for each token. */
+const established = new WeakMap<Caller, boolean>()
+
+async function identify(caller: Caller, database: Database): Promise<void> {
+  if (caller.role === 'service_role') identifySender({ name: caller.role, limitMs: Number.POSITIVE_INFINITY })
+  if (!caller.userId) return
+  identifySender({ name: caller.userId })
+  if (!established.has(caller)) {
+    const [person] = await database.query<{ established: boolean }>(
+      'select app.is_established($1) as established',
+      [caller.userId],
+    )
+    established.set(caller, person?.established === true)
+  }
+  if (established.get(caller)) identifySender({ limitMs: ESTABLISHED_MS })
+}
+
 /** Who sends a request: the bearer of its session token, else of its key, else a visitor. */
 export async function callerOf(request: Request, backend: Backend): Promise<Caller> {
   const token =
@@ -62,5 +82,6 @@ export async function bearerOf(token: string, { keys, database }: Backend): Prom
     const open = await database.query('select from auth.sessions where id = $1', [caller.sessionId])
     if (!open.length) throw new SessionEnded()
   }
+  await identify(caller, database)
   return caller
 }

@@ -1,5 +1,6 @@
 import { isIPv6 } from 'node:net'
 import type { Context } from 'hono'
+import type { Sender } from './database/sender.ts'
 
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/
 
@@ -27,4 +28,15 @@ export function senderOf(context: Context): string {
   const address = remoteAddress(context.env) ?? 'in-process'
   const forwarded = context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
   return networkOf(forwarded && LOOPBACK.test(address) ? forwarded : address)
+}
+
+/** What others wait for at most while the embedded database works for somebody unknown. */
+const STRANGER_MS = 800
+/** After a start much of the database is still being compiled, and ordinary requests may take a second. */
+const WARMING_MS = 60_000
+
+/** The sender of a request as far as the network tells. Requests from within this process are its own. */
+export function strangerOf(context: Context): Sender {
+  const isLimited = remoteAddress(context.env) !== undefined && performance.now() > WARMING_MS
+  return { name: senderOf(context), limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY }
 }

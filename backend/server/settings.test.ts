@@ -12,6 +12,7 @@ test.each([
   ['PUBLIC_URL', 'shop.example'],
   ['STRIPE_URL', 'ftp://host'],
   ['MAIL_FROM', 'The Shop'],
+  ['MAIL_ALLOWANCE', 'many'],
 ])('a wrong %s is refused by its name, without the password in it', (name, value) => {
   expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
 })

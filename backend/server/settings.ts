@@ -47,6 +47,10 @@ export interface Settings {
   mpesaSenders: string[]
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
+  /** How many mails a new store may send through the platform's mail server in an hour. */
+  mailAllowance: number
+  /** How many bytes of files a store may keep. */
+  storageAllowance: number
   /** The app's public URL; links in mails begin with it. */
   publicUrl: string
   /** The origin at which shoppers reach the storefront. */
@@ -60,6 +64,8 @@ export interface Settings {
 /** As Safaricom publishes them. */
 const MPESA_SENDERS =
   '196.201.214.200,196.201.214.206,196.201.213.114,196.201.214.207,196.201.214.208,196.201.213.44,196.201.212.127,196.201.212.138,196.201.212.129,196.201.212.136,196.201.212.74,196.201.212.69'
+
+const GIGABYTE = 1024 ** 3
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
@@ -219,6 +225,8 @@ export function readSettings(env: Environment): Settings {
     oauthApps: oauthAppsOf(env),
     mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
+    mailAllowance: count('MAIL_ALLOWANCE', env.MAIL_ALLOWANCE || '60'),
+    storageAllowance: count('STORAGE_ALLOWANCE', env.STORAGE_ALLOWANCE || '20') * GIGABYTE,
     publicUrl,
     storefrontUrl: storefrontUrl(env, publicUrl),
     agencyDomainTarget: domain(env, 'AGENCY_DOMAIN_TARGET')?.toLowerCase() ?? null,

@@ -2,9 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { SignJWT } from 'jose'
 import type { TestBackend } from './backend.ts'
 
+type Stored = Pick<TestBackend, 'database' | 'keys'>
+
 /** A session token as signing in gives one, good for an hour unless told otherwise. */
 export async function sessionToken(
-  backend: TestBackend,
+  backend: Stored,
   userId: string,
   seconds = 3600,
   sessionId: string = randomUUID(),
@@ -28,7 +30,7 @@ export interface Shop {
 }
 
 /** A store with its owner. */
-export async function openShop(backend: TestBackend, name: string): Promise<Shop> {
+export async function openShop(backend: Stored, name: string): Promise<Shop> {
   const [owner] = await backend.database.query<{ id: string }>(
     `insert into users (email, name) values ($1, $2) returning id`,
     [`${name.toLowerCase()}-${randomUUID()}@example.test`, name],
@@ -42,7 +44,7 @@ export async function openShop(backend: TestBackend, name: string): Promise<Shop
 }
 
 /** Someone who works in the store, by the session token. */
-export async function addEmployee(backend: TestBackend, shop: Shop, role: string): Promise<string> {
+export async function addEmployee(backend: Stored, shop: Shop, role: string): Promise<string> {
   const [person] = await backend.database.query<{ id: string }>(
     `insert into users (email, name) values ($1, $2) returning id`,
     [`${role}-${randomUUID()}@example.test`, role],

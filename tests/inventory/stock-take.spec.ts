@@ -1,5 +1,5 @@
 import { expect, type FreshStore, signIn, test } from '../support/fixtures.ts'
-import { openTill, sellForCash } from '../support/shop.ts'
+import { expectStock, openTill, sellForCash, shelve } from '../support/shop.ts'
 
 const PRODUCTS = 300
 const SHELF = 30
@@ -124,4 +124,36 @@ test('a stock take while the shop sells ends with what is on the shelves', async
 
   const { data } = await client.from('inventory_view').select('name, stock').eq('store_id', id).throwOnError()
   expect(new Map(data.map(({ name, stock }) => [name, stock]))).toEqual(await look())
+})
+
+test('the grid shows what is sold meanwhile, and asks about a count that is the number from before', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [
+    { name: 'Jar', price: 100, stock: 8 },
+    { name: 'Mug', price: 100, stock: 8 },
+  ])
+  await signIn(page, store, '/inventory/bulk-edit')
+  const stockOf = (name: string) => page.getByLabel(`Stock of ${name}`)
+  await stockOf('Jar').selectText()
+  for (const name of ['Jar', 'Mug']) await sellForCash(store, goods(name), 100, { total: 100 })
+  for (const name of ['Jar', 'Mug']) await expect(stockOf(name)).toHaveValue('7')
+  await expect(page.getByRole('button', { name: 'Save all', exact: true })).toBeDisabled()
+  // The number is still selected, so that this takes its place.
+  await page.keyboard.insertText('8')
+  await page.getByRole('button', { name: 'Save all (1)' }).click()
+  await page
+    .getByRole('dialog', { name: 'What is on the shelf?' })
+    .getByRole('button', { name: 'Save' })
+    .click()
+  await expect(page.getByText('Changes saved')).toBeVisible()
+  await expectStock(store, goods('Jar'), 8)
+  await expectStock(store, goods('Mug'), 7)
+  await expect(stockOf('Mug')).toHaveValue('7')
+
+  // A count that is the number on the screen is one too.
+  await stockOf('Mug').selectText()
+  await page.keyboard.insertText('7')
+  await expect(page.getByRole('button', { name: 'Save all (1)' })).toBeEnabled()
 })

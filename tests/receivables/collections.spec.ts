@@ -38,6 +38,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
     .throwOnError()
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 5 }).throwOnError()
   await service.from('stores').update({ logo_url: PICTURE }).eq('id', store_id).throwOnError()
+  await service.from('tax_settings').update({ default_tax_rate: 16 }).match({ store_id }).throwOnError()
   const buyer = `buyer-${store.id}@e2e.test`
 
   await signIn(page, store, '/collections')
@@ -54,7 +55,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await press(page, 'Add custom row')
   await page.getByLabel('Item', { exact: true }).fill('Delivery')
   await page.getByLabel('Unit price').last().fill('10')
-  await page.getByLabel('Tax %').fill('16')
+  await expect(page.getByLabel('Tax %')).toHaveValue('16')
   await page.getByLabel('Due Date').fill('2999-01-01')
   await expect(page.getByText(/^Total .*69\.60$/)).toBeVisible()
   await expectAccessible(page)

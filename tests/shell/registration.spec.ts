@@ -207,7 +207,9 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await page.route('**/rest/v1/categories*', (route) =>
     route.fulfill({ json: [{ id: crypto.randomUUID(), name: 'Food' }] }),
   )
-  await signIn(page, await openStore(), '/register/owner')
+  const owner = await openStore()
+  await confirmAddress(owner)
+  await signIn(page, owner, '/register/owner')
   await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
   await expect(page.getByText('No application form is available for this choice.')).toBeVisible()
 })

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, mailTo, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 
 test('a merchant applies to sell on the marketplace with the answers that are asked for', async ({
@@ -25,7 +25,19 @@ test('a merchant applies to sell on the marketplace with the answers that are as
     .from('merchant_template_scopes')
     .insert({ template_id: template.data?.id ?? '', scope: 'selectable' })
 
-  await signIn(page, await openStore(), '/marketplace/apply')
+  // Somebody who signed up as a shopper, which takes no proof of the address.
+  const password = 'Sunny-day-42'
+  const shopper = { email: `ada-${randomBytes(3).toString('hex')}@e2e.co.ke`, password }
+  await connect().auth.signUp({ ...shopper, options: { data: { name: 'Ada Owner' } } })
+  await signIn(page, shopper, '/marketplace/apply')
+  await expect(page.getByLabel('Business name')).toBeHidden()
+  await expectAccessible(page)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Send code' }).click()
+  await page
+    .getByLabel('Verification Code')
+    .fill((await mailTo(shopper.email)).text?.match(/^\d{6}$/m)?.[0] ?? '')
+  await page.getByRole('button', { name: 'Verify & Continue' }).click()
   await page.getByLabel('Category').selectOption({ index: 1 })
   await page.getByLabel('Application type').selectOption(name)
   await expect(page.getByText("After approval you'll be asked to add your products")).toBeVisible()

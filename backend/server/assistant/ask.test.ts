@@ -145,7 +145,7 @@ test('the till ignores a drafted discount until the owner approves it', async ()
   const refusal = async () =>
     (
       await rows<{ refusal: string | null }>(
-        `select (app.judge_promotion(p, '{}')).refusal from promotions p where id = $1`,
+        `select (app.judge_promotion(p, '{}', 0)).refusal from promotions p where id = $1`,
         id,
       )
     )[0]?.refusal

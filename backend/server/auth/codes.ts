@@ -1,8 +1,9 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { asText } from '../json.ts'
+import { asText, type Fields } from '../json.ts'
 import { sha256 } from '../sha256.ts'
+import { isUuid } from '../uuid.ts'
 
 export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
 
@@ -40,6 +41,12 @@ export async function makeCode(
   )
   return { code, token }
 }
+
+/**
+ * The subject of a code that only proves an address: each page that asks has its own, so that strangers who ask for the same
+ * address neither replace the code nor use up its tries.
+ */
+export const addressOnPage = (email: string, { page }: Fields) => (isUuid(page) ? `${email} ${page}` : email)
 
 export const CODE_REFUSALS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
   bad_code: 'That code is incorrect.',
@@ -109,14 +116,4 @@ export async function forgetGuesses(on: Queries, userId: string, email: string):
     `delete from auth.attempts where starts_with(what, 'guess:') and split_part(what, ':', -1) in ($1, $2)`,
     [userId, email],
   )
-}
-
-/** Records a failed attempt that was rolled back with its procedure. */
-export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
-  const purpose = `step-up:${scope}`
-  await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
-    purpose,
-    userId,
-  ])
-  await on.query('select auth.count_guess($1, $2)', [purpose, userId])
 }

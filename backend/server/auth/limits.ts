@@ -12,10 +12,12 @@ async function attempt(backend: Backend, what: string, allowed: number, minutes:
 }
 
 function tooMany(wait: number): HttpError {
-  const left = Math.ceil(wait / 60)
+  const minutes = Math.ceil(wait / 60)
+  const left =
+    minutes > 90 ? `${Math.ceil(minutes / 60)} hours` : minutes > 1 ? `${minutes} minutes` : 'a minute'
   return new HttpError(
     'over_request_rate_limit',
-    `Too many attempts. Please try again in ${left === 1 ? 'a minute' : `${left} minutes`}.`,
+    `Too many attempts. Please try again in ${left}.`,
     429,
     wait,
   )
@@ -47,7 +49,10 @@ export async function mayMailCode(
   // Codes that are kept apart for each who asks are limited together too.
   if (subject !== email) {
     await limit(backend, `mail:${purpose}:${email} ${sender}`, 5)
-    await limit(backend, `mail:${purpose}:${email}`, 30)
+    // The first from each network counts apart: a few that ask again and again don't keep the owner waiting.
+    const isFirst = !(await attempt(backend, `first mail:${purpose}:${email} ${sender}`, 1, 10))
+    if (isFirst) await limit(backend, `first mail:${purpose}:${email}`, 100)
+    else await limit(backend, `mail:${purpose}:${email}`, 30)
   }
   const wait = await attempt(backend, `mail:${purpose}:${subject}`, 5, 10)
   if (!wait) return true

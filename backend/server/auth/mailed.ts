@@ -4,8 +4,8 @@ import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { type Site, sessionAddress, siteOf } from '../sites.ts'
 import { accountByEmail, addAccount, confirmAddress, isKnown, parseEmail } from './accounts.ts'
-import { checkCode, checkLink, forgetGuesses, makeCode } from './codes.ts'
-import { mayMailCode } from './limits.ts'
+import { CODE_REFUSALS, checkCode, checkLink, forgetGuesses, makeCode } from './codes.ts'
+import { forgive, limit, mayMailCode } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
 
 /** The purpose of an emailed code or link. */
@@ -55,6 +55,19 @@ export async function mailConfirmation(
       note: 'The code works once, within 10 minutes. If this was not you, ignore this mail.',
     }),
   )
+}
+
+/** Uses the code that `mailConfirmation` has sent, or throws why it isn't taken. */
+export async function checkConfirmation(
+  { backend, body, sender }: EdgeCall,
+  { purpose, email, subject = email }: { purpose: string; email: string; subject?: string },
+): Promise<void> {
+  // Anybody gets new codes to an address, each with tries of its own, so a network has only so many together.
+  const tries = `confirm:${email} ${sender}`
+  await limit(backend, tries, 20, 24 * 60)
+  const { outcome } = await checkCode(backend.database, purpose, subject, body.code)
+  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
+  await forgive(backend, tries)
 }
 
 /** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */

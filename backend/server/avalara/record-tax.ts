@@ -40,11 +40,12 @@ interface StoredReturn {
 const RETURN = `
 select d.sale_id, d.document, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
   sum(i.added_tax)::float8 as added_tax,
-  json_agg(json_build_object('product', v.product_id, 'quantity', i.quantity_returned, 'amount', i.return_amount - i.added_tax)) as items
+  json_agg(json_build_object('product', v.product_id, 'quantity', greatest(1, i.quantity_returned), 'amount', i.return_amount - i.added_tax)) as items
 from returns r join stores s on s.id = r.store_id
 join app.tax_documents d on d.sale_id = r.original_sale_id
-join return_items i on i.return_id = r.id and i.item_status = 'approved' and i.return_amount > 0
-left join product_variants v on v.id = i.inventory_id
+join return_items i on i.return_id = r.id and i.item_status = 'approved' and i.return_amount <> 0
+left join sale_items l on l.id = i.source_item_id
+left join product_variants v on v.id = l.inventory_id
 where r.id = $1 and r.store_id = $2 and r.status = 'processed'
 group by d.sale_id, s.id`
 

@@ -41,8 +41,17 @@ const STATEMENT_TIMEOUTS: Record<Caller['role'], string> = {
   service_role: '5min',
 }
 
-/** Runs the work in one transaction under the caller's role, so that the row-level security policies hold for every statement. */
-export function asCaller<T>(
+const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? error.code : undefined)
+
+/** The scope of a step-up code that the work was about to compare uncounted. */
+const uncountedStepUp = (error: unknown) =>
+  codeOf(error) === 'COUNT' && error instanceof Error && 'detail' in error ? error.detail : undefined
+
+/**
+ * Runs the work in one transaction under the caller's role, so that the row-level security policies hold for every
+ * statement. Work that asks for a step-up code runs twice: the first time ends at the code, which is then counted.
+ */
+export async function asCaller<T>(
   database: Database,
   caller: Caller,
   storeContext: string | null,
@@ -52,21 +61,38 @@ export function asCaller<T>(
   /** The requesting browser, for the operators' audit log. */
   userAgent?: string | null,
 ): Promise<T> {
-  return database.transaction(async (inside) => {
-    await inside.query(
-      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
-         set_config('statement_timeout', $4, true)`,
-      [
-        caller.role,
-        JSON.stringify(caller.claims),
-        JSON.stringify({
-          'x-store-context': storeContext ?? undefined,
-          'x-forwarded-for': sender,
-          'user-agent': userAgent,
-        }),
-        database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
-      ],
-    )
-    return work(inside)
-  })
+  const run = (countedStepUp: unknown) =>
+    database.transaction(async (inside) => {
+      await inside.query(
+        `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
+         set_config('statement_timeout', $4, true), set_config('app.counted_step_up', $5, true)`,
+        [
+          caller.role,
+          JSON.stringify(caller.claims),
+          JSON.stringify({
+            'x-store-context': storeContext ?? undefined,
+            'x-forwarded-for': sender,
+            'user-agent': userAgent,
+          }),
+          database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
+          countedStepUp,
+        ],
+      )
+      return work(inside)
+    })
+
+  try {
+    return await run('')
+  } catch (error) {
+    const scope = uncountedStepUp(error)
+    if (!scope) throw error
+    await database.query('select auth.count_step_up($1, $2)', [scope, caller.userId])
+    try {
+      return await run(scope)
+    } catch (refusal) {
+      if (codeOf(refusal) !== 'WRONG')
+        await database.query('select auth.forgive_step_up($1, $2)', [scope, caller.userId])
+      throw refusal
+    }
+  }
 }

@@ -6,6 +6,7 @@ import { emptyFolder } from '../../testing/prepare.ts'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
+import { asSender } from './sender.ts'
 
 const synced = vi.hoisted(() => vi.fn())
 vi.mock('node:fs', async (real) => ({ ...(await real<object>()), fsyncSync: synced }))
@@ -44,6 +45,22 @@ test('a statement that runs out of stack fails with its whole transaction, and t
   expect(await Promise.all([asked(), asked()])).toEqual([[{ id: 2 }], [{ id: 2 }]])
   await database.query(`notify news, 'again'`)
   await vi.waitFor(() => expect(heard).toEqual(['again']))
+})
+
+test("a sender's statement ends with its time, and takes no other with it", async () => {
+  const endless = `select count(*) from generate_series(1, 1000000000) n where md5(n::text) = ''`
+  const inTime = <T>(work: () => Promise<T>) => asSender({ name: 'stranger', limitMs: 100 }, work)
+  const long = inTime(() =>
+    database.transaction(async (inside) => {
+      await inside.query('insert into cards values (7)')
+      await inside.query(endless)
+    }),
+  )
+  const next = database.query('insert into cards values (8)')
+  await expect(long).rejects.toMatchObject({ code: '57014' })
+  await next
+  await expect(inTime(() => database.query(endless))).rejects.toMatchObject({ code: '57014' })
+  expect(await inTime(() => database.query('delete from cards returning id'))).toEqual([{ id: 8 }])
 })
 
 test('tidying counts what has grown and frees what was deleted', async () => {

@@ -1,5 +1,9 @@
 import postgres from 'postgres'
 import type { Database, Queries, Row } from './database.ts'
+import { Turns } from './turns.ts'
+
+const CONNECTIONS = 10
+const RESERVED = 3
 
 const asText = (oids: number[], parse: (text: string) => unknown) => ({
   to: oids[0] ?? 0,
@@ -11,7 +15,7 @@ const asText = (oids: number[], parse: (text: string) => unknown) => ({
 /** The same on a PostgreSQL server. */
 export async function openRemote(url: string): Promise<Database> {
   const server = postgres(url, {
-    max: 10,
+    max: CONNECTIONS,
     onnotice: () => {},
     connection: { TimeZone: 'UTC' },
     types: {
@@ -34,9 +38,10 @@ export async function openRemote(url: string): Promise<Database> {
       ] as T[],
   })
   await server`select 1`
+  const turns = new Turns(CONNECTIONS, RESERVED)
   let schemaVersion = 0
   return {
-    ...queries(server),
+    query: (sql, values) => turns.take(() => queries(server).query(sql, values)),
     hasStatementTimeout: true,
     get schemaVersion() {
       return schemaVersion
@@ -47,8 +52,8 @@ export async function openRemote(url: string): Promise<Database> {
         .simple()
         .finally(() => schemaVersion++)
     },
-    transaction: async <T>(work: (inside: Queries) => Promise<T>) =>
-      (await server.begin((inside) => work(queries(inside)))) as T,
+    transaction: <T>(work: (inside: Queries) => Promise<T>) =>
+      turns.take(async () => (await server.begin((inside) => work(queries(inside)))) as T),
     listen: async (channel, onNotify) => (await server.listen(channel, onNotify)).unlisten,
     close: () => server.end({ timeout: 5 }),
   }

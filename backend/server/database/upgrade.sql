@@ -106,6 +106,8 @@ begin
         select s.id from public.sales s where s.store_id = t.store_id and s.payment_provider = t.provider
           and s.payment_reference in (t.reference, t.receipt) limit 1) $fill$),
       ('app.payments', 'outcome', $fill$ case when sale_id is not null then 'sale' end $fill$),
+      ('auth.accounts', 'keeps_staff', $fill$ confirmed_at is null and exists (
+        select from public.stores s join public.products p on p.store_id = s.id where s.owner_id = t.id) $fill$),
       ('public.return_items', 'source_item_id', $fill$ (
         select coalesce(s.id, o.id) from public.returns r
         left join public.sale_items s on s.sale_id = r.original_sale_id and s.inventory_id = t.inventory_id

@@ -26,6 +26,15 @@ describe.each([
     backend = await openTestBackend(await openTestDatabase('none'))
     const { database } = backend
     await database.script(readFileSync(`backend/testing/older-databases/${sample}.sql`, 'utf8'))
+    // Nobody had to confirm an address then. One opened a store with somebody else's, and let an accomplice in.
+    await database.script(`
+      update auth.accounts set confirmed_at = null;
+      insert into stores (id, store_name, store_code, owner_id)
+      select gen_random_uuid(), 'Front', 'FRONT1', a.id from auth.accounts a join users u on u.id = a.id
+      where u.email <> '${DEMO_PEOPLE.owner.email}';
+      insert into user_stores (id, user_id, store_id, role, permissions, is_primary, is_active, created_at)
+      select gen_random_uuid(), u.id, s.id, 'admin', '[]', false, true, now() from stores s, users u
+      where s.store_code in ('KETTLE', 'FRONT1') and u.email = '${DEMO_PEOPLE.cashier.email}'`)
     const tables = await database.query<{ name: string }>(
       `select format('%I.%I', schemaname, tablename) as name from pg_tables
        where schemaname in ('public', 'app', 'auth') and tablename <> 'installation'`,
@@ -115,5 +124,19 @@ describe.each([
       })
       .throwOnError()
     expect(await stock()).toBe(Number(before) - 1)
+  })
+
+  test('leaves a shop its staff when its owner confirms the address, and an empty front none', async () => {
+    await backend.database.query('select auth.end_given_access(id) from auth.accounts')
+    expect(
+      await backend.database.query(
+        `select s.store_code, m.is_active from user_stores m join stores s on s.id = m.store_id join users u on u.id = m.user_id
+         where u.email = $1 order by 1`,
+        [DEMO_PEOPLE.cashier.email],
+      ),
+    ).toEqual([
+      { store_code: 'FRONT1', is_active: false },
+      { store_code: 'KETTLE', is_active: true },
+    ])
   })
 })

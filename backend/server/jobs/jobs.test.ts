@@ -7,6 +7,7 @@ import { Continuation, defineJob, type JobContext, PermanentFailure } from './jo
 import { claimJob, runClaimed } from './queue.ts'
 import { registryOf } from './registry.ts'
 import { defineSchedule, defineStoreSchedule } from './schedule.ts'
+import { startWorker } from './worker.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -50,6 +51,24 @@ test('a job runs once, when it is due, and only if its transaction committed', a
   await moveClock(backend, '1 hour')
   await run()
   expect(seen).toEqual([1, 2])
+})
+
+test("a store whose jobs hang doesn't hold up another's", async () => {
+  const [slow, quick] = [await openShop(backend, 'Slow'), await openShop(backend, 'Quick')]
+  const done: string[] = []
+  const job = defineJob({
+    name: 'test.hanging',
+    payload: z.string(),
+    run: async (store, { signal }) => {
+      if (store === slow.id) await new Promise((resolve) => signal.addEventListener('abort', resolve))
+      done.push(store)
+    },
+  })
+  for (const { id } of [...Array(20).fill(slow), quick])
+    await job.enqueue(backend.database, id, { storeId: id })
+  const stop = await startWorker(backend, registryOf([job]))
+  await vi.waitFor(() => expect(done).toEqual([quick.id]))
+  await stop()
 })
 
 test('a failing job is retried after growing delays, then goes to the error log', async () => {

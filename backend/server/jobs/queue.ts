@@ -22,10 +22,10 @@ export interface ClaimedJob {
   now: string
 }
 
-export async function claimJob(database: Queries, busyNames: string[] = []): Promise<ClaimedJob | undefined> {
+export async function claimJob(database: Queries, busy: string[] = []): Promise<ClaimedJob | undefined> {
   const [claimed] = await database.query<ClaimedJob>(
     'select *, app.now() as now from app.claim_job($1::text::jsonb, $2)',
-    [JSON.stringify(busyNames), LEASE_SECONDS],
+    [JSON.stringify(busy), LEASE_SECONDS],
   )
   return claimed
 }

@@ -2,15 +2,20 @@ import { setMaxListeners } from 'node:events'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
 import { logFailure } from '../log.ts'
-import { claimJob, releaseLeases, runClaimed } from './queue.ts'
+import { type ClaimedJob, claimJob, releaseLeases, runClaimed } from './queue.ts'
 import { type Registry, schedulesOf } from './registry.ts'
 
 const POLL_MS = 500
 const SCHEDULES_MS = 20_000
 const SHUTDOWN_MS = 2000
-const CONCURRENCY = 12
-/** A backlog of one kind, such as webhooks to a slow receiver, leaves room for the others. */
-const CONCURRENCY_PER_NAME = 4
+const CONCURRENCY = 24
+/** A backlog of one kind leaves room for the others, and one store's, such as webhooks to a slow receiver, for other stores. */
+const CONCURRENCY_PER_NAME = 8
+const CONCURRENCY_PER_STORE = 2
+/** Stores take turns; after this many the round begins again. */
+const LONGEST_ROUND = 200
+
+const nameAndStore = ({ name, store_id }: ClaimedJob) => (store_id ? [`${name} ${store_id}`] : [])
 
 /** Runs due jobs and fires schedules until the function that it answers is called. */
 export async function startWorker(backend: Backend, registry: Registry): Promise<() => Promise<void>> {
@@ -19,24 +24,43 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
   const shutdown = new AbortController()
   const { signal } = shutdown
   setMaxListeners(CONCURRENCY + 2, signal)
-  const running = new Map<Promise<unknown>, string>()
+  const running = new Map<Promise<unknown>, ClaimedJob>()
+  const served = new Set<string>()
   let wake = () => {}
 
-  function busyNames(): string[] {
-    const names = [...running.values()]
-    return names.filter((name) => names.filter((other) => other === name).length >= CONCURRENCY_PER_NAME)
+  function busy(): string[] {
+    const atLeast = (limit: number, keys: string[]) =>
+      keys.filter((key) => keys.filter((other) => other === key).length >= limit)
+    const jobs = [...running.values()]
+    return [
+      ...atLeast(
+        CONCURRENCY_PER_NAME,
+        jobs.map(({ name }) => name),
+      ),
+      ...atLeast(CONCURRENCY_PER_STORE, jobs.flatMap(nameAndStore)),
+    ]
+  }
+
+  async function claimNext(): Promise<ClaimedJob | undefined> {
+    if (running.size >= CONCURRENCY) return undefined
+    const claimed = served.size ? await claimJob(database, [...busy(), ...served]) : undefined
+    if (claimed) return claimed
+    served.clear()
+    return claimJob(database, busy())
   }
 
   async function startNext(): Promise<boolean> {
-    const claimed = running.size < CONCURRENCY && (await claimJob(database, busyNames()))
+    const claimed = await claimNext()
     if (!claimed) return false
+    if (served.size >= LONGEST_ROUND) served.clear()
+    for (const key of nameAndStore(claimed)) served.add(key)
     const run = runClaimed(backend, registry, claimed, signal)
       .catch((failure) => logFailure(`job ${claimed.name}`, failure))
       .finally(() => {
         running.delete(run)
         wake()
       })
-    running.set(run, claimed.name)
+    running.set(run, claimed)
     return true
   }
 

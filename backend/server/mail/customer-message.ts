@@ -2,6 +2,7 @@ import { agencySender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { resendSenderOf, sendWithResend } from '../messages/resend.ts'
+import { takeMail } from './allowance.ts'
 import { type Letter, renderMail } from './mail-template.ts'
 import { storeLogoForMail } from './store-logo.ts'
 
@@ -37,6 +38,7 @@ export async function sendCustomerMessage(
     await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
     return 'resend'
   }
+  await takeMail(backend, storeId)
   // Shoppers of an agency's merchants don't see the platform's address either.
   const agency = store.agency_id && (await agencySender(backend, store.agency_id))
   await backend.sendMail(

@@ -42,6 +42,33 @@ test.each([
   expect(backend.mails).toEqual(Array(delivered).fill(mail))
 })
 
+test('what a store sends beyond its allowance waits for the next hours, and the store is told', async () => {
+  const { database, settings } = backend
+  const limited = { ...backend, settings: { ...settings, mailAllowance: 2 } }
+  const [young, old] = [await openShop(backend, 'Young'), await openShop(backend, 'Old')]
+  const sendNow = async () => {
+    backend.mails.length = 0
+    await runJobs(limited)
+    const from = backend.mails.map(({ fromName }) => fromName)
+    return [young, old].map((_, n) => from.filter((name) => name === ['Young', 'Old'][n]).length)
+  }
+  await moveClock(backend, { to: '12:00', zone: 'UTC' })
+  await database.query(
+    `update stores set created_at = app.now() - case when id = $1 then interval '1 year' else '0' end`,
+    [old.id],
+  )
+  for (const { id } of [...Array(5).fill(young), ...Array(5).fill(old)])
+    await queueCustomerMessage(database, id, { to: 'ada@mail.example', subject: 'Hi', text: ['Hi'] })
+
+  expect(await sendNow()).toEqual([2, 5])
+  const told = await backend.client(young.token).rpc('get_waiting_mails', { p_store_id: young.id })
+  expect(told.data).toMatchObject({ waiting: 3, next_at: expect.stringMatching(/T13:00/) })
+  for (const sent of [2, 1, 0]) {
+    await moveClock(backend, '1 hour')
+    expect(await sendNow()).toEqual([sent, 0])
+  }
+})
+
 test("a store's message bears its name, reply address and attachment", async () => {
   const { database, settings } = backend
   const shop = await openShop(backend, 'Corner')

@@ -4,6 +4,7 @@ import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
 import { siteOf } from '../sites.ts'
+import { orWait, takeMail } from './allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
 import { renderMail } from './mail-template.ts'
 import { pageInStore } from './page-in-store.ts'
@@ -38,9 +39,9 @@ const withOrigin = (button: CustomerMessage['button'], origin: string) =>
 async function deliver(
   context: JobContext,
   send: (identity: MailIdentity) => Promise<unknown>,
-): Promise<void> {
+): Promise<unknown> {
   try {
-    await send({ id: `job${context.jobId}`, date: context.enqueuedAt })
+    return await orWait(context, send({ id: `job${context.jobId}`, date: context.enqueuedAt }))
   } catch (failure) {
     if (isRejectedRecipient(failure))
       throw new PermanentFailure(`The mail server rejected the recipient (${Object(failure).responseCode})`)
@@ -57,7 +58,11 @@ export const mailJob = defineJob({
     fromName: z.string().optional(),
     fromAddress: z.string().optional(),
   }),
-  run: (mail, context) => deliver(context, (identity) => context.backend.sendMail(mail, identity)),
+  run: (mail, context) =>
+    deliver(context, async (identity) => {
+      if (context.storeId) await takeMail(context.backend, context.storeId)
+      await context.backend.sendMail(mail, identity)
+    }),
 })
 
 /** Enqueued by `app.queue_mail`. */
@@ -93,7 +98,7 @@ export const customerMessageJob = defineJob({
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
     const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl) }
-    await deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
+    return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
   },
 })
 

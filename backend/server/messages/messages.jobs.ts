@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { HttpError } from '../edge-function.ts'
 import { defineJob, PermanentFailure } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
+import { orWait } from '../mail/allowance.ts'
 import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
 import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -26,7 +27,7 @@ export const templateJob = defineJob({
   async run(message, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
-    await sendTemplate(backend, storeId, message, context).catch((error: unknown) => {
+    return orWait(context, sendTemplate(backend, storeId, message, context)).catch((error: unknown) => {
       // A rejection is logged under Activity, and a retry would not change it.
       if (!isFinal(error)) throw error
     })

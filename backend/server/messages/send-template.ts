@@ -1,6 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { JobContext } from '../jobs/job.ts'
+import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
 import { sendCustomerText } from './customer-text.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
@@ -52,7 +53,7 @@ export async function sendTemplate(
   const provider = await deliver().catch(async (error: unknown) => {
     // What the platform's mail server says is the operator's business.
     await record(
-      'failed',
+      error instanceof MailWaits ? 'waiting' : 'failed',
       null,
       error instanceof HttpError ? error.message : 'The mail server did not accept it',
     )

@@ -11,9 +11,10 @@ const SIGNED_IN = {
   conditions: 200,
   /** In the lists of all filters. */
   values: 200_000,
-  /** `like` costs the length of a text times that of the pattern, for each pattern and row. */
+  /** `like` costs the length of a text times that of the pattern, for each pattern and row; within a row nothing ends it. */
   patterns: 20,
   patternLength: 1000,
+  longestPattern: 200,
   /** Characters of subqueries; a filter on an embedded table repeats everything nested in it. */
   subqueryLength: 30_000,
   /** Going up to one row and down to many again multiplies the rows of a response each time. */
@@ -29,6 +30,7 @@ const VISITOR: Limits = {
   values: 1000,
   patterns: 10,
   patternLength: 500,
+  longestPattern: 200,
   subqueryLength: 5000,
   turns: 0,
 }

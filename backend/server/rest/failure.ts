@@ -1,3 +1,5 @@
+import { CANCELLED, TOOK_TOO_LONG } from '../http-error-of.ts'
+
 /** An error response: a status and the four error fields that clients expect. */
 export class Failure extends Error {
   constructor(
@@ -52,6 +54,7 @@ const text = (value: unknown) => (typeof value === 'string' && value ? value : n
 export function fromDatabase(error: unknown, signedIn: boolean): Failure | null {
   if (!(error instanceof Error) || !('code' in error) || typeof error.code !== 'string') return null
   if (!/^[0-9A-Z]{5}$/.test(error.code)) return null
+  if (error.code === CANCELLED) return new Failure(503, error.code, TOOK_TOO_LONG)
   return new Failure(
     statusOf(error.code, signedIn),
     error.code,

@@ -1,5 +1,4 @@
 import { Hono } from 'hono'
-import { countWrongTry } from '../auth/codes.ts'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
@@ -228,8 +227,6 @@ export function restRoutes(backend: Backend): Hono {
         return refuse(new Failure(500, 'XX000', 'The backend failed to answer'), request.method)
       }
       if (DOUBTFUL.has(failure.code)) catalogues.doubt()
-      if (failure.code === 'WRONG' && caller?.userId)
-        await countWrongTry(backend.database, caller.userId, failure.details ?? '')
       return refuse(failure, request.method)
     }
   }

@@ -194,7 +194,9 @@ export class Statement {
     this.budget.spend('values', valueCount(test))
     if (PATTERNS.has(operator)) {
       this.budget.spend('patternLength', value.length)
-      this.budget.spend('patterns', test.each ? value.split(',').length : 1)
+      const patterns = test.each ? value.split(',') : [value]
+      this.budget.spend('patterns', patterns.length)
+      for (const { length } of patterns) this.budget.check('longestPattern', length)
     }
     const embedded = node.embeds.find(
       ({ embed }) => embed.alias === test.path.column || embed.name === test.path.column,

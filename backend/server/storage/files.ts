@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import type { ReadableStream as ByteStream } from 'node:stream/web'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
+import { HttpError } from '../edge-function.ts'
 import { bareType, kindOfType } from './file-types.ts'
 
 /** "store-assets" holds older images, "media" what is uploaded today, "documents" what only its owner and operators see. */
@@ -97,6 +98,28 @@ function limit(bytes: number): Transform {
   })
 }
 
+const inGigabytes = (bytes: number) => `${(bytes / 1024 ** 3).toFixed(1)} GB`
+
+/** Refuses an upload for which the owner's allowance has no room left. */
+export async function requireRoom(
+  { database, settings }: Backend,
+  owner: Owner,
+  size: number,
+): Promise<void> {
+  const { store = null, person = null, agency = null } = owner
+  const [found] = await database.query<{ used: number | null }>(
+    'select app.stored_bytes($1, $2, $3) as used',
+    [store, person, agency],
+  )
+  const used = found?.used ?? 0
+  if (used + size <= settings.storageAllowance) return
+  throw new HttpError(
+    'storage_full',
+    `There is no room for this file: ${inGigabytes(used)} of ${inGigabytes(settings.storageAllowance)} are used. Delete pictures or files that you no longer need.`,
+    413,
+  )
+}
+
 /** Writes to a temporary file first, so that a failed upload leaves no partial file. */
 async function writeBytes(
   backend: Backend,
@@ -135,7 +158,13 @@ export async function saveFile(
   const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
   const before = await findFile(backend.database, wanted.bucket, wanted.name)
   if (before && !wanted.replace) throw taken()
+  if (!wanted.generated) await requireRoom(backend, wanted.owner, wanted.size ?? 0)
   const { file, size } = await writeBytes(backend, body, wanted)
+  if (wanted.size === undefined && !wanted.generated)
+    await requireRoom(backend, wanted.owner, size).catch(async (refusal) => {
+      await rm(diskPath(backend, file), { force: true })
+      throw refusal
+    })
   const [saved] = await backend.database.query<StoredFile>(
     `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds)
      values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9)

@@ -40,6 +40,21 @@ async function ask(token: string, body: Record<string, unknown>): Promise<Answer
 const put = (address: string, body: BodyInit, type: string) =>
   backend.fetch(address, { method: 'PUT', body, headers: { 'content-type': type } })
 
+it('refuses what exceeds the allowance of a store, says how much is used, and keeps nothing of it', async () => {
+  const full = await openShop(backend, 'Full')
+  await backend.database.query('update stores set storage_bytes = $1 where id = $2', [
+    backend.settings.storageAllowance - 10,
+    full.id,
+  ])
+  const before = await kept().catch(() => [])
+  const upload = (name: string) =>
+    storeAssets(full).upload(`${full.id}/${name}.png`, PNG, { contentType: 'image/png' })
+  expect((await upload('one')).error).toBeNull()
+  expect((await upload('two')).error?.message).toContain('20.0 GB of 20.0 GB are used')
+  expect(await kept()).toHaveLength(before.length + 1)
+  await storeAssets(full).remove([`${full.id}/one.png`])
+})
+
 describe('the bucket of older images', () => {
   it('stores, lists, serves and removes through the client', async () => {
     const mine = storeAssets(shop)

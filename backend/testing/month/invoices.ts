@@ -145,7 +145,6 @@ export async function openInvoices(month: Month): Promise<Business> {
       units: lines.reduce((sum, line) => sum + line.quantity, 1),
       hasCustomer: true,
       isAtShelfPrices: true,
-      taxOnTop: 1.16,
     })
     return true
   }

@@ -34,7 +34,6 @@ export interface Purchase {
   isAtShelfPrices: boolean
   /** Paid with returned goods, so it took no money. */
   isExchange?: boolean
-  /** As in the month; an invoice always adds the tax. */
   taxOnTop: number
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number

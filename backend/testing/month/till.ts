@@ -1,15 +1,9 @@
-import { backendClient } from '@/foundation/backend/backend-client'
-import { unwrap } from '@/foundation/backend/unwrap'
-import type { CartItem } from '@/services/checkout/cart'
-import { applySelectedOffers, EMPTY_ELIGIBLE_OFFERS } from '@/services/checkout/offers'
-import { detectEligibleOffers } from '@/services/checkout/offers-service'
-import { createPosSale } from '@/services/checkout/sale-commit'
-import { buildPaymentDetails, type PendingC2bPayment } from '@/services/checkout/tenders'
-import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
+import type { PendingC2bPayment } from '@/services/checkout/tenders'
 import { createCampaign } from '@/services/marketing/campaigns-service'
 import { type GiftCard, getGiftCardById } from '@/services/marketing/gift-cards-service'
 import { createPromotion } from '@/services/marketing/promotions-service'
 import { actAs } from '../app-client.ts'
+import { openCheckout } from './checkout.ts'
 import {
   addPurchase,
   type Business,
@@ -25,15 +19,6 @@ import {
 } from './month.ts'
 
 const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' } as const
-const ACTOR = { createdBy: null, processedByName: null, userStoreRole: null }
-
-async function cartOf(lines: Line[]): Promise<CartItem[]> {
-  const ids = lines.map(({ article }) => article.variantId)
-  const rows = unwrap(await backendClient.from('inventory_view').select('*').in('variant_id', ids))
-  return lines.flatMap(({ article, quantity }) =>
-    rows.filter((row) => row.variant_id === article.variantId).map((row) => ({ ...row, quantity })),
-  )
-}
 
 export async function openTill(month: Month): Promise<Business> {
   const { backend, random, storeId, articles, tally } = month
@@ -93,36 +78,12 @@ export async function openTill(month: Month): Promise<Business> {
   ) {
     actAs(backend, month.tokens.cashier)
     const customer = random.chance(0.7) ? random.pick(month.customerIds) : 'walkin'
-    const cart = await cartOf(lines)
-    const found = withOffers ? await detectEligibleOffers(storeId, cart, customer) : EMPTY_ELIGIBLE_OFFERS
-    const idsOf = (offers: { id: string }[]) => offers.map(({ id }) => id)
-    const { freeItems, ...applied } = applySelectedOffers(
-      found,
-      idsOf(found.promotions),
-      idsOf(found.campaigns),
-      cart,
-    )
-    const offers = { ...applied, automationRule: found.automationRules[0] ?? null, giftCard }
-    const checkoutKey = crypto.randomUUID()
-    const computed = await refreshCheckoutTotals({
-      storeId,
-      checkoutKey,
-      cart,
-      offers,
-      storeCountry: 'Kenya',
-      automaticTax: null,
-    })
-    const { giftCardDiscount } = computed.totals
-    const total = withOffers ? computed.totals.total : priceOf(month, lines) - giftCardDiscount
+    const asCart = lines.map(({ article, quantity }) => ({ variantId: article.variantId, quantity }))
+    const { totals, freeItems, pay } = await openCheckout(storeId, asCart, { customer, withOffers, giftCard })
+    const { giftCardDiscount } = totals
+    const total = withOffers ? totals.total : priceOf(month, lines) - giftCardDiscount
     const payment = method === 'cash' ? null : await receiveMpesa(total)
-    const details = buildPaymentDetails(
-      { method, cashAmount: String(Math.ceil(total)), phoneNumber: '' },
-      { provider: method, reference: payment?.transaction_id ?? null, c2bPaymentId: payment?.id },
-      { checkoutKey, ...computed, taxRate: null, offers, freeItems },
-    )
-    const { saleId } = await withRetries(month, () =>
-      createPosSale(storeId, cart, method, details, customer, ACTOR),
-    )
+    const { saleId } = await withRetries(month, () => pay(method, payment))
 
     const free = freeItems.flatMap(({ variant_id, quantity }) =>
       articles.filter(({ variantId }) => variantId === variant_id).map((article) => ({ article, quantity })),

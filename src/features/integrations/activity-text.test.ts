@@ -6,6 +6,7 @@ test.each([
   ['skipped', 'turned off', 1, 'Skipped — turned off'],
   ['failed', null, 1, 'Failed'],
   ['failed', 'x'.repeat(200), 3, `Failed — ${'x'.repeat(80)} · 3 attempts`],
+  ['waiting', 'too many this hour', 1, 'Waits for the next hour'],
   ['queued', 'waiting', 1, ''],
 ])('the detail of a %s entry', (status, error, attempts, detail) => {
   expect(activityDetail({ status, error, attempts, updated_at: '' }, 'Sent via resend')).toBe(detail)

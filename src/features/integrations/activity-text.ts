@@ -11,6 +11,7 @@ export interface ActivityEntry {
 export function activityDetail({ status, error, attempts }: ActivityEntry, sent: string): string {
   if (status === 'sent') return sent
   if (status === 'skipped') return error ? `Skipped — ${error}` : 'Skipped'
+  if (status === 'waiting') return 'Waits for the next hour'
   if (status !== 'failed') return ''
   return `Failed${error ? ` — ${error.slice(0, 80)}` : ''}${attempts > 1 ? ` · ${attempts} attempts` : ''}`
 }

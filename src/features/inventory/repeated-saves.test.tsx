@@ -160,7 +160,10 @@ describe('a save whose answer was lost', () => {
     }
     const typeStocks = (...stocks: string[]) => {
       for (const [at, { product_id, variants }] of state.groups.entries()) {
-        const typed = variants.map((one) => ({ ...one, stock: stocks[at] ?? '' }))
+        const stock = stocks[at] ?? ''
+        const typed = variants.map((one) =>
+          one.stock === stock ? one : { ...one, stock, counts: one.counts + 1 },
+        )
         dispatch({ type: 'change', productId: product_id, change: (now) => ({ ...now, variants: typed }) })
       }
     }

@@ -1,7 +1,7 @@
 import { ArrowRight, ShoppingCart, Trash2, X } from 'lucide-react'
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal, fullName, lineAmount } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
@@ -15,7 +15,6 @@ import { unitsIn, variantText } from './cart-rules'
 import { LastSaleSummary } from './last-sale-summary'
 import type { LastSale } from './navigation-state'
 import { indexOf } from './product-index'
-import { fullName } from './product-rows'
 import { QuantityStepper } from './quantity-stepper'
 
 /** Wide enough to show the cart beside the catalogue all the time. */

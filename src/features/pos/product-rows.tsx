@@ -1,7 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { attributesText } from '@/services/checkout/cart'
+import { attributesText, fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
@@ -9,10 +9,6 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
-
-/** The variant in full, where its name alone could be any of them. */
-export const fullName = ({ name, variant_attributes }: Pick<TillProduct, 'name' | 'variant_attributes'>) =>
-  [name, ...Object.values(variant_attributes ?? {})].join(', ')
 
 interface ActionProps {
   row: TillProduct

@@ -211,6 +211,48 @@ test('a unit that an offer gave away comes back at the cost that its sale booked
   expect(await books('COGS$')).toEqual({})
 })
 
+test('a free unit is charged for when it stays while what it came with goes back', async () => {
+  const { id, kettle, sellKettles, books } = await setUp()
+  const entry = (quantity: number) => JSON.stringify([{ productId, quantity }])
+  const productId = await productOf(kettle)
+  const offer = await idOf(
+    `insert into promotions (store_id, name, type, status, start_date, end_date, bogo_required_products, bogo_free_products)
+     values ($1, 'Pair', 'bogo', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb, $3::text::jsonb)`,
+    id,
+    entry(2),
+    entry(1),
+  )
+  const sale = await sellKettles(2, {
+    applied_promotions: [{ id: offer }],
+    free_items: [{ variant_id: kettle, quantity: 1 }],
+  })
+  const { keptGifts } = await import('./new/return-form')
+  const [paid, free] = (await listReturnableSaleItems(id, sale)).sort((a, b) => b.unit_price - a.unit_price)
+  if (!paid || !free) throw new Error('nothing to return')
+  async function refund(item: NonNullable<typeof paid>, quantity_returned: number) {
+    const line = { quantity_returned, condition: 'sellable', media: [] }
+    const returnId = await createReturn(id, {
+      idempotency_key: crypto.randomUUID(),
+      original_sale_id: sale,
+      return_type: 'partial_refund',
+      reason_code: 'other',
+      items: [{ ...line, original_sale_item_id: item.id }],
+    })
+    await decide.approveReturn(id, returnId)
+    await decide.processReturn(id, returnId, 'refund')
+    return (await returns.getReturn(id, returnId))?.refund_amount
+  }
+  const back = (sold: NonNullable<typeof paid>) => ({ sold, quantity_returned: 1 })
+  expect(keptGifts([paid, free], [back(paid)])).toEqual([{ name: 'Kettle', amount: 55 }])
+  expect(keptGifts([paid, free], [back(paid), back(free)])).toEqual([])
+
+  // One back of two paid leaves two kettles for the price of two.
+  expect([await refund(paid, 1), await refund(paid, 1)]).toEqual([0, 55])
+  expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
+  expect(await refund(free, 1)).toBe(55)
+  expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
+})
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)

@@ -330,7 +330,7 @@ export async function sendPasswordResetEmail(
 
 /** The address of the signed-in person if they have proved that it is theirs, else null. */
 export async function readConfirmedEmail(): Promise<string | null> {
-  const user = (await backendClient.auth.getSession()).data.session?.user
+  const { user } = (await backendClient.auth.getUser()).data
   return (user?.email_confirmed_at && user.email) || null
 }
 

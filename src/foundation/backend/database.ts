@@ -534,9 +534,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'collection_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collections: {
-        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
-        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id: string; tax_rate?: number | null }
-        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id?: string; tax_rate?: number | null }
+        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; is_tax_included: boolean; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; is_tax_included?: boolean; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id: string; tax_rate?: number | null }
+        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; is_tax_included?: boolean; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id?: string; tax_rate?: number | null }
         Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["store_id","collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       contact_replies: {
@@ -1408,7 +1408,7 @@ export interface Database {
         Relationships: []
       }
       collection_list: {
-        Row: { amount: number; amount_paid: number; balance: number; collection_type_id: string | null; collection_type_name: string | null; created_at: string | null; customer_address: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; description: string | null; due_date: string; has_items: boolean; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Row: { amount: number; amount_paid: number; balance: number; collection_type_id: string | null; collection_type_name: string | null; created_at: string | null; customer_address: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; description: string | null; due_date: string; has_items: boolean; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; is_tax_included: boolean; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_amount: number; tax_rate: number | null }
         Relationships: []
       }
       general_ledger: {
@@ -1789,6 +1789,7 @@ export interface Database {
   id: string; provider: string; requested_as: string; reference: string; amount: number; sender: string | null
   received_at: string | null; is_own: boolean; refusal: string | null
 }[] }
+      get_waiting_mails: { Args: { p_store_id: string | null }; Returns: { waiting: number; next_at: string | null } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
@@ -1848,7 +1849,8 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
+  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'

@@ -135,6 +135,18 @@ test('approval opens one provisioned store, under a free code, and tells the app
   ])
 })
 
+test('an applicant who has not confirmed their address is not approved', async () => {
+  const application = await apply('Somebody Else')
+  await sql(
+    `insert into auth.accounts (id) select applicant_user_id from merchant_applications where id = $1
+     on conflict (id) do update set confirmed_at = null`,
+    application.id,
+  )
+  await expect(service.approveMerchantApplication(application, 'merchant')).rejects.toThrow(
+    'has not confirmed their email address',
+  )
+})
+
 test('an application without an account is not approved, and a rejection mails its reason', async () => {
   const application = await apply('Ghost Goods')
   await sql('update merchant_applications set applicant_user_id = null where id = $1', application.id)

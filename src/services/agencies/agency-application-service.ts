@@ -2,6 +2,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { PAGE_ID } from '@/foundation/runtime/page-id'
 
 export const AGENCY_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export const AGENCY_CLIENT_COUNT_OPTIONS = [
@@ -52,7 +53,7 @@ async function callVerification(body: Record<string, string>, fallback: string):
   try {
     const { data, error } = await backendClient.functions.invoke<VerificationResult>(
       'application-verify-email',
-      { body },
+      { body: { ...body, page: PAGE_ID } },
     )
     if (!error) return { ok: data?.ok === true, verified: data?.verified === true }
     const refusal: { error?: unknown; code?: unknown } = (await readEdgeErrorBody(error)) ?? {}

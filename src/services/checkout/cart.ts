@@ -65,6 +65,17 @@ export function cartSubtotal(cart: readonly Pick<CartItem, 'price' | 'quantity'>
   return roundToCents(cart.reduce((sum, line) => sum + lineAmount(line), 0))
 }
 
+/** The variant in full, where its name alone could be any of them: "Honey, 250 g". */
+export function fullName({
+  name,
+  variant_name,
+  variant_attributes,
+}: Pick<TillProduct, 'name' | 'variant_name' | 'variant_attributes'>): string {
+  const attributes = Object.values(variant_attributes ?? {})
+  const variant = attributes.length || variant_name === 'Default' ? attributes : [variant_name]
+  return [name, ...variant].filter(Boolean).join(', ')
+}
+
 /** "Size: M, Colour: Red", or null where the variant has no attributes. */
 export function attributesText(attributes: Record<string, string> | null | undefined): string | null {
   if (!attributes) return null

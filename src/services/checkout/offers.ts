@@ -1,5 +1,5 @@
 import type { Row } from '@/foundation/backend/records'
-import type { CartItem, FreeItem } from '@/services/checkout/cart'
+import { type CartItem, type FreeItem, fullName } from '@/services/checkout/cart'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { meetsBogoCondition } from '@/services/marketing/promotion-rules'
@@ -55,19 +55,19 @@ export function resolveOfferConflicts(promotions: Promotion[]): Promotion[] {
     })
 }
 
-/** What the applied promotions give away of the products in the cart. */
+/** What the applied promotions give away of the products in the cart: of several sizes, the cheapest. */
 export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeItem[] {
   return promotions
     .filter((promotion) => meetsBogoCondition(cart, promotion))
     .flatMap((promotion) =>
       (promotion.bogo_free_products ?? []).flatMap(({ productId, quantity }) => {
-        const line = cart.find(({ id }) => id === productId)
+        const [line] = cart.filter(({ id }) => id === productId).sort((a, b) => a.price - b.price)
         if (!line) return []
         const { scannedBarcodes: _, ...given } = line
         return {
           ...given,
           id: `free-${line.id}-${promotion.id}`,
-          name: `${line.name} (FREE)`,
+          name: `${fullName(line)} (FREE)`,
           price: 0,
           quantity,
           isFreeItem: true as const,
@@ -77,26 +77,17 @@ export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeI
     )
 }
 
-export interface AppliedOffers {
-  appliedPromotions: Promotion[]
-  appliedCampaigns: Campaign[]
-  freeItems: FreeItem[]
-}
-
 /** The offers that apply, given the ids that the cashier left selected. */
 export function applySelectedOffers(
   offers: Pick<EligibleOffers, 'promotions' | 'campaigns'>,
   selectedPromotions: string[],
   selectedCampaigns: string[],
-  cart: CartItem[],
-): AppliedOffers {
-  const appliedPromotions = resolveOfferConflicts(
-    offers.promotions.filter(({ id }) => selectedPromotions.includes(id)),
-  )
+): { appliedPromotions: Promotion[]; appliedCampaigns: Campaign[] } {
   return {
-    appliedPromotions,
+    appliedPromotions: resolveOfferConflicts(
+      offers.promotions.filter(({ id }) => selectedPromotions.includes(id)),
+    ),
     appliedCampaigns: offers.campaigns.filter(({ id }) => selectedCampaigns.includes(id)),
-    freeItems: buildFreeItems(cart, appliedPromotions),
   }
 }
 

@@ -4,7 +4,7 @@ import type { Promotion } from '../marketing/promotions-service.ts'
 import type { CartItem } from './cart.ts'
 import { repriceCart } from './cart.ts'
 import {
-  applySelectedOffers,
+  buildFreeItems,
   estimateCampaignDiscount,
   isWithinOfferHours,
   resolveOfferConflicts,
@@ -92,14 +92,8 @@ test('a gift is a free line that names the variant in the cart, once its conditi
       { productId: 'absent', quantity: 1 },
     ],
   })
-  const offers = { promotions: [gift, promotion('tenth')], campaigns: [] }
-  const free = (tea: number, selected = ['gift']) =>
-    applySelectedOffers(
-      offers,
-      selected,
-      [],
-      [line('tea', { quantity: tea }), line('cup', { scannedBarcodes: ['1'] })],
-    ).freeItems
+  const free = (tea: number, offers = [gift]) =>
+    buildFreeItems([line('tea', { quantity: tea }), line('cup', { scannedBarcodes: ['1'] })], offers)
   expect(free(2)).toEqual([
     line('free-cup-gift', {
       variant_id: 'cup-variant',
@@ -110,10 +104,22 @@ test('a gift is a free line that names the variant in the cart, once its conditi
     } as never),
   ])
   expect(free(1)).toEqual([])
-  expect(free(2, ['tenth'])).toEqual([])
-  // Two variants of the product, one of each.
-  const mixed = [line('tea'), line('tea', { variant_id: 'other' }), line('cup')]
-  expect(applySelectedOffers(offers, ['gift'], [], mixed).freeItems).toHaveLength(1)
+  expect(free(2, [promotion('tenth')])).toEqual([])
+})
+
+test('of several sizes the cheapest is free, whichever was scanned first', () => {
+  const one = (quantity: number) => [{ productId: 'honey', quantity }]
+  const gift = promotion('gift', {
+    type: 'bogo',
+    bogo_required_products: one(2),
+    bogo_free_products: one(1),
+  })
+  const jar = (variant_name: string, price: number, variant_attributes = { Size: variant_name }) =>
+    line('honey', { variant_id: variant_name, variant_name, price, variant_attributes })
+  const sizes = [jar('500 g', 1400), jar('250 g', 780), jar('1 kg', 2600)]
+  for (const cart of [sizes, sizes.toReversed()]) {
+    expect(buildFreeItems(cart, [gift])).toMatchObject([{ variant_id: '250 g', name: 'honey, 250 g (FREE)' }])
+  }
 })
 
 test.each([

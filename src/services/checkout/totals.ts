@@ -5,7 +5,7 @@ import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { toPromotionCart } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
-import type { TaxSettings } from '@/services/settings/tax-settings-service'
+import { type TaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 
 /** The sale's totals, as computed by the backend. */
 export interface CheckoutTotals {
@@ -72,7 +72,7 @@ export function shownTaxRate(
   settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax'> | null,
 ): number {
   if (automatic && beforeGift > tax) return Math.round((10_000 * tax) / (beforeGift - tax)) / 100
-  return settings?.auto_calculate_tax === false ? 0 : (settings?.default_tax_rate ?? 0)
+  return usualTaxRate(settings)
 }
 
 export function buildTotalsInput(

@@ -36,6 +36,16 @@ export const inboxStatsQuery = (storeId: string) =>
     },
   })
 
+/** Mails that wait because the store has sent what it may in this hour. */
+export const waitingMailsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'messaging', 'waiting-mails'],
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(await backendClient.rpc('get_waiting_mails', { p_store_id: storeId }))
+    },
+  })
+
 export const linkedProductQuery = (storeId: string, productId: string) =>
   queryOptions({
     queryKey: [storeId, 'thread-product', productId],

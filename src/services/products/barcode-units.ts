@@ -3,6 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { getProductsByBarcode } from '@/services/products/product-lookup'
 
 /** One physical unit with its own code. */
 export type BarcodeUnit = Row<'barcode_inventory'>
@@ -57,7 +58,10 @@ export async function addUnitBarcode(
   variantId: string,
   storeId: string,
 ): Promise<BarcodeUnit> {
-  await setStoreContext(storeId)
+  const owners = await getProductsByBarcode(barcode, storeId)
+  const shared = owners.find(({ variant_id, barcode: code }) => code === barcode && variant_id !== variantId)
+  // The till takes a shared code for its product, whatever single unit has it too.
+  if (shared) throw new Error(`${barcode} is the barcode of ${shared.name} (${shared.sku})`)
   const { data, error } = await backendClient
     .from('barcode_inventory')
     .insert({ barcode, variant_id: variantId, store_id: storeId })

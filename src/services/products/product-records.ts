@@ -86,7 +86,7 @@ export interface VariantFields {
 export interface StockChange {
   /** A count, which replaces the stored number. */
   stock?: number
-  /** The stock that was on screen before the count: if it has changed since, the save fails with `UnclearCountError`. */
+  /** The stock before the count: if it has changed since, the save fails with `UnclearCountError`. */
   stock_shown?: number
   /** A delta, so that what is sold meanwhile stays sold. */
   stock_change?: number

@@ -397,6 +397,10 @@ test('a scanned code finds the variant, by its own code only while the unit can 
   await expect(units.addUnitBarcode(sold, variantId, shop.id)).rejects.toThrow(
     `Barcode ${sold} already exists in inventory`,
   )
+  // The till would sell the other product at every scan of this unit.
+  await expect(units.addUnitBarcode(shared, variantId, shop.id)).rejects.toThrow(
+    `${shared} is the barcode of`,
+  )
 })
 
 describe('a product as one flat record', () => {

@@ -132,6 +132,37 @@ test('lines take a receivable out of the books, and an empty list puts it back',
   expect(await ledger()).toEqual({ 1101: 40, 4001: 40 })
 })
 
+test("an invoice is taxed in the store's way, and keeps it when the store's changes", async () => {
+  const setIncluded = (included: boolean) =>
+    sql(
+      `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 16, $2)
+       on conflict (store_id) do update set prices_include_tax = excluded.prices_include_tax`,
+      included,
+    )
+  const books = { items: [line(2, 1160)], tax_rate: 16 }
+  await setIncluded(true)
+  const [inside, untaxed] = [await save(books), await save({ ...books, tax_rate: null })]
+  expect(await read(inside)).toMatchObject({ amount: 2320, tax_amount: 320, is_tax_included: true })
+  expect(await read(untaxed)).toMatchObject({ amount: 2320, tax_amount: 0 })
+  await setIncluded(false)
+  for (const id of [inside, untaxed]) await save({ ...books, id, notes: 'By hand' })
+  expect(await read(inside)).toMatchObject({ amount: 2320, tax_amount: 320 })
+  expect(await read(untaxed)).toMatchObject({ amount: 2691.2, tax_amount: 371.2, is_tax_included: false })
+
+  for (const [id, amount] of [
+    [inside, 2320],
+    [untaxed, 2691.2],
+  ] as const)
+    await pay(id, amount)
+  expect(
+    await sql(`select total::float, subtotal_before_tax::float as net, tax_amount::float as tax from sales
+      where store_id = $1 order by total`),
+  ).toEqual([
+    { total: 2320, net: 2000, tax: 320 },
+    { total: 2691.2, net: 2320, tax: 371.2 },
+  ])
+})
+
 test('an invoice with lines takes only its full balance, as one sale', async () => {
   const id = await save({ items: [line(1.5, 33.33)], tax_rate: 16 })
   await expect(pay(id, 50)).rejects.toThrow('only its full balance of $58.00')

@@ -14,6 +14,11 @@ export async function getTaxSettings(storeId: string): Promise<TaxSettings | nul
   )
 }
 
+/** The rate that the store charges by itself, in percent. */
+export const usualTaxRate = (
+  settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax'> | null,
+): number => (settings?.auto_calculate_tax === false ? 0 : (settings?.default_tax_rate ?? 0))
+
 async function createTaxSettings(row: NewRow<'tax_settings'>): Promise<TaxSettings> {
   await setStoreContext(row.store_id)
   return unwrap(

@@ -302,6 +302,24 @@ test('a direct order names variants by SKU too, in any case that leaves no doubt
   expect(placed.map(({ line_items }) => line_items[0]?.variant_id)).toEqual([cup, cup])
 })
 
+test.each([
+  { inside: false, exempt: false, total: 295.8, tax: 40.8 },
+  { inside: true, exempt: false, total: 255, tax: 35.17 },
+  { inside: false, exempt: true, total: 255, tax: 0 },
+  { inside: true, exempt: true, total: 219.83, tax: 0 },
+])('a direct order of 255 at 16 %, inside: $inside, exempt: $exempt, comes to $total', async (expected) => {
+  await sql(
+    'update tax_settings set default_tax_rate = 16, prices_include_tax = $2 where store_id = $1',
+    expected.inside,
+  )
+  await buyers.updateBuyerAccount(seller.id, { id: account, tax_exempt: expected.exempt })
+  const { purchase_order_id } = await order()
+  await orders.confirmWholesalePurchaseOrder(seller.id, purchase_order_id)
+  const { total, tax } = expected
+  const books = { 1101: total, 4001: Number((total - tax).toFixed(2)), ...(tax && { 2101: tax }) }
+  expect(await standing()).toEqual({ ...books, credit: total, stock: 500 })
+})
+
 test('a suspended supplier takes no direct orders', async () => {
   await sql('update stores set is_active = false where id = $1')
   await expect(order()).rejects.toThrow('not available')

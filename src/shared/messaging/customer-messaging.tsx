@@ -30,6 +30,7 @@ import { useMerchantPresenceHeartbeat } from './use-merchant-presence-heartbeat'
 import { useStoreMessagingFeed } from './use-store-messaging-feed'
 import { useThreadPresence } from './use-thread-presence'
 import { useThreadRefresh } from './use-thread-refresh'
+import { WaitingMailsNotice } from './waiting-mails-notice'
 
 const choices = (all: string, values: string[]) => [
   { value: 'all', label: all },
@@ -110,6 +111,7 @@ export function CustomerMessaging() {
 
   return (
     <div className="flex flex-col gap-4">
+      <WaitingMailsNotice />
       <StatGrid className={cn(open && 'max-lg:hidden')}>
         <StatCard loading={loading} label="Conversations" value={stats?.totalThreads ?? '—'} />
         <StatCard

@@ -15,17 +15,27 @@ const schema = z.object({
 })
 
 export interface ConfirmStepProps {
-  account: Account
-  isCreating: boolean
-  /** Creates the store, for the agency that the account belongs to. */
+  account: Pick<Account, 'email' | 'password'>
+  isCreating?: boolean
+  /** Goes on with the proven account, which belongs to the agency if there is one. */
   onVerified: (agencyId: string) => Promise<unknown>
   /** Somebody has opened an account with the address meanwhile. */
   onTaken: () => void
   onBack: () => void
+  submitLabel?: string
+  backLabel?: string
 }
 
 /** The code that was mailed to a new merchant. */
-export function ConfirmStep({ account, isCreating, onVerified, onTaken, onBack }: ConfirmStepProps) {
+export function ConfirmStep({
+  account,
+  isCreating,
+  onVerified,
+  onTaken,
+  onBack,
+  submitLabel = 'Verify & Create Store',
+  backLabel = 'Wrong email? Go back',
+}: ConfirmStepProps) {
   const { email, password } = account
   const showError = ({ message }: Error) => form.setError('code', { message })
   const resend = useAppMutation({
@@ -79,11 +89,11 @@ export function ConfirmStep({ account, isCreating, onVerified, onTaken, onBack }
         icon={<Check />}
       >
         {form.isSubmitting && (isCreating ? 'Creating Store...' : 'Verifying...')}
-        {!form.isSubmitting && 'Verify & Create Store'}
+        {!form.isSubmitting && submitLabel}
       </AuthButton>
       <div className="flex flex-col items-center sm:flex-row sm:justify-between">
         <Button variant="ghost" icon={<ArrowLeft />} className="sm:-ml-3" disabled={isBusy} onClick={onBack}>
-          Wrong email? Go back
+          {backLabel}
         </Button>
         <Button
           variant="ghost"

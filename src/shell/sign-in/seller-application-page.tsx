@@ -28,6 +28,8 @@ import { AuthPage } from '@/shared/sign-in/auth-page'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
+import { ConfirmApplicant } from './confirm-applicant'
+import { confirmedEmailQuery } from './confirmed-email'
 import { answersToSend, answerTo, checkAnswers } from './seller-answers'
 import { TemplateFieldInput } from './template-field-input'
 
@@ -67,6 +69,7 @@ function Submitted({ name }: { name: string | null | undefined }) {
 /** Someone who has an account asks to sell on the marketplace. */
 export default function SellerApplicationPage() {
   const { user } = useAuth()
+  const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
   const platform = usePlatformDisplayName()
   const [formError, setFormError] = useState('')
   const retry = useRetryKey()
@@ -144,7 +147,12 @@ export default function SellerApplicationPage() {
           <p className="mt-1.5 text-[0.9375rem] text-ink-soft leading-6">
             Tell us about your business to get started.
           </p>
-          <form noValidate onSubmit={submit} className="mt-7 flex flex-col gap-5">
+          {user && confirmedEmail === null && (
+            <div className="mt-7">
+              <ConfirmApplicant email={user.email} />
+            </div>
+          )}
+          <form noValidate hidden={!confirmedEmail} onSubmit={submit} className="mt-7 flex flex-col gap-5">
             {problem && <AuthNotice>{problem}</AuthNotice>}
             <div className="grid gap-5 sm:auto-cols-fr sm:grid-flow-col">
               <SelectField

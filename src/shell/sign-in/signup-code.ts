@@ -1,10 +1,7 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, readEdgeErrorBody } from '@/foundation/backend/edge-functions'
-import { newId } from '@/foundation/runtime/new-id'
-
-/** Others can ask for codes to the same address; this page's own stays good. */
-const page = newId()
+import { PAGE_ID } from '@/foundation/runtime/page-id'
 
 /** Bypasses `invokeEdgeFunction`: a mistyped code doesn't belong in the system error log. */
 async function callSignupVerification(
@@ -12,7 +9,7 @@ async function callSignupVerification(
   fallback: string,
 ): Promise<{ verified?: boolean; agency_id?: string }> {
   const { data, error } = await backendClient.functions.invoke('merchant-signup-verify', {
-    body: { ...body, page },
+    body: { ...body, page: PAGE_ID },
   })
   if (!error) return data
   const refusal: { error?: string; code?: string } = (await readEdgeErrorBody(error)) ?? {}

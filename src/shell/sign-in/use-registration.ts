@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { readConfirmedEmail } from '@/foundation/auth/auth-service'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { isStoreCodeAvailable } from '@/foundation/store/store-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { confirmedEmailQuery } from './confirmed-email'
 import {
   type Account,
   accountSchema,
@@ -44,12 +44,7 @@ export function useRegistration() {
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
   /** An account without a confirmed address goes through the mailed code, as a new one does. */
-  const { data: confirmedEmail } = useQuery({
-    queryKey: ['confirmed-email', user?.id],
-    queryFn: readConfirmedEmail,
-    staleTime: Number.POSITIVE_INFINITY,
-    gcTime: 0,
-  })
+  const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
   const isOwnAccount = (email: string) => [confirmedEmail, takenEmail].includes(email.trim().toLowerCase())
 
   const create = useAppMutation({

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Mail, MessageSquare } from 'lucide-react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { WaitingMailsNotice } from '@/shared/messaging/waiting-mails-notice'
 import { EmptyState } from '@/ui/empty-state'
 import { ActivityList } from '../activity-list'
 import { activityQuery } from './messages-service'
@@ -35,21 +36,24 @@ export function NotificationActivityPanel({ storeId, configured }: { storeId: st
     />
   )
   return (
-    <ActivityList
-      title="Notification activity"
-      description={`Transactional messages ${platform} has sent to your customers.`}
-      query={query}
-      empty={empty}
-      describe={({ trigger_key, provider, channel }) => ({
-        label: NOTIFICATION_TRIGGER_LABELS[trigger_key] ?? trigger_key,
-        sent: `Sent via ${provider || 'provider'}`,
-        icon:
-          channel === 'sms' ? (
-            <MessageSquare role="img" aria-label="SMS" />
-          ) : (
-            <Mail role="img" aria-label="Email" />
-          ),
-      })}
-    />
+    <>
+      <WaitingMailsNotice />
+      <ActivityList
+        title="Notification activity"
+        description={`Transactional messages ${platform} has sent to your customers.`}
+        query={query}
+        empty={empty}
+        describe={({ trigger_key, provider, channel }) => ({
+          label: NOTIFICATION_TRIGGER_LABELS[trigger_key] ?? trigger_key,
+          sent: `Sent via ${provider || 'provider'}`,
+          icon:
+            channel === 'sms' ? (
+              <MessageSquare role="img" aria-label="SMS" />
+            ) : (
+              <Mail role="img" aria-label="Email" />
+            ),
+        })}
+      />
+    </>
   )
 }

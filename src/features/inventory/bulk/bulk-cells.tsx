@@ -4,6 +4,7 @@ import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Spinner } from '@/ui/spinner'
 import { type BulkVariantRow, problemWith } from './bulk-products'
+import { STOCK_OF } from './use-current-stocks'
 
 export interface ImageCellProps {
   url: string | null
@@ -76,12 +77,15 @@ export function NumberCell({ field, label, variant, onChange }: NumberCellProps)
 
 export interface StockCellProps {
   variant: BulkVariantRow
+  /** The newest stock, unless one was typed. */
+  stockNow: number | undefined
   label: string
   onChange: (typed: string) => void
 }
 
-export function StockCell({ variant, label, onChange }: StockCellProps) {
-  const { stock, threshold, isCounted } = variant
+export function StockCell({ variant, stockNow, label, onChange }: StockCellProps) {
+  const { threshold, isCounted } = variant
+  const stock = stockNow === undefined ? variant.stock : String(stockNow)
   const level = parseMoney(threshold, 6) ?? 0
   const isLow = !isCounted && level > 0 && (parseMoney(stock || '0', 6) ?? Infinity) <= level
   const hint = isCounted
@@ -98,9 +102,11 @@ export function StockCell({ variant, label, onChange }: StockCellProps) {
         title={problemWith('stock', stock) ?? hint}
         inputMode="numeric"
         disabled={isCounted}
+        {...{ [STOCK_OF]: variant.variant_id }}
         className={cn(FIGURE, isLow && 'bg-warning-surface! text-warning-ink')}
         value={stock}
-        onValueChange={onChange}
+        // A change event is not fired for the number that was there.
+        onInput={(event) => onChange(event.currentTarget.value)}
       />
       {isLow && (
         <span className="-top-1.5 -left-1 pointer-events-none absolute rounded-sm bg-warning-line px-1 font-medium text-[0.625rem] text-warning-ink leading-3.5">

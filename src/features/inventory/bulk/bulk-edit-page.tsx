@@ -190,12 +190,13 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       {visible.length === 0 ? (
         <EmptyState title="No products match your filters." />
       ) : (
-        <BulkGrid groups={visible} state={state} dispatch={dispatch} storeId={storeId} choices={choices} />
+        <BulkGrid groups={visible} isSaving={progress !== null} {...{ state, dispatch, storeId, choices }} />
       )}
       <p className="max-w-prose text-pretty text-ink-faint text-xs">
         Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
         to the product gallery and set as the primary image, and remain in the classic image field too.
-        Assigning a disabled category or subcategory re-enables it automatically.
+        Assigning a disabled category or subcategory re-enables it automatically. Don't count goods that are
+        set aside for online orders: they have left the stock.
       </p>
       {dialog}
       {recountDialog}

@@ -7,6 +7,7 @@ import { type BulkProductGroup, type BulkVariantRow, problemOf } from './bulk-pr
 import type { BulkAction, BulkState } from './bulk-state'
 import { BulkVariantLine } from './bulk-variant-line'
 import { ProductGroupRow } from './product-group-row'
+import { useCurrentStocks } from './use-current-stocks'
 import { useRowImages } from './use-row-images'
 
 const COLUMNS: { header: string; width?: number | string; numeric?: boolean; className?: string }[] = [
@@ -54,11 +55,12 @@ export interface BulkGridProps {
   state: BulkState
   dispatch: Dispatch<BulkAction>
   storeId: string
+  isSaving: boolean
   choices: BulkChoices
 }
 
 /** Every product as a row of fields; only the visible rows are rendered. */
-export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGridProps) {
+export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }: BulkGridProps) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
   const { uploadingKey, onPickImage, chooser } = useRowImages(storeId, dispatch)
@@ -71,6 +73,7 @@ export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGrid
       }),
     [],
   )
+  useCurrentStocks(scroller, storeId, isSaving, dispatch)
   const lines = groups.flatMap((group): Line[] =>
     expanded.has(group.product_id)
       ? [{ group }, ...group.variants.map((variant) => ({ group, variant }))]
@@ -117,10 +120,14 @@ export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGrid
           >
             {({ group, variant }, index, measure) => {
               const stored = state.stored.get(group.product_id)
+              const row = variant ?? group.variants[0]
+              const before = stored?.variants.find(({ variant_id }) => variant_id === row?.variant_id) ?? row
+              const isTyped = row?.counts !== before?.counts
               const shared = {
                 ...{ group, choices, uploadingKey, dispatch, onPickImage, index },
                 rowRef: measure.ref,
                 isChanged: stored !== undefined,
+                stockNow: row && !isTyped ? state.stocks.get(row.variant_id) : undefined,
               }
               return variant ? (
                 <BulkVariantLine key={variant.variant_id} variant={variant} {...shared} />

@@ -21,6 +21,8 @@ export interface BulkChoices {
 export interface LineProps {
   group: BulkProductGroup
   isChanged: boolean
+  /** The newest stock of the row's variant, unless one was typed. */
+  stockNow: number | undefined
   choices: BulkChoices
   uploadingKey: string | undefined
   dispatch: Dispatch<BulkAction>
@@ -29,9 +31,9 @@ export interface LineProps {
   index: number
 }
 
-/** The name column is sticky while the grid scrolls sideways; a phone is too narrow for that. */
+/** The name column is sticky while the grid scrolls sideways, or a stock could be typed into the wrong row. */
 export const PICTURE_COLUMN = 'md:sticky md:left-0 md:z-1 bg-inherit'
-export const NAME_COLUMN = 'md:sticky md:left-[60px] md:z-1 bg-inherit'
+export const NAME_COLUMN = 'sticky left-0 z-1 bg-inherit md:left-[60px]'
 
 export const CELL = 'px-1 py-1.5 first:pl-3 last:pr-3'
 export const CHANGED = 'shadow-[inset_3px_0_0_rgb(var(--brand-600))]'

@@ -20,6 +20,8 @@ export interface BulkVariantRow {
   price: string
   cost_price: string
   stock: string
+  /** How often the stock was typed: a count may well be the number that was there. */
+  counts: number
   threshold: string
   image: string | null
   isCounted: boolean
@@ -51,6 +53,7 @@ function variantRowOf(item: InventoryItem): BulkVariantRow {
     price: text(item.price),
     cost_price: text(item.cost_price),
     stock: text(item.stock),
+    counts: 0,
     threshold: text(item.threshold),
     image: item.variant_image,
     isCounted: item.tracking_mode === 'barcode',
@@ -121,7 +124,7 @@ interface Change<Row> {
 }
 
 /** Pairs the variants of a changed product with their stored values. */
-function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVariantRow>[] {
+export function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVariantRow>[] {
   return now.variants.flatMap((variant) => {
     const before = stored.variants.find(({ variant_id }) => variant_id === variant.variant_id)
     return before ? { now: variant, stored: before } : []
@@ -140,7 +143,7 @@ export function problemOf(change: Change<BulkProductGroup>): string | null {
   return null
 }
 
-const wholeCount = (typed: string) => Math.max(0, Math.trunc(readNumber(typed) ?? 0))
+export const wholeCount = (typed: string) => Math.max(0, Math.trunc(readNumber(typed) ?? 0))
 
 function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<VariantChanges> {
   const differs = (field: keyof BulkVariantRow) => now[field] !== stored[field]
@@ -149,7 +152,7 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
-    ...(differs('stock') && { stock: wholeCount(now.stock), stock_shown: wholeCount(stored.stock) }),
+    ...(differs('counts') && { stock: wholeCount(now.stock), stock_shown: wholeCount(stored.stock) }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
   }
 }

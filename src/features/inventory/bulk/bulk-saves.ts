@@ -11,7 +11,7 @@ import {
   withAnswers,
 } from '../recount/recount'
 import { type BulkProductGroup, changesOf, problemOf } from './bulk-products'
-import { type BulkAction, type BulkState, bulkReducer, type Change } from './bulk-state'
+import { type BulkAction, type BulkState, bulkReducer, withStocks } from './bulk-state'
 
 interface Edit {
   now: BulkProductGroup
@@ -27,16 +27,6 @@ function editsOf(state: BulkState): Edit[] {
     return { now, stored, row: { product: { ...product, id: now.product_id }, variants } }
   })
 }
-
-const withStocks =
-  (stocks: ReadonlyMap<string, number | undefined>): Change =>
-  (group) => ({
-    ...group,
-    variants: group.variants.map((variant) => {
-      const stock = stocks.get(variant.variant_id)
-      return stock === undefined ? variant : { ...variant, stock: String(stock) }
-    }),
-  })
 
 /** Saves the grid in batches; each product's write is atomic and idempotent. */
 export function createBulkSaves(ask: AskCounts) {

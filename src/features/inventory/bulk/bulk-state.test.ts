@@ -4,7 +4,7 @@ import { type BulkState, bulkReducer, type Change } from './bulk-state.ts'
 
 const variant = (variant_id: string, rest: Partial<BulkVariantRow> = {}): BulkVariantRow => ({
   ...{ variant_id, is_default: false, variant_name: '', sku: variant_id.toUpperCase(), image: null },
-  ...{ price: '10', cost_price: '4', stock: '7', threshold: '2', isCounted: false },
+  ...{ price: '10', cost_price: '4', stock: '7', threshold: '2', isCounted: false, counts: 0 },
   ...rest,
 })
 const SHIRT: BulkProductGroup = {
@@ -30,8 +30,13 @@ test.each<[BulkProductGroup, object, object[]]>([
   ],
   [withVariant({ price: ' 12.5 ', cost_price: '' }), {}, [{ id: 'm', price: 12.5, cost_price: 0 }]],
   [withVariant({ price: '1,250' }), {}, [{ id: 'm', price: 1250 }]],
-  [withVariant({ stock: '9', threshold: '2.7' }), {}, [{ id: 'm', stock: 9, stock_shown: 7, threshold: 2 }]],
-  [withVariant({ stock: '-3' }), {}, [{ id: 'm', stock: 0, stock_shown: 7 }]],
+  [
+    withVariant({ stock: '9', counts: 1, threshold: '2.7' }),
+    {},
+    [{ id: 'm', stock: 9, stock_shown: 7, threshold: 2 }],
+  ],
+  [withVariant({ stock: '7', counts: 2 }), {}, [{ id: 'm', stock: 7, stock_shown: 7 }]],
+  [withVariant({ stock: '-3', counts: 1 }), {}, [{ id: 'm', stock: 0, stock_shown: 7 }]],
   [withVariant({ variant_name: 'M', sku: ' TEE-M ' }), {}, [{ id: 'm', name: 'M', sku: 'TEE-M' }]],
 ])('a save sends what was changed and nothing else: %#', (now, product, variants) => {
   expect(problemOf({ now, stored: SHIRT })).toBeNull()
@@ -54,7 +59,7 @@ test.each<[BulkProductGroup, string]>([
 })
 
 test('a product counts as changed while it differs from what is stored', () => {
-  const opened: BulkState = { groups: [SHIRT], stored: new Map(), refusals: new Map() }
+  const opened: BulkState = { groups: [SHIRT], stored: new Map(), refusals: new Map(), stocks: new Map() }
   const change = (
     state: BulkState,
     changes: Partial<BulkProductGroup>,

@@ -1,5 +1,5 @@
 import type { InventoryItem } from '@/services/products/product-records'
-import { type BulkProductGroup, groupRowsIntoProducts } from './bulk-products'
+import { type BulkProductGroup, groupRowsIntoProducts, variantPairs, wholeCount } from './bulk-products'
 
 export interface BulkState {
   /** Every product as the grid shows it. */
@@ -8,6 +8,11 @@ export interface BulkState {
   stored: ReadonlyMap<string, BulkProductGroup>
   /** Save errors by product. */
   refusals: ReadonlyMap<string, string>
+  /**
+   * The newest stocks, by variant, which the grid shows. Its rows keep those that it opened with or saved last: a count may
+   * have been made at any time since, so it is questioned if the stock has changed.
+   */
+  stocks: ReadonlyMap<string, number>
 }
 
 export type Change = (group: BulkProductGroup) => BulkProductGroup
@@ -16,6 +21,8 @@ export type BulkAction =
   | { type: 'change'; productId: string; change: Change }
   /** A change that is already saved, such as an image; the product's other changes stay pending. */
   | { type: 'store'; productId: string; change: Change }
+  /** The stocks of variants as they are now. */
+  | { type: 'restocked'; stocks: ReadonlyMap<string, number> }
   | { type: 'saved'; sent: readonly BulkProductGroup[] }
   | { type: 'refused'; productId: string; reason: string }
 
@@ -23,7 +30,7 @@ const isSame = (one: BulkProductGroup, other: BulkProductGroup) =>
   JSON.stringify(one) === JSON.stringify(other)
 
 export function openBulkState(items: readonly InventoryItem[]): BulkState {
-  return { groups: groupRowsIntoProducts(items), stored: new Map(), refusals: new Map() }
+  return { groups: groupRowsIntoProducts(items), stored: new Map(), refusals: new Map(), stocks: new Map() }
 }
 
 /** Compares products with their stored values: an edit that was undone is no change. */
@@ -38,12 +45,35 @@ function withStored(state: BulkState, products: readonly BulkProductGroup[]): Bu
     else changed.set(now.product_id, stored)
     refusals.delete(now.product_id)
   }
-  return { groups: state.groups, stored: changed, refusals }
+  return { ...state, stored: changed, refusals }
 }
 
+export const withStocks =
+  (stocks: ReadonlyMap<string, number | undefined>): Change =>
+  (group) => ({
+    ...group,
+    variants: group.variants.map((variant) => {
+      const stock = stocks.get(variant.variant_id)
+      return stock === undefined ? variant : { ...variant, stock: String(stock) }
+    }),
+  })
+
+/** The stocks that a save has just written. */
+const savedStocks = (state: BulkState, sent: readonly BulkProductGroup[]) =>
+  sent.flatMap((now) =>
+    variantPairs({ now, stored: state.stored.get(now.product_id) ?? now }).flatMap(
+      ({ now: { variant_id: id, counts, stock }, stored }): [string, number][] =>
+        counts === stored.counts ? [] : [[id, wholeCount(stock)]],
+    ),
+  )
+
 export function bulkReducer(state: BulkState, action: BulkAction): BulkState {
+  if (action.type === 'restocked') return { ...state, stocks: new Map([...state.stocks, ...action.stocks]) }
   // What was typed during the request is not saved yet.
-  if (action.type === 'saved') return withStored(state, action.sent)
+  if (action.type === 'saved') {
+    const stocks = new Map([...state.stocks, ...savedStocks(state, action.sent)])
+    return withStored({ ...state, stocks }, action.sent)
+  }
   const { productId } = action
   if (action.type === 'refused') {
     return { ...state, refusals: new Map(state.refusals).set(productId, action.reason) }

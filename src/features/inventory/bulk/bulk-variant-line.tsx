@@ -17,7 +17,8 @@ export interface BulkVariantLineProps extends LineProps {
 
 /** A variant's row, below its product's. */
 export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantLineProps) {
-  const { group, variant, isChanged, choices, uploadingKey, dispatch, onPickImage, rowRef, index } = props
+  const { group, variant, stockNow, isChanged, choices, uploadingKey, dispatch, onPickImage, rowRef, index } =
+    props
   const { product_id: productId, category_id } = group
   const name = `${group.name} ${variant.variant_name || variant.sku}`
   const inherited = [
@@ -59,7 +60,7 @@ export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantL
           {text}
         </TableCell>
       ))}
-      <VariantCells productId={productId} variant={variant} name={name} dispatch={dispatch} />
+      <VariantCells {...{ productId, variant, stockNow, name, dispatch }} />
       <TableCell title="Set at the product level" className={cn(CELL, 'px-3.5 text-ink-faint')}>
         {CONDITION_VALUES.find(({ value }) => value === group.condition)?.label}
       </TableCell>
@@ -84,12 +85,13 @@ const changeVariant = (
 interface VariantCellsProps {
   productId: string
   variant: BulkVariantRow
+  stockNow: number | undefined
   name: string
   dispatch: Dispatch<BulkAction>
 }
 
 /** From the SKU to the low-stock level. */
-export function VariantCells({ productId, variant, name, dispatch }: VariantCellsProps) {
+export function VariantCells({ productId, variant, stockNow, name, dispatch }: VariantCellsProps) {
   const change = (changes: Partial<BulkVariantRow>) =>
     dispatch(changeVariant(productId, variant.variant_id, changes))
   return (
@@ -121,7 +123,12 @@ export function VariantCells({ productId, variant, name, dispatch }: VariantCell
         />
       </TableCell>
       <TableCell className={CELL}>
-        <StockCell label={`Stock of ${name}`} variant={variant} onChange={(stock) => change({ stock })} />
+        <StockCell
+          label={`Stock of ${name}`}
+          variant={variant}
+          stockNow={stockNow}
+          onChange={(stock) => change({ stock, counts: variant.counts + 1 })}
+        />
       </TableCell>
       <TableCell className={CELL}>
         <NumberCell

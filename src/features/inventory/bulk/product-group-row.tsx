@@ -24,7 +24,8 @@ export interface ProductGroupRowProps extends LineProps {
 
 /** A product's row in the grid, including the variant's fields if it has only one. */
 export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroupRowProps) {
-  const { group, isChanged, problem, isMoved, isExpanded, choices, uploadingKey, rowRef, index } = props
+  const { group, stockNow, isChanged, problem, isMoved, isExpanded, choices, uploadingKey, rowRef, index } =
+    props
   const { dispatch, onToggleExpand, onPickImage } = props
   const { product_id: productId, name, category_id, subcategory_id, variants } = group
   const count = variants.length
@@ -137,7 +138,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
         />
       </TableCell>
       {only ? (
-        <VariantCells productId={productId} variant={only} name={name} dispatch={dispatch} />
+        <VariantCells variant={only} {...{ productId, stockNow, name, dispatch }} />
       ) : (
         <>
           <TableCell className={CELL}>

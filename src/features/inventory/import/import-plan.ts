@@ -49,6 +49,13 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
+/** The row has another stock for a variant whose barcodes are its stock. */
+export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
+  existing?.tracking_mode === 'barcode' &&
+  given.has('stock') &&
+  record.stock !== existing.stock &&
+  !changedFields.includes('barcode')
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' | 'changedFields'> {
@@ -229,7 +236,9 @@ export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowF
     return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
   }
   const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
-  return { ...row, changedFields: row.changedFields.filter(isAgreed) }
+  // A counted stock takes the place of the previewed one, not of what was sold since.
+  const existing = { ...row.existing, stock: previewed.existing.stock }
+  return { ...row, existing, changedFields: row.changedFields.filter(isAgreed) }
 }
 
 /** Rows whose SKU exists with different values, which the merchant decides about. */

@@ -6,7 +6,7 @@ import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
-import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
+import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
@@ -321,6 +321,26 @@ describe('a file about goods that are there', () => {
     })
   })
 
+  test('takes no count of which something was sold since the preview', async () => {
+    await service.runImport(
+      await imported([
+        { SKU: 'A', 'Stock Quantity': 28 },
+        { SKU: 'B', 'Stock Quantity': 28 },
+      ]),
+    )
+    const counted = await read('SKU,Stock Quantity\nA,24\nB,24')
+    await backend.database.query(
+      `update inventory_tracking set stock = 25 where store_id = $1 and variant_id in (select id from product_variants where sku = 'A')`,
+      [shop.id],
+    )
+    const outcome = await service.runImport({ ...counted, actions: overwrite })
+    expect(outcome).toMatchObject({
+      imported: 1,
+      failures: [{ sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) }],
+    })
+    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24])
+  })
+
   test('sells no size online at the sale price of another', async () => {
     const online = async () => {
       const rows = await backend.database.query(
@@ -493,6 +513,11 @@ describe('a file about goods that are there', () => {
       { ...small, Barcode: 'L2' },
       { ...medium, Price: 15, Barcode: 'L4, L5' },
       { ...box, Fragile: 'no' },
+    ])
+    expect((await read('SKU,Stock Quantity\nS,1\nM,2\nX,5')).previewed.map(hasUnusedCount)).toEqual([
+      true,
+      false,
+      false,
     ])
     expect(await service.runImport({ ...again, actions: overwrite })).toMatchObject({
       imported: 2,

@@ -58,13 +58,14 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       {counted.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            The stock has changed since this page showed it. Look again and enter what is there now.
+            The stock has changed while this page was open. Look again and enter what is there now, without
+            goods that are set aside for online orders.
           </p>
           <Table>
             <thead>
               <tr>
                 <TableHeading>Product</TableHeading>
-                <TableHeading numeric>Shown</TableHeading>
+                <TableHeading numeric>Before</TableHeading>
                 <TableHeading numeric>Stock now</TableHeading>
                 <TableHeading>On the shelf</TableHeading>
               </tr>

@@ -88,7 +88,7 @@ const EDITORS = {
         productId: opened.product_id,
         change: (now) => ({
           ...now,
-          variants: now.variants.map((one) => ({ ...one, stock: String(stock) })),
+          variants: now.variants.map((one) => ({ ...one, stock: String(stock), counts: one.counts + 1 })),
         }),
       })
       return bulk.saveAllChanges(grid)
@@ -108,32 +108,28 @@ test.each(Object.entries(EDITORS))(
     await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 28 }, shop.id)
     const sell = async (units: number) =>
       updateInventoryTracking((await mug()).variant_id, { stock_change: -units }, shop.id)
-    let save = await open()
+    const save = await open()
     await sell(3)
-    await act(() => save(25))
-    expect(await mug()).toMatchObject({ stock: 25 })
-
-    save = await open()
-    await sell(2)
     takeToasts()
     let saving = Promise.resolve()
     await act(async () => {
-      saving = save(24)
+      // As many as are stored now: they were counted before the sale or after it.
+      saving = save(25)
     })
-    await shows('Mug2523')
-    expect(await mug()).toMatchObject({ stock: 23 })
+    await shows('Mug2825')
     // One more is sold while the keeper looks again.
     await sell(1)
     const { htmlFor } = find('label', 'On the shelf: Mug') as HTMLLabelElement
     document.getElementById(htmlFor)?.focus()
-    await type('21')
+    await type('22')
     await click('button', 'Save')
-    await shows('Mug2322')
+    await shows('Mug2524')
+    expect(await mug()).toMatchObject({ stock: 24 })
     await click('button', 'Save')
     await act(() => saving)
-    expect(await mug()).toMatchObject({ stock: 21 })
+    expect(await mug()).toMatchObject({ stock: 22 })
     expect(takeToasts()).toEqual([
-      expect.not.objectContaining({ description: expect.stringContaining('24') }),
+      expect.not.objectContaining({ description: expect.stringContaining('25') }),
     ])
   },
 )

@@ -1,9 +1,8 @@
 import { useCurrency } from '@/foundation/money/use-currency'
-import { type CartItem, type FreeItem, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, type FreeItem, fullName, lineAmount } from '@/services/checkout/cart'
 import { Notice } from '@/ui/notice'
 import { shortages, variantText } from '../cart-rules'
 import { indexOf } from '../product-index'
-import { fullName } from '../product-rows'
 import { useProducts } from '../use-products'
 
 interface CheckoutItemsListProps {

@@ -3,6 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { type CartItem, repriceCart } from '@/services/checkout/cart'
+import { buildFreeItems } from '@/services/checkout/offers'
 import { paymentEmail } from '@/services/checkout/payment-links'
 import { availablePaymentMethods, sandboxProviders } from '@/services/checkout/tenders'
 import { shownTaxRate } from '@/services/checkout/totals'
@@ -50,6 +51,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     enabled: offers.isSettled && isTaxKnown,
   })
   const cart = repriceCart(cartItems, sums.totals.newPrices)
+  const freeItems = buildFreeItems(cart, offers.chosen.appliedPromotions)
   const taxRate = shownTaxRate(sums.totals, sums.tax, taxSettings)
 
   const region = { country: store?.country, currencyCode: currency.code }
@@ -62,7 +64,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
       tax: sums.tax,
       taxRate,
       offers: offers.chosen,
-      freeItems: offers.freeItems,
+      freeItems,
     },
     isCurrent: sums.isCurrent,
     methods,
@@ -79,6 +81,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     ...sums,
     ...tender,
     cart,
+    freeItems,
     taxRate,
     customers,
     customer,

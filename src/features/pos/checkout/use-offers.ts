@@ -85,13 +85,11 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const giftCard = choice.giftCard === undefined ? (eligibleOffers.giftCards[0] ?? null) : choice.giftCard
   const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
 
-  const { freeItems, ...applied } = applySelectedOffers(
-    eligibleOffers,
-    selectedPromotions,
-    selectedCampaigns,
-    cart,
-  )
-  const chosen: ChosenOffers = { ...applied, automationRule, giftCard }
+  const chosen: ChosenOffers = {
+    ...applySelectedOffers(eligibleOffers, selectedPromotions, selectedCampaigns),
+    automationRule,
+    giftCard,
+  }
 
   const giftCardLookup = useCodeLookup({
     find: getRedeemableGiftCardByCode,
@@ -126,7 +124,6 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   return {
     eligibleOffers,
     chosen,
-    freeItems,
     /** The current customer's offers have loaded, or failed to. */
     isSettled: !found.isPlaceholderData && !found.isPending,
     offersFailed: found.isLoadingError,

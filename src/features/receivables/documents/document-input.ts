@@ -1,4 +1,3 @@
-import { roundToCents } from '@/foundation/money/money'
 import type { CollectionItem } from '@/services/receivables/receivables-service'
 
 type Text = string | null | undefined
@@ -24,12 +23,6 @@ export interface CustomerDetails {
   email?: Text
   phone?: Text
   address?: Text
-}
-
-/** The tax is what the amount holds beyond its lines; a plain amount due has none. */
-export function splitTax(amount: number, items: readonly Pick<DocumentLineItem, 'line_total'>[]) {
-  const subtotal = items.reduce((sum, item) => sum + (item.line_total ?? 0), 0)
-  return { subtotal, tax: items.length > 0 ? roundToCents(amount - subtotal) : 0 }
 }
 
 export const labelled = (label: string, value: Text) => (value ? `${label}: ${value}` : '')

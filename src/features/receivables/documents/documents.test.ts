@@ -35,6 +35,8 @@ function input(lines: number, changes: Partial<InvoiceDocumentInput['collection'
       due_date: '2026-03-31',
       amount,
       balance: amount,
+      tax_amount: lines * 160,
+      is_tax_included: false,
       description: null,
       notes: clauses.join('\n'),
       ...changes,
@@ -98,6 +100,11 @@ test.each([1, 80])('an invoice and a receipt of %i lines print all of their text
   }
   expect(receipt).toMatch(/Tax: \S+ Original Amount:/)
   expect(receipt).toContain(`TOTAL PAID ${total}`)
+})
+
+test('an invoice tells the tax apart that its prices include', async () => {
+  const text = await read(await generateInvoicePdf(input(1, { is_tax_included: true })))
+  expect(text).toContain('Subtotal (excl. tax) $1,000.00 Tax $160.00')
 })
 
 test('a paid invoice shows nothing as due', async () => {

@@ -10,20 +10,22 @@ import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
 import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
 import { grey } from '@/shared/receipts/pdf-sheet'
-import {
-  type CustomerDetails,
-  type DocumentLineItem,
-  type StoreDetails,
-  splitTax,
-  storeLines,
-} from './document-input'
+import { type CustomerDetails, type DocumentLineItem, type StoreDetails, storeLines } from './document-input'
 import { DocumentWriter, LEFT, RIGHT } from './document-writer'
 import { drawPaymentInstructions, type PrintedMethod } from './payment-instructions-pdf'
 
 export interface InvoiceDocumentInput {
   collection: Pick<
     Collection,
-    'id' | 'reference_number' | 'issue_date' | 'due_date' | 'amount' | 'balance' | 'description'
+    | 'id'
+    | 'reference_number'
+    | 'issue_date'
+    | 'due_date'
+    | 'amount'
+    | 'balance'
+    | 'tax_amount'
+    | 'is_tax_included'
+    | 'description'
   >
   storeDetails: StoreDetails
   customerDetails: CustomerDetails
@@ -125,11 +127,11 @@ async function drawDescription(out: DocumentWriter, description: string, amount:
 }
 
 async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
-  const { amount, balance } = input.collection
-  const { subtotal, tax } = splitTax(amount, input.lineItems)
+  const { amount, balance, tax_amount: tax, is_tax_included } = input.collection
   const paid = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
-  if (tax > 0) rows.push(['Subtotal', subtotal], ['Tax', tax])
+  const subtotal = is_tax_included ? 'Subtotal (excl. tax)' : 'Subtotal'
+  if (tax > 0) rows.push([subtotal, roundToCents(amount - tax)], ['Tax', tax])
   if (paid > 0) rows.push(['Amount Paid', -paid])
 
   out.keepTogether(rows.length * 16 + 24)

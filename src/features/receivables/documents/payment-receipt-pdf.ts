@@ -10,13 +10,12 @@ import {
   type DocumentLineItem,
   labelled,
   type StoreDetails,
-  splitTax,
   storeLines,
 } from './document-input'
 import { CENTRE, DocumentWriter, RIGHT } from './document-writer'
 
 export interface PaymentReceiptInput {
-  collection: Pick<Collection, 'reference_number' | 'description' | 'amount' | 'notes'>
+  collection: Pick<Collection, 'reference_number' | 'description' | 'amount' | 'tax_amount' | 'notes'>
   storeDetails?: StoreDetails
   customerDetails: CustomerDetails
   paymentMethod?: string | null
@@ -142,9 +141,8 @@ async function drawItems(
 }
 
 async function drawTotals(out: DocumentWriter, input: PaymentReceiptInput, money: Money): Promise<void> {
-  const { amount } = input.collection
+  const { amount, tax_amount: tax } = input.collection
   const rows: [label: string, amount: number][] = [['Original Amount:', amount]]
-  const { tax } = splitTax(amount, input.lineItems)
   if (tax > 0) rows.unshift(['Tax:', tax])
   if (input.previousPayments) rows.push(['Previous Payments:', input.previousPayments])
   out.keepTogether(rows.length * 16 + 43)

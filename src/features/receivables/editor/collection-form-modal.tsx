@@ -53,7 +53,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
     >
       {locked && <Notice>This invoice was paid as a sale and can no longer be changed.</Notice>}
       <CustomerPicker form={form} collection={collection} />
-      <InvoiceLines form={form} locked={locked} />
+      <InvoiceLines form={form} collection={collection} locked={locked} />
       {!isInvoice && <MoneyField form={form} name="amount" label="Amount" placeholder="Enter amount due" />}
       <TextField
         form={form}

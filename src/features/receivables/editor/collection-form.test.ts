@@ -26,6 +26,8 @@ test('an invoice is its lines plus the tax, and is named after them', () => {
   const lines = [line(2, '25'), line(1, '10')]
   expect(invoiceTotals({ lines, tax_rate: 16 })).toEqual({ subtotal: 60, tax: 9.6, total: 69.6 })
   expect(invoiceTotals({ lines, tax_rate: -5 }).tax).toBe(0)
+  const books = { lines: [line(2, '1160')], tax_rate: 16 }
+  expect(invoiceTotals(books, true)).toEqual({ subtotal: 2000, tax: 320, total: 2320 })
   expect(parse({ lines }).data).toMatchObject({
     description: 'Invoice — 2 item(s)',
     collection_type_id: null,
@@ -45,9 +47,12 @@ test.each<[Partial<CollectionFormValues>, string[]]>([
 })
 
 test.each([
-  [10.72, 7.25, 7.25],
-  [11.59, null, 16],
-  [9.99, null, null],
-])('an invoice of 9.99 that comes to %d with the stored rate %s opens with %s', (amount, tax_rate, rate) => {
-  expect(taxRateOf({ amount, tax_rate, line_items: [{ line_total: 9.99 }] })).toBe(rate)
-})
+  [0.73, 7.25, 7.25],
+  [1.6, null, 16],
+  [0, null, null],
+])(
+  'an invoice of 9.99 and a tax of %d with the stored rate %s opens with %s',
+  (tax_amount, tax_rate, rate) => {
+    expect(taxRateOf({ amount: 9.99 + tax_amount, tax_rate, tax_amount })).toBe(rate)
+  },
+)

@@ -43,10 +43,16 @@ export const lineTotal = (line: EditableLine) =>
   roundToCents((line.quantity ?? 0) * (parseMoney(line.unit_price, 2) ?? 0))
 
 /** For display: `save_collection` works out the stored amount in the same way. */
-export function invoiceTotals({ lines, tax_rate }: Pick<CollectionFormValues, 'lines' | 'tax_rate'>) {
-  const subtotal = roundToCents(lines.reduce((sum, line) => sum + lineTotal(line), 0))
-  const tax = roundToCents((subtotal * Math.max(0, tax_rate ?? 0)) / 100)
-  return { subtotal, tax, total: roundToCents(subtotal + tax) }
+export function invoiceTotals(
+  { lines, tax_rate }: Pick<CollectionFormValues, 'lines' | 'tax_rate'>,
+  isTaxIncluded = false,
+) {
+  const sum = roundToCents(lines.reduce((total, line) => total + lineTotal(line), 0))
+  const rate = Math.max(0, tax_rate ?? 0)
+  const tax = roundToCents((sum * rate) / (isTaxIncluded ? 100 + rate : 100))
+  return isTaxIncluded
+    ? { subtotal: roundToCents(sum - tax), tax, total: sum }
+    : { subtotal: sum, tax, total: roundToCents(sum + tax) }
 }
 
 function check(values: CollectionFormValues, context: z.RefinementCtx): void {
@@ -86,15 +92,12 @@ export const collectionSchema = fields.superRefine(check).transform(
   }),
 )
 
-type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate'> & {
-  line_items: { line_total: number | null }[]
-}
+type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate' | 'tax_amount'>
 
 /** The invoice's own rate. Where none was stored, the shortest one that gives the same total. */
-export function taxRateOf({ amount, tax_rate, line_items }: Taxed): number | null {
+export function taxRateOf({ amount, tax_rate, tax_amount: tax }: Taxed): number | null {
   if (tax_rate !== null) return tax_rate || null
-  const subtotal = line_items.reduce((sum, line) => sum + (line.line_total ?? 0), 0)
-  const tax = roundToCents(amount - subtotal)
+  const subtotal = roundToCents(amount - tax)
   if (subtotal <= 0 || tax <= 0) return null
   const exact = (tax / subtotal) * 100
   const rounded = [0, 1, 2, 3, 4].map((digits) => Number(exact.toFixed(digits)))

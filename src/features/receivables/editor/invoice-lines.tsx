@@ -5,6 +5,8 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getStoreProducts } from '@/services/products/product-items'
 import type { InventoryItem } from '@/services/products/product-records'
+import type { CollectionWithItems } from '@/services/receivables/receivables-service'
+import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 import { FieldError, MoneyField, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Button } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
@@ -34,11 +36,22 @@ function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string)
   }
 }
 
-export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: boolean }) {
+interface InvoiceLinesProps {
+  form: CollectionForm
+  collection?: CollectionWithItems
+  locked: boolean
+}
+
+export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
   const { formatPrice } = useCurrency()
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'lines' })
   const [lines, tax_rate] = useWatch({ control: form.control, name: ['lines', 'tax_rate'] })
-  const { subtotal, tax, total } = invoiceTotals({ lines, tax_rate })
+  // An invoice that is taxed already keeps its way when the store's changes.
+  const isTaxIncluded = collection?.tax_amount
+    ? collection.is_tax_included
+    : Boolean(taxes.data?.prices_include_tax)
+  const { subtotal, tax, total } = invoiceTotals({ lines, tax_rate }, isTaxIncluded)
   const catalogue = useStoreQuery(['products', 'catalogue'], getStoreProducts, {
     enabled: !locked && fields.some((line) => line.is_product),
   })
@@ -48,6 +61,7 @@ export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: b
   )
   const add = (isProduct: boolean) => {
     form.clearErrors(['amount', 'description'])
+    if (fields.length === 0) form.setValue('tax_rate', usualTaxRate(taxes.data ?? null) || null)
     append(newLine(isProduct))
   }
 
@@ -57,15 +71,18 @@ export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: b
         <h3 className="mr-auto font-medium text-sm max-sm:w-full">Line items (optional)</h3>
         {!locked && (
           <>
-            <Button size="sm" icon={<Package />} onClick={() => add(true)}>
+            <Button size="sm" icon={<Package />} disabled={!taxes.isSuccess} onClick={() => add(true)}>
               Add product
             </Button>
-            <Button size="sm" icon={<Plus />} onClick={() => add(false)}>
+            <Button size="sm" icon={<Plus />} disabled={!taxes.isSuccess} onClick={() => add(false)}>
               Add custom row
             </Button>
           </>
         )}
       </div>
+      {taxes.isLoadingError && (
+        <FailedState title="Failed to load tax settings" onRetry={() => void taxes.refetch()} />
+      )}
       {fields.length === 0 ? (
         <p className="text-ink-faint text-xs">
           Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid,
@@ -100,7 +117,7 @@ export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: b
               placeholder="0"
               disabled={locked}
             />
-            <p className="pb-2 text-ink-soft">{`= ${formatPrice(tax)}`}</p>
+            <p className="pb-2 text-ink-soft">{`= ${formatPrice(tax)}${isTaxIncluded ? ' (included)' : ''}`}</p>
             <div className="ml-auto text-right">
               <p className="text-ink-soft">{`Subtotal ${formatPrice(subtotal)}`}</p>
               <p className="font-semibold text-base">{`Total ${formatPrice(total)}`}</p>

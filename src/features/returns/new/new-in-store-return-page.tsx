@@ -14,7 +14,11 @@ import { SalePicker } from './sale-picker'
 export default function NewInStoreReturnPage() {
   const navigate = useNavigate()
   const [search, setSearch] = useState('')
-  const [chosen, setChosen] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
+  const [chosen, setChosen] = useState<{
+    sale: SaleToReturn
+    items: ReturnableSaleItem[]
+    idempotencyKey: string
+  } | null>(null)
   const create = useStoreMutation({
     mutationFn: createReturn,
     invalidates: [['returns']],
@@ -53,7 +57,7 @@ export default function NewInStoreReturnPage() {
       'items',
       items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [], unit_codes: [] })),
     )
-    setChosen({ sale, idempotencyKey: newId() })
+    setChosen({ sale, items, idempotencyKey: newId() })
   }
 
   return (
@@ -80,7 +84,7 @@ export default function NewInStoreReturnPage() {
         }
       />
       {chosen ? (
-        <ReturnDetailsForm form={form} sale={chosen.sale} onCancel={() => navigate('/returns')} />
+        <ReturnDetailsForm form={form} {...chosen} onCancel={() => navigate('/returns')} />
       ) : (
         <SalePicker search={search} onSearch={setSearch} onChoose={choose} />
       )}

@@ -8,9 +8,9 @@ import { Form } from '@/shared/forms/form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
-import { type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
+import { type ReturnableSaleItem, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
 import { shortId } from '../return-rules'
-import { lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
+import { keptGifts, lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
 const MAX_PHOTOS = 10
@@ -25,14 +25,21 @@ const TYPES = [
 interface ReturnDetailsFormProps {
   form: ReturnForm
   sale: SaleToReturn
+  /** All that the customer still has of it. */
+  items: ReturnableSaleItem[]
   onCancel: () => void
 }
 
-export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormProps) {
+export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: ReturnDetailsFormProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const { fields, remove } = useFieldArray({ control: form.control, name: 'items' })
-  const [reason, items] = useWatch({ control: form.control, name: ['reason_code', 'items'] })
+  const [type, reason, items] = useWatch({
+    control: form.control,
+    name: ['return_type', 'reason_code', 'items'],
+  })
+  const kept = type === 'exchange' ? [] : keptGifts(returnable, items)
+  const total = [...items.map(lineAmount), ...kept.map(({ amount }) => -amount)].reduce((a, b) => a + b, 0)
   const upload = useStoreMutation({
     mutationFn: (storeId, { files }: { lineId: string; files: File[] }) => uploadReturnPhotos(storeId, files),
     onSuccess: (urls, { lineId }) => {
@@ -94,11 +101,15 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
             />
           ))}
         </ul>
+        {kept.map(({ name, amount }) => (
+          <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
+            {`${name} came free with these. It isn’t in the return, so its price is taken off.`}
+            <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>
+          </p>
+        ))}
         <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink">
           Total return amount
-          <span className="tabular-nums">
-            {formatPrice(items.reduce((sum, line) => sum + lineAmount(line), 0))}
-          </span>
+          <span className="tabular-nums">{formatPrice(Math.max(0, total))}</span>
         </p>
       </Card>
       <TextareaField

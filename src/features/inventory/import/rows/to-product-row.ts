@@ -1,5 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import type { ProductFields, VariantFields } from '@/services/products/product-records'
+import type { ProductFields, VariantChanges, VariantFields } from '@/services/products/product-records'
 import type { ProductRow } from '@/services/products/product-rows'
 import type { PlannedRow } from '../import-plan'
 import { type KnownDetails, newUnits, readCustomValue } from './row-changes'
@@ -83,7 +83,8 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
 
   const changed = new Set<string>(changedFields)
   const { name, ...fields } = variantFields(record)
-  const variant: Partial<VariantFields> = pick(fields, changed)
+  const variant: Partial<VariantChanges> = pick(fields, changed)
+  if (changed.has('stock')) variant.stock_shown = existing.stock
   if (changed.has('variant_name')) variant.name = name
   if (changed.has('image') && !leads) variant.image = record.image
   if (changed.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {

@@ -11,7 +11,13 @@ import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
 import { downloadRows } from '../import-errors'
-import { type ConflictType, computeImportSummary, conflictTypeOf, type PlannedRow } from '../import-plan'
+import {
+  type ConflictType,
+  computeImportSummary,
+  conflictTypeOf,
+  hasUnusedCount,
+  type PlannedRow,
+} from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
 import { newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
@@ -189,6 +195,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const sharing = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
+  const uncounted = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listed = { all: rows, changed: conflicts, failing, sharing }[shown]
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wanted: string) =>
@@ -212,6 +219,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {uncounted.length > 0 && (
+        <Notice tone="warning">
+          {`The stock of ${uncounted.slice(0, 5).join(', ')}${uncounted.length > 5 ? '…' : ''} is the number of barcodes and stays as it is. Remove the barcodes of missing units in the product's editor.`}
         </Notice>
       )}
       {sharing.length > 0 && (

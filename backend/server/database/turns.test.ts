@@ -1,0 +1,33 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { asSender } from './sender.ts'
+import { Turns } from './turns.ts'
+
+/** Starts these uses together, by name and duration, and returns the names in the order in which they ended. */
+async function order(turns: Turns, uses: [name: string, ms: number][]): Promise<string[]> {
+  const ended: string[] = []
+  const work = ([name, ms]: [string, number]) =>
+    asSender({ name, limitMs: 1000 }, () => turns.take(() => sleep(ms))).then(() => ended.push(name))
+  await Promise.all(uses.map(work))
+  return ended
+}
+
+test('one sender with much to do holds up nobody else', async () => {
+  const turns = new Turns(1, 0)
+  const flood = Array.from({ length: 5 }, (): [string, number] => ['flood', 60])
+  expect(await order(turns, [...flood, ['till', 1], ['till', 1], ['till', 1]])).toEqual([
+    'flood',
+    ...['till', 'till', 'till'],
+    ...Array(4).fill('flood'),
+  ])
+})
+
+test('heavy use leaves connections free', async () => {
+  const turns = new Turns(6, 2)
+  const flood = Array.from({ length: 12 }, (): [string, number] => ['flood', 80])
+  const running = order(turns, flood)
+  const began = performance.now()
+  await order(turns, [['till', 1]])
+  expect(performance.now() - began).toBeLessThan(70)
+  expect(await running).toHaveLength(12)
+})
