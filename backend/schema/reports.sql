@@ -80,7 +80,7 @@ language sql stable as $$
   with orders as (
     select o.id, coalesce(o.paid_at, o.created_at) as paid, greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
       - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
-      - coalesce(given.awarded * (1 - coalesce(o.tax_amount, 0) / nullif(o.total_amount, 0)), 0)) as revenue,
+      - coalesce(given.awarded - round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2), 0)) as revenue,
       coalesce(o.shipping_amount, 0) as shipping
     from public.online_orders o left join (
       select order_id, sum(refunded) as refunded, sum(awarded) as awarded from (
