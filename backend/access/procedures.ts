@@ -25,7 +25,7 @@ export const PROCEDURES: Entries = {
     hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
     list_zero_priced_online_products
     log_audit_event mark_refund_sent offer_store_credit pick_payment preview_return process_exchange
-    process_return resolve_payment
+    process_return
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
     resolve_storefront_builder sales_by_user search_products set_store_context stop_payment_wait
     store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
@@ -50,7 +50,7 @@ export const PROCEDURES: Entries = {
     publish_product_specifications record_collection_payment refund_order_in_part regenerate_store_hmac_secret
     report_daily_trends report_inventory_snapshot report_marketing_totals report_monthly_profit
     report_payment_methods report_product_profit report_returns report_sales_totals report_top_customers
-    report_top_products resolve_order_status_preset restore_row reveal_unseen_hmac_secret save_collection
+    report_top_products resolve_order_status_preset resolve_payment restore_row reveal_unseen_hmac_secret save_collection
     save_pricing_rule save_specification_template save_store_details search_expenses
     seed_cms_categories_for_store set_categories_active_bulk set_category_active_cascade
     set_collection_members set_currency_regions set_fallback_currency set_operating_hours set_post_links
@@ -97,6 +97,7 @@ export const PROCEDURES: Entries = {
     list_operator_keys list_pending_listing_reviews list_seller_fields list_system_errors
     marketplace_dispute_resolve marketplace_dispute_set_status marketplace_operator_fulfill_transition
     marketplace_operator_fulfillment_queue marketplace_payout_adjust marketplace_payout_mark_paid
+    marketplace_refund_mark_sent marketplace_refunds_to_send
     merchant_enforcement_set mint_operator_key operator_audit_stats operator_customer_stats
     operator_external_order_count operator_list_customers operator_list_merchants operator_list_orders
     operator_list_products operator_order_stats operator_orders_by_day operator_overview operator_paid_sales

@@ -1,6 +1,7 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
 import { sendPush } from '../server/payments/mpesa.ts'
+import { checkEarlierPushes } from '../server/payments/pushes.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 /** Asks a customer for a payment on their phone; what comes of it is reported to mpesa-callback. */
@@ -21,6 +22,7 @@ const stkPush: EdgeFunction = async (call) => {
   const charge = await chargeOf(store, amount, 'KES')
   // M-Pesa moves whole shillings.
   const charged = Math.ceil(charge.charged)
+  await checkEarlierPushes(store, call.body.checkoutKey)
   const asked = await recordPaymentRequest(
     store,
     {

@@ -251,6 +251,48 @@ begin
 end $$;
 select app.callable('marketplace_payout_mark_paid');
 
+-- == refunds ==
+
+/** What shoppers are owed through the platform's own account, which took their payments. */
+create view app.marketplace_refunds as
+select r.id, s.store_name, o.order_number, r.amount, r.reference, r.created_at, r.sent_at
+from refunds r left join returns back on back.id = r.return_id
+join online_orders o on o.id = coalesce(r.online_order_id, back.online_order_id) join stores s on s.id = r.store_id
+where o.marketplace_order_group_id is not null and r.environment = 'production';
+
+/** The longest waiting first; `waiting` is how many there are. */
+create function marketplace_refunds_to_send() returns table (
+  id uuid, store_name text, order_number text, amount numeric, reference text, created_at timestamptz, waiting integer
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select r.id, r.store_name, r.order_number, r.amount, r.reference, r.created_at, count(*) over ()::integer
+  from app.marketplace_refunds r where r.sent_at is null order by r.created_at, r.id limit 50;
+end $$;
+select app.callable('marketplace_refunds_to_send');
+comment on function marketplace_refunds_to_send is '{{
+  id: string; store_name: string; order_number: string; amount: number; reference: string | null; created_at: string; waiting: number
+}[]}';
+
+/** The operator notes that the money has gone back to the shopper, which the seller then reads too. */
+create function marketplace_refund_mark_sent(p_refund_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  refund app.marketplace_refunds;
+begin
+  perform app.require_operator('money_movement');
+  select * into refund from app.marketplace_refunds where id = p_refund_id;
+  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.sent_at is not null then return; end if;
+  perform app.note_refund_sent(p_refund_id, true);
+  perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
+    jsonb_build_object('order', refund.order_number, 'amount', refund.amount, 'reference', refund.reference));
+end $$;
+select app.callable('marketplace_refund_mark_sent');
+
+-- == earnings ==
+
 /** The seller's figures for the current month of their own time zone. */
 create function get_marketplace_earnings(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$

@@ -112,6 +112,11 @@ where status = 'confirmed' and environment = 'production' and not exists (
   select from app.payments p
   where p.store_id = c.store_id and p.provider = 'mpesa_api' and p.receipt = c.transaction_id and p.paid_at is not null);
 
+/** The payment method that a sale by this provider has. */
+create function app.method_of(provider text) returns text language sql immutable as $$
+  select case provider when 'mpesa_api' then 'mpesa' else provider end
+$$;
+
 /** Taken before a payment is asked for, matched or used, so that a store's payments are handled one at a time. */
 create function app.lock_payments(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('payments:' || store, 0))
@@ -172,6 +177,15 @@ begin
   select * into payment from app.payments p
   where p.id = app.payment_named(store, way, named) and p.currency = coalesce(upper(paid_in), p.currency);
   if payment.id is null then return false; end if;
+  -- Without its number, the payment of a push can't be told from one that M-Pesa has reported to the store's number.
+  if way = 'mpesa_api' and coalesce(number, payment.receipt) is null and exists (
+    select from pending_c2b_payments c
+    where c.store_id = store and c.status = 'confirmed' and coalesce(c.shillings, c.amount) = payment.charged
+      and c.confirmed_at between payment.created_at and payment.created_at + interval '10 minutes'
+      and not exists (select from app.payments p where p.store_id = store and p.provider = way and p.receipt = c.transaction_id)
+  ) then
+    return false;
+  end if;
   if payment.paid_at is null then perform app.follow_payment(payment.id, store, '5 minutes'); end if;
   update app.payments p set refusal = null, receipt = coalesce(number, p.receipt), channel = coalesce(via, p.channel), paid_at = coalesce(p.paid_at, app.now()),
     held_until = case when p.paid_at is null then case when p.held_until is not null then app.now() + interval '1 minute' end else p.held_until end,
@@ -301,7 +315,7 @@ begin
     if change >= 'Infinity' then raise exception 'The change is no amount.'; end if;
     return;
   end if;
-  method := case way when 'mpesa_api' then 'mpesa' else way end;
+  method := app.method_of(way);
   perform app.lock_payments(store);
   if way = 'mpesa_c2b' then
     select * into picked from pending_c2b_payments
@@ -430,7 +444,8 @@ comment on function find_payments is '{{
 
 /**
  * Settles an unclaimed payment by hand: 'returned' notes that it was given back, and 'tied' makes it the payment of a sale
- * that was recorded as paid in cash. Null takes back a note of a refund.
+ * that was recorded as paid in cash, which takes the same amount out of what the drawer should hold. Null takes back a note
+ * of a refund.
  */
 create function resolve_payment(p_store_id uuid, p_payment_id uuid, p_outcome text default null, p_sale_id uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
@@ -438,7 +453,7 @@ declare
   payment app.received_payments;
   sale sales;
 begin
-  perform app.require(p_store_id, 'create_sales');
+  perform app.require_to(p_store_id, 'settle_payments');
   perform app.lock_payments(p_store_id);
   select * into payment from app.received_payments where id = p_payment_id and store_id = p_store_id;
   if payment.id is null then raise exception 'This payment was not found.'; end if;
@@ -454,14 +469,22 @@ begin
       raise exception 'The payment of % is smaller than the total of %.', payment.amount, sale.total;
     end if;
     update sales set payment_provider = payment.provider, payment_reference = payment.reference, change = 0,
-      payment_method = case payment.provider when 'mpesa_api' then 'mpesa' else payment.provider end
+      payment_method = app.method_of(payment.provider)
     where id = sale.id;
     if exists (select from journal_entries where store_id = p_store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
       perform app.post_transfer(p_store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale', 'Sale not paid in cash', sale.total,
         array['1002', 'Payment ' || payment.reference], '{1001,Not paid in cash}');
     end if;
+    perform app.note_activity(p_store_id, 'update', 'sales', sale.id::text, '#' || right(sale.id::text, 12),
+      jsonb_build_object('payment_method', jsonb_build_object('from', 'cash', 'to', app.method_of(payment.provider)),
+        'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', payment.reference)),
+      app.money_text(p_store_id, sale.total));
   elsif p_outcome <> 'returned' or p_sale_id is not null then
     raise exception 'A payment is tied to a sale or given back.' using errcode = '22023';
+  else
+    perform app.note_activity(p_store_id, 'update', 'payments', payment.id::text, payment.reference,
+      jsonb_build_object('given_back', jsonb_build_object('from', payment.outcome is not null, 'to', p_outcome is not null)),
+      app.money_text(p_store_id, payment.amount));
   end if;
   perform app.settle_payment(payment.id, p_outcome, p_sale_id);
 end $$;

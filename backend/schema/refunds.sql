@@ -122,15 +122,21 @@ begin
   end if;
 end $$;
 
+create function app.note_refund_sent(refund uuid, is_sent boolean) returns void language sql set search_path = public as $$
+  update refunds set sent_at = case when is_sent then coalesce(sent_at, now()) end,
+    sent_by = case when is_sent then coalesce(sent_by,
+      (select coalesce(nullif(name, ''), email) from users where id = app.user_id())) end
+  where id = refund
+$$;
+
 /** Staff note that they have sent a refund, or that they haven't after all. */
 create function mark_refund_sent(p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_returns', 'view_ecommerce');
-  update refunds set sent_at = case when p_is_sent then coalesce(sent_at, now()) end,
-    sent_by = case when p_is_sent then coalesce(sent_by,
-      (select coalesce(nullif(name, ''), email) from users where id = app.user_id())) end
-  where id = p_refund_id and store_id = p_store_id;
-  if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if not exists (select from refunds where id = p_refund_id and store_id = p_store_id) then
+    raise exception 'Refund not found' using errcode = 'P0002';
+  end if;
+  perform app.note_refund_sent(p_refund_id, p_is_sent);
 end $$;
 select app.callable('mark_refund_sent');

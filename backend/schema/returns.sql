@@ -776,6 +776,35 @@ begin
 end $$;
 
 /**
+ * What a refund sends back by each payment of the purchase, since none can give back more than it brought: all of it by one
+ * that is large enough, else first by the one that the sale names.
+ */
+create function app.refund_parts(request returns, amount numeric) returns table (provider text, reference text, part numeric)
+language sql stable set search_path = public as $$
+  with paid as (select * from app.refund_method(request)),
+  came as (
+    select app.method_of(r.provider) as provider, coalesce(r.receipt, r.reference) as reference, r.amount, r.id
+    from app.received_payments r
+    where r.store_id = request.store_id and r.sale_id = (select sale_id from app.first_purchase(request))
+  ),
+  left_over as (
+    select coalesce(came.provider, paid.provider) as provider, coalesce(came.reference, paid.reference) as reference,
+      came.reference is not distinct from paid.reference as is_named, came.id,
+      greatest(0, came.amount - coalesce((select sum(sent.amount) from refunds sent
+        where sent.store_id = request.store_id and (sent.provider, sent.reference) = (came.provider, came.reference)), 0)) as available
+    from paid left join came on true
+  ),
+  payments as (
+    select *, row_number() over (order by available >= $2 desc, is_named desc, available desc, id) as place from left_over
+  ),
+  parts as (
+    select *, greatest(0, least(available, $2 - (sum(available) over (order by place) - available))) as part from payments
+  )
+  select provider, reference, case place when 1 then $2 - coalesce(sum(part) over () - part, 0) else part end
+  from parts order by place
+$$;
+
+/**
  * The share of a refund that a gift card had paid, and the card that takes it: null if a new one is needed. It grows with
  * all that has been refunded, so that no more money leaves than came in.
  */
@@ -840,7 +869,6 @@ language plpgsql security definer set search_path = public as $$
 declare
   request returns;
   due numeric;
-  paid record;
   gift record;
 begin
   perform app.require(p_store_id, 'view_returns');
@@ -848,15 +876,16 @@ begin
   if not found then raise exception 'Return not found'; end if;
   due := (app.approved_value(request)).amount;
   if app.is_order_refunded(request) then due := 0; end if;
-  paid := app.refund_method(request);
   gift := app.gift_card_share(request, due);
-  return jsonb_build_object('amount', due, 'provider', paid.provider, 'gift_card_refund', gift.share,
+  return jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
+    'providers', array(
+      select distinct provider from app.refund_parts(request, due - gift.share) where part > 0 order by provider),
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
     'was_refunded', app.is_order_refunded(request));
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
-  amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
+  amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean
 }}';
 
@@ -875,6 +904,7 @@ declare
   gift record := app.gift_card_share(request, amount);
   to_gift_card numeric := 0;
   to_send numeric := 0;
+  providers text[];
   code text;
   lines integer := 0;
 begin
@@ -899,18 +929,22 @@ begin
     end if;
     update returns set gift_card_refund = to_gift_card, gift_card_code = code where id = request.id;
     if lower(paid.provider) <> 'cash' then to_send := amount - to_gift_card; end if;
-    insert into refunds (store_id, return_id, amount, provider, reference)
-    select p_store_id, request.id, to_send, paid.provider, paid.reference where to_send > 0;
+    with added as (
+      insert into refunds (store_id, return_id, amount, provider, reference)
+      select p_store_id, request.id, part, provider, reference from app.refund_parts(request, to_send) where part > 0
+      returning refunds.provider
+    )
+    select array_agg(distinct provider) into providers from added;
     perform app.close_return(request, amount, paid.method);
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
-    'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send, 'provider', paid.provider,
+    'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send, 'providers', coalesce(providers, '{}'),
     'is_posted', is_posted, 'was_refunded', was_refunded);
 end $$;
 select app.callable('process_return');
 comment on function process_return is '{{
   restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
-  to_send: number; provider: string; is_posted: boolean; was_refunded: boolean
+  to_send: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
 /**

@@ -17,6 +17,7 @@ insert into app.actions (name, permissions, page) values
   ('change_receivables', '{view_accounting,manage_expenses}', 'view_collections'),
   ('change_expenses', '{manage_expenses}', 'view_expenses'),
   ('change_pricing_rules', '{manage_pricing_rules}', null),
+  ('settle_payments', '{manage_sales}', 'view_sales'),
   ('change_currencies', '{manage_settings,manage_pricing_rules}', null),
   -- customers
   ('add_customers', '{manage_customers,create_sales}', null),

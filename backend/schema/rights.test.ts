@@ -286,6 +286,30 @@ test('a till that saves its new customer again after a lost response adds one cu
   }
 })
 
+test('who sells may not turn a cash sale into one paid by a payment that came for another', async () => {
+  const owner = backend.client(shop.token)
+  const [payment, sale] = [crypto.randomUUID(), crypto.randomUUID()]
+  await backend.database.query(
+    `with sale as (insert into sales (store_id, id, total, payment_method) values ($1, $3, 20, 'cash'))
+     insert into app.payments (id, store_id, provider, reference, amount, currency, charged, paid_at)
+     values ($2, $1, 'stripe', 'cs_late', 20, 'USD', 20, now())`,
+    [shop.id, payment, sale],
+  )
+  const tie = { p_store_id: shop.id, p_payment_id: payment, p_outcome: 'tied', p_sale_id: sale }
+  const cashier = backend.client(await addEmployee(backend, shop, 'cashier'))
+  expect((await cashier.rpc('resolve_payment', tie)).error?.message).toMatch('Your role does not allow')
+  await owner.rpc('resolve_payment', tie).throwOnError()
+  const logged = await backend.database.query(
+    `select actor_email is not null as "isNamed", summary, changed from audit_log where entity_id = $1`,
+    [sale],
+  )
+  const changed = {
+    payment_method: { from: 'cash', to: 'stripe' },
+    payment_reference: { from: null, to: 'cs_late' },
+  }
+  expect(logged).toEqual([{ isNamed: true, summary: '$20.00', changed }])
+})
+
 test('the activity log tells who changed what about money and stock, in words', async () => {
   const { admin: client } = clients
   const store = { p_store_id: shop.id }

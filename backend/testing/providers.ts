@@ -162,7 +162,7 @@ const PUSH_FIELDS = {
   TransactionDesc: /^.{1,13}$/,
 }
 
-function mpesaRoutes({ start, isAnswerLost }: Ledger): Routes {
+function mpesaRoutes({ start, about, isAnswerLost }: Ledger): Routes {
   return {
     'GET /oauth/v1/generate': () => ({ access_token: 'mpesa-access', expires_in: '3599' }),
     'POST /mpesa/stkpush/v1/processrequest': ({ json }) => {
@@ -186,6 +186,17 @@ function mpesaRoutes({ start, isAnswerLost }: Ledger): Routes {
         CustomerMessage: accepted,
       }
     },
+    'POST /mpesa/stkpushquery/v1/query': ({ json }) =>
+      about((json as { CheckoutRequestID?: string }).CheckoutRequestID, ({ state }, id) =>
+        state === 'open'
+          ? refusal(500, { errorCode: '500.001.1001', errorMessage: 'The transaction is being processed' })
+          : {
+              ResponseCode: '0',
+              MerchantRequestID: `merchant_${id}`,
+              CheckoutRequestID: id,
+              ResultCode: state === 'paid' ? '0' : '1032',
+            },
+      ),
   }
 }
 

@@ -42,6 +42,48 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await seller.close()
 })
 
+test('an operator finds the refunds that shoppers are owed, and notes that they are sent', async ({
+  page,
+}) => {
+  const store = await openStore('Sold Back')
+  const service = connect(keys().service)
+  const order_number = `R-${store.id.slice(0, 8)}`
+  const group = await service
+    .from('marketplace_order_groups')
+    .insert({ group_number: order_number })
+    .select('id')
+    .single()
+    .throwOnError()
+  const order = await service
+    .from('online_orders')
+    .insert({
+      store_id: store.id,
+      order_number,
+      total_amount: 800,
+      marketplace_order_group_id: group.data.id,
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  await service
+    .from('refunds')
+    .insert({
+      store_id: store.id,
+      online_order_id: order.data.id,
+      amount: 800,
+      provider: 'paystack',
+      reference: 'ref_8',
+    })
+    .throwOnError()
+  await signInOperator(page, '/super/payouts', ['money_movement'])
+  const row = page.getByRole('row', { name: order_number })
+  await expect(row).toContainText('800.00 KES')
+  await expectAccessible(page)
+  await row.getByRole('button', { name: 'Mark as sent' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as sent' }).click()
+  await expect(row).toHaveCount(0)
+})
+
 test('no order of the demo is listed behind two payouts', async () => {
   const service = connect(keys().service)
   const first = service.from('marketplace_payouts').select('period_end').order('created_at').limit(1)

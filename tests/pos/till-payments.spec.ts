@@ -298,6 +298,8 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await pay({ ...paid, TransID: 'QK8', TransAmount: '20' })
   await pay({ ...paid, TransID: 'QK9' })
   await page.goto('/sales/history?tab=payments')
+  await expect(page.getByText('ask a manager to find the sale')).toBeVisible()
+  await signIn(page, store, '/sales/history?tab=payments')
   const row = (number: string) => page.getByRole('row', { name: number })
   await row('QK9').getByRole('button', { name: 'Find its sale' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'KSh 1,500.00' }).click()
@@ -307,7 +309,7 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as given back' }).click()
   await expect(page.getByText('Every payment has its sale')).toBeVisible()
   await page.getByLabel('Payments', { exact: true }).selectOption('Settled by staff')
-  await expect(row('QK8')).toContainText('Given back · Kip Cashier')
+  await expect(row('QK8')).toContainText('Given back · Ada Owner')
   await expectAccessible(page)
 })
 

@@ -22,6 +22,27 @@ export async function connectMpesa(store: PayingStore): Promise<string> {
   return access_token
 }
 
+/** What M-Pesa wants to know of the store with each request about a push. */
+async function signPush(store: PayingStore, shortcode: string) {
+  const passkey = await store.credential('mpesa_passkey')
+  const bearer = await connectMpesa(store)
+  const now = timestamp()
+  const Password = Buffer.from(shortcode + passkey + now).toString('base64')
+  return { bearer, fields: { BusinessShortCode: shortcode, Password, Timestamp: now } }
+}
+
+/** Whether a customer has paid a push whose report may be lost. M-Pesa doesn't name the receipt here. */
+export async function isPushPaid(store: PayingStore, reference: string): Promise<boolean> {
+  const shortcode = store.setting('mpesa_business_number')
+  if (!shortcode) return false
+  const { bearer, fields } = await signPush(store, shortcode)
+  const answer = await store.ask<{ ResultCode?: string | number }>('mpesa', '/mpesa/stkpushquery/v1/query', {
+    bearer,
+    json: { ...fields, CheckoutRequestID: reference },
+  })
+  return String(answer.ResultCode) === '0'
+}
+
 export interface Push {
   /** Our own id of the payment, under which M-Pesa reports it. */
   paymentId?: string
@@ -50,9 +71,7 @@ export async function sendPush(
   shortcode: string,
   push: Push,
 ): Promise<PushAnswer | null> {
-  const passkey = await store.credential('mpesa_passkey')
-  const token = await connectMpesa(store)
-  const now = timestamp()
+  const { bearer, fields } = await signPush(store, shortcode)
   const { settings } = store.backend
   const callback = new URL(
     store.setting('mpesa_callback_url') ?? `${settings.publicUrl}/functions/v1/mpesa-callback`,
@@ -62,11 +81,9 @@ export async function sendPush(
   if (push.paymentId) callback.searchParams.set('payment', push.paymentId)
   const ask = (type: 'CustomerPayBillOnline' | 'CustomerBuyGoodsOnline') =>
     store.ask<PushAnswer>('mpesa', '/mpesa/stkpush/v1/processrequest', {
-      bearer: token,
+      bearer,
       json: {
-        BusinessShortCode: shortcode,
-        Password: Buffer.from(shortcode + passkey + now).toString('base64'),
-        Timestamp: now,
+        ...fields,
         TransactionType: type,
         Amount: push.amount,
         PartyA: push.phoneNumber,

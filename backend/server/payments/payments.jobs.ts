@@ -4,6 +4,7 @@ import { defineJob } from '../jobs/job.ts'
 import { askCustomProvider, recordOutput } from './custom-provider.ts'
 import { connectPaypal, recordCapture } from './paypal.ts'
 import { verifyPaystack } from './paystack.ts'
+import { checkPush } from './pushes.ts'
 import { type PayingStore, payingStore } from './store.ts'
 import { checkSession } from './stripe.ts'
 
@@ -19,9 +20,8 @@ interface Followed {
 /** Records what a payment has brought that no webhook reported and no till waits for any more. */
 async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<void> {
   switch (provider) {
-    // It has no status to ask for that names the payment, and reports by itself.
     case 'mpesa_api':
-      return
+      return void (await checkPush(store, reference))
     case 'stripe':
       return void (await checkSession(store, reference))
     case 'paystack':

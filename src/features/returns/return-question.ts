@@ -1,4 +1,4 @@
-import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { paymentMethodLabels } from '@/shared/receipts/receipt-rules'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import type { ProcessType, ReturnPreview } from './return-decisions-service'
 
@@ -8,7 +8,7 @@ export function returnQuestion(
   type: ProcessType,
   formatPrice: (amount: number) => string,
 ): ConfirmOptions {
-  const { amount, provider, gift_card_refund, gift_card_code, is_posted, was_refunded } = preview
+  const { amount, providers, gift_card_refund, gift_card_code, is_posted, was_refunded } = preview
   if (was_refunded) {
     return {
       title: 'Take the goods back?',
@@ -27,9 +27,9 @@ export function returnQuestion(
   const gift = formatPrice(gift_card_refund)
   const sentences = [
     amount > gift_card_refund &&
-      (provider.toLowerCase() === 'cash'
+      (providers[0]?.toLowerCase() === 'cash'
         ? `Give the customer ${money} in cash.`
-        : `${money} has to be refunded through ${paymentMethodLabel(provider)} afterwards: this only books it.`),
+        : `${money} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`),
     gift_card_refund > 0 &&
       (!is_posted
         ? `A gift card paid ${gift} of it: put that back onto the card by hand.`

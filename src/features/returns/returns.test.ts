@@ -365,7 +365,7 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
       const asked = await decide.previewReturn(id, returnId)
       const done = await decide.processReturn(id, returnId, 'refund')
       expect(asked).toMatchObject({
-        provider: 'cash',
+        providers: ['cash'],
         gift_card_refund: done.gift_card_refund,
         gift_card_code: null,
       })
@@ -404,6 +404,37 @@ test('a refund of a card payment says where the money is until staff have sent i
   await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
   expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   expect(await isListed()).toBe(false)
+})
+
+test('the refund of a sale that took several payments names each with its part', async () => {
+  const { id, kettle, sell, approved } = await setUp()
+  const checkout_key = crypto.randomUUID()
+  await sql(
+    `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at, checkout_key)
+     select $1, provider, reference, amount, 'USD', amount, receipt, now(), $2
+     from (values ('stripe', 'cs_2', 40, 'pi_2'), ('mpesa_api', 'ws_2', 70, 'QK2')) p (provider, reference, amount, receipt)`,
+    id,
+    checkout_key,
+  )
+  const sale = await sell([{ variant_id: kettle, quantity: 2 }], 110, {
+    checkout_key,
+    payment_method: 'stripe',
+    payment_provider: 'stripe',
+    payment_reference: 'cs_2',
+  })
+  const refund = async () => {
+    const returnId = await approved(sale)
+    const { providers } = await decide.previewReturn(id, returnId)
+    expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ to_send: 55, providers })
+    const sent = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
+    return sent.map(({ reference, amount }) => [reference, amount]).toSorted()
+  }
+  // The payment that the sale names is the smaller one.
+  expect(await refund()).toEqual([['QK2', 55]])
+  expect(await refund()).toEqual([
+    ['QK2', 15],
+    ['pi_2', 40],
+  ])
 })
 
 test('the unit that came back is the one that can be sold again', async () => {

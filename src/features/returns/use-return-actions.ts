@@ -1,7 +1,7 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { paymentMethodLabels } from '@/shared/receipts/receipt-rules'
 import {
   approveReturn,
   type ExchangeReplacement,
@@ -50,7 +50,7 @@ export function useReturnActions() {
         gift_card_refund,
         gift_card_code,
         to_send,
-        provider,
+        providers,
         is_posted,
         was_refunded,
         isNotified,
@@ -63,7 +63,7 @@ export function useReturnActions() {
           : type === 'store_credit'
             ? 'Store credit issued'
             : to_send > 0
-              ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabel(provider)}`
+              ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
               : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
         was_refunded && 'The order was already refunded, so nothing more is owed.',

@@ -1887,6 +1887,10 @@ export interface Database {
 }[] }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
+      marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
+      marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {
+  id: string; store_name: string; order_number: string; amount: number; reference: string | null; created_at: string; waiting: number
+}[] }
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
   marketplace_status: string | null; listing_status: string
@@ -1945,14 +1949,14 @@ export interface Database {
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
-  amount: number; provider: string; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
+  amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean
 } }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
   restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
-  to_send: number; provider: string; is_posted: boolean; was_refunded: boolean
+  to_send: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -2172,4 +2176,5 @@ export const ACTIONS = {
   issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+  settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
 } as const

@@ -26,6 +26,7 @@ import {
   payoutsQuery,
   runPayoutCycle,
 } from './payouts-service'
+import { RefundsToSend } from './refunds-to-send'
 
 const STATUSES = [
   { value: '', label: 'All statuses' },
@@ -123,6 +124,7 @@ export default function MarketplacePayoutsPage() {
           </>
         }
       />
+      <RefundsToSend />
       <Toolbar>
         <SearchField
           label="Search payouts"

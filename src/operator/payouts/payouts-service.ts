@@ -52,6 +52,20 @@ export async function markPayoutPaid(id: string, reference: string): Promise<voi
   unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
 }
 
+/** Refunds that shoppers are owed, and that the platform's payment account still has to send. */
+export const listRefundsToSend = async () => unwrap(await backendClient.rpc('marketplace_refunds_to_send'))
+
+export type RefundToSend = Awaited<ReturnType<typeof listRefundsToSend>>[number]
+
+export const refundsToSendQuery = queryOptions({
+  queryKey: ['operator', 'refunds'],
+  queryFn: listRefundsToSend,
+})
+
+export async function markMarketplaceRefundSent(id: string): Promise<void> {
+  unwrap(await backendClient.rpc('marketplace_refund_mark_sent', { p_refund_id: id }))
+}
+
 export async function listPayoutOrderSplits(merchantId: string, from: string, to: string) {
   return unwrap(
     await backendClient

@@ -3,6 +3,7 @@ import { signatureOf } from '../../../backend/server/payments/signature.ts'
 import { storeSecret } from '../../../backend/server/vault.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
 import { openProviders, type Providers, TILL_NUMBER } from '../../../backend/testing/providers.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { openStandIn } from '../../../backend/testing/stand-in.ts'
@@ -277,6 +278,30 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
     expect(await check()).toMatchObject(outcome)
   }
   expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
+})
+
+test('a push whose report is lost is found by pressing again, and by the backend itself', async () => {
+  const lost: typeof fetch = async () => new Response()
+  const key = crypto.randomUUID()
+  const push = (checkoutKey: string) => mpesa.sendMpesaPush(shop.id, '0712345678', 131, { checkoutKey })
+  const isReceived = async (checkoutKey: string) =>
+    (await till.getTillPayments(shop.id, checkoutKey)).some(
+      ({ is_own, received_at }) => is_own && received_at,
+    )
+  const { checkoutRequestID: id = '' } = await push(key)
+  await push(key)
+  expect(await isReceived(key)).toBe(false)
+  await providers.settle(id, 'paid', lost)
+  // The till has given up the wait, and the cashier asks for the money once more.
+  await moveClock(backend, '4 minutes')
+  expect(await push(key)).toMatchObject({ success: true, checkoutRequestID: id })
+  expect(await isReceived(key)).toBe(true)
+
+  const forgotten = crypto.randomUUID()
+  await providers.settle((await push(forgotten)).checkoutRequestID ?? '', 'paid', lost)
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(await isReceived(forgotten)).toBe(true)
 })
 
 test('a store with a till number can push as well', async () => {

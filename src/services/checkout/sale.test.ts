@@ -329,6 +329,7 @@ test('a sale that was recorded as cash gets the payment that came for it, also i
   const item = await stocked(10, 5, {}, 1)
   const { saleId } = await sell(await checkOut([item]))
   expect(await booksOf(saleId)).toMatchObject({ 1001: 10 })
+  actAs(backend, shop.token)
   const pay = async (amount: number, number: string) => {
     await backend.database.query('select app.confirm_c2b_payment($1, $2, $3, null)', [
       shop.id,

@@ -65,6 +65,9 @@ const PAYMENT_METHODS: Record<string, string> = {
 export const paymentMethodLabel = (method: string) =>
   PAYMENT_METHODS[method.toLowerCase()] ?? capitalizeWords(method)
 
+/** "M-Pesa and Stripe". */
+export const paymentMethodLabels = (methods: string[]) => methods.map(paymentMethodLabel).join(' and ')
+
 /** "2547***123": enough for the customer to know the number again. */
 export function maskPhoneNumber(phone: string): string {
   const digits = phone.replace(/\D/g, '')

@@ -72,7 +72,7 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
                 action={button(refund, true)}
               >
                 {isPlatformPayment
-                  ? `Ask the operator of the platform, whose account took the payment, to refund it through ${way}.`
+                  ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
                   : `Refund it through ${way}: it is booked here, but not sent.`}
                 {reference && (
                   <>

@@ -1,6 +1,5 @@
 import { Link2, Undo2, Wallet } from 'lucide-react'
 import { useState } from 'react'
-import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -49,7 +48,7 @@ export function UnclaimedPayments() {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const storeId = useStoreId()
-  const maySettle = usePermissions().hasPermission(PERMISSIONS.CREATE_SALES)
+  const maySettle = usePermissions().mayDo('settle_payments')
   const { confirm, dialog } = useConfirmDialog()
   const [tying, setTying] = useState<ListedPayment | null>(null)
   const list = useListState({ filters: OPEN, pageSize: 25 })
@@ -155,8 +154,10 @@ export function UnclaimedPayments() {
             {!isSettled && (
               <p className="max-w-3xl text-ink-soft text-sm">
                 These customers have paid, but no sale has their money. If the goods were never rung up, do
-                that at the till and pick the payment there. If the sale was recorded as cash, find it here.
-                Otherwise give the money back.
+                that at the till and pick the payment there.{' '}
+                {maySettle
+                  ? 'If the sale was recorded as cash, find it here. Otherwise give the money back.'
+                  : 'Otherwise ask a manager to find the sale or give the money back.'}
               </p>
             )}
             <ResponsiveDataList

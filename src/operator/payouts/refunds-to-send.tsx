@@ -1,0 +1,87 @@
+import { useQuery } from '@tanstack/react-query'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ListSection } from '../list-section'
+import { withCurrency } from './payout-text'
+import { markMarketplaceRefundSent, type RefundToSend, refundsToSendQuery } from './payouts-service'
+
+// The storefront's checkout charges in shillings only.
+const amountOf = ({ amount }: RefundToSend) => withCurrency(amount, 'KES')
+
+/** What shoppers are owed, and only the operator can send. Nothing while there are none. */
+export function RefundsToSend() {
+  const zone = useStoreTimezone()
+  const query = useQuery(refundsToSendQuery)
+  const { confirm, dialog } = useConfirmDialog()
+  const mark = useAppMutation({
+    mutationFn: markMarketplaceRefundSent,
+    invalidates: [refundsToSendQuery.queryKey],
+    successToast: 'Refund marked as sent',
+    errorToast: 'The refund was not marked',
+  })
+  if (query.data?.length === 0) return null
+
+  const orderOf = ({ order_number }: RefundToSend) => order_number
+  const sinceOf = ({ created_at }: RefundToSend) => formatStoreDate(created_at, zone)
+  const columns: DataListColumn<RefundToSend>[] = [
+    { key: 'order', header: 'Order', mobile: 'hidden', className: 'text-ink', cell: orderOf },
+    { key: 'merchant', header: 'Merchant', cell: ({ store_name }) => store_name },
+    { key: 'since', header: 'Granted', mobile: 'hidden', cell: sinceOf },
+    {
+      key: 'reference',
+      header: 'Payment reference',
+      className: 'wrap-anywhere whitespace-normal font-mono',
+      cell: ({ reference }) => reference || '—',
+    },
+    {
+      key: 'amount',
+      header: 'Amount',
+      numeric: true,
+      mobile: 'hidden',
+      className: 'text-ink',
+      cell: amountOf,
+    },
+  ]
+
+  async function markSent(refund: RefundToSend) {
+    const isSure = await confirm({
+      title: `Has the shopper got ${amountOf(refund)} back?`,
+      message: `This only notes it. Refund order ${refund.order_number} in Paystack first.`,
+      confirmLabel: 'Mark as sent',
+    })
+    if (isSure) mark.mutate(refund.id)
+  }
+
+  return (
+    <QueryState query={query} errorTitle="Failed to load refunds">
+      {(refunds) => (
+        <ListSection
+          title={`Refunds to send (${refunds[0]?.waiting ?? 0})`}
+          description="Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back."
+        >
+          <ResponsiveDataList
+            label="Refunds to send"
+            items={refunds}
+            columns={columns}
+            rowKey={({ id }) => id}
+            primary={orderOf}
+            secondary={sinceOf}
+            trailing={amountOf}
+            actionsHeader="Actions"
+            actions={(refund) => (
+              <Button size="sm" busy={mark.pendingInput === refund.id} onClick={() => markSent(refund)}>
+                Mark as sent
+              </Button>
+            )}
+          />
+          {dialog}
+        </ListSection>
+      )}
+    </QueryState>
+  )
+}
