@@ -180,7 +180,7 @@ export class Trade {
       ],
     )
     const label = `Cost of Goods Sold for ${kind === 'SALE' ? 'Sale' : 'Online Order'}`
-    books.post(at, 'COGS', `${kind}_COGS`, sale.id, `${label} #${sale.id.slice(-8)}`, [
+    books.post(at, 'COGS', `${kind}_COGS`, sale.id, `${label} ${sale.id}`, [
       ['5001', sale.cost, 0, 'Cost of goods sold'],
       ['1201', 0, sale.cost, 'Inventory reduction'],
     ])
@@ -229,6 +229,7 @@ export class Trade {
       subtotal_before_tax: cents(subtotal - tax),
       tax_amount: tax,
       total_cogs: cost,
+      earned_share: (total + fromCard - tax) / subtotal,
       payment_method: method,
       payment_provider: method,
       payment_reference: method === 'cash' ? null : random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10),

@@ -133,6 +133,7 @@ create table journal_entries (
   status text not null default 'POSTED' check (status in ('POSTED', 'DRAFT', 'REVERSED')),
   reference_type text not null,
   reference_id text,
+  document text,
   entry_date date not null,
   entry_number text not null,
   description text,
@@ -142,6 +143,9 @@ create table journal_entries (
   created_at timestamptz not null default now(),
   constraint journal_entries_store_id_id_key unique (store_id, id)
 );
+
+comment on column journal_entries.document is
+  'The number of the sale, order, invoice or other document: the same in all entries of one.';
 
 create table journal_entry_lines (
   id uuid primary key default gen_random_uuid(),
@@ -247,6 +251,43 @@ create function app.lock_ledger(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
 $$;
 
+/** What a record is called in the books; null for changes of stock, which name their product. */
+create function app.document_number(store uuid, kind text, reference text) returns text
+language plpgsql stable set search_path = public as $$
+declare
+  record uuid := substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$');
+begin
+  if kind like 'INVENTORY%' then return null; end if;
+  -- A bookkeeper's own words.
+  if record is null then return nullif(trim(reference), ''); end if;
+  return coalesce(case
+    when kind ~ '^(ONLINE_ORDER|MARKETPLACE)' then (
+      select order_number from online_orders o where o.store_id = store and o.id = coalesce(
+        (select online_order_id from refunds where id = record),
+        (select order_id from marketplace_order_splits where id = record),
+        (select order_id from marketplace_disputes where id = record), record))
+    when kind like 'RETURN%' then (select return_number from returns where id = record and store_id = store)
+    when kind like 'B2B%' then (
+      select invoice_number from b2b_invoices i where i.store_id = store and (
+        i.id = coalesce((select invoice_id from b2b_payments where id = record), record)
+        or i.purchase_order_id = (select purchase_order_id from b2b_fulfillments where id = record)) limit 1)
+    when kind ~ '^(COLLECTION|BAD_DEBT)' then (
+      select coalesce(nullif(reference_number, ''), 'INV-' || left(reference, 8)) from collections
+      where id = record and store_id = store)
+  end, '#' || left(reference, 8));
+end $$;
+
+/** An entry names its document by number, also where its text was written with the record's id. */
+create function app.name_document() returns trigger language plpgsql set search_path = public as $$
+begin
+  new.document := app.document_number(new.store_id, new.reference_type, new.reference_id);
+  if new.document is not null then
+    new.description := replace(new.description, new.reference_id, new.document);
+  end if;
+  return new;
+end $$;
+create trigger name_document before insert on journal_entries for each row execute function app.name_document();
+
 /**
  * Posts one balanced entry or nothing; for procedures, which have checked who calls. A header without `entry_date` gets
  * the store's present day.
@@ -302,6 +343,12 @@ begin
   return entry;
 end $$;
 
+/** What gift cards paid of an order. */
+create function app.paid_by_gift_card(attribution jsonb) returns numeric language sql immutable as $$
+  select greatest(0, substring(
+    attribution #>> '{discount_breakdown,gift_card_discount}' from '^\d*\.?\d+$')::numeric)
+$$;
+
 /** What a sale or a paid order of the store brought in and what its goods cost; no row for any other id. */
 create function app.takings(store uuid, is_order boolean, source uuid)
 returns table (method text, total numeric, revenue numeric, tax numeric, gift_card numeric, discount numeric, cost numeric, is_own boolean)
@@ -317,7 +364,7 @@ language sql stable set search_path = public as $$
      where i.order_id = o.id and i.environment = 'production' and i.quantity > 0),
     o.marketplace_order_group_id is null
   from online_orders o, lateral (select o.subtotal + coalesce(o.shipping_amount, 0) as gross,
-    greatest(0, substring(o.attribution #>> '{discount_breakdown,gift_card_discount}' from '^\d*\.?\d+$')::numeric) as gift) figures
+    app.paid_by_gift_card(o.attribution) as gift) figures
   where is_order and o.id = source and o.store_id = store and o.environment = 'production' and o.payment_status not in ('pending', 'failed')
 $$;
 
@@ -382,6 +429,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   kind text := p_header ->> 'reference_type';
   entry uuid := p_header ->> 'id';
+  author text;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
@@ -395,11 +443,17 @@ begin
   if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
     p_header := p_header || jsonb_strip_nulls(jsonb_build_object(
       'entry_date', app.day_sold(p_store_id, kind, p_header ->> 'reference_id')));
+    -- Whichever page is open posts them: the author is who made the sale.
+    author := (select u.email from sales s join users u on u.id = s.created_by
+      where kind like 'SALE%' and s.store_id = p_store_id
+        and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+  else
+    author := (select email from app.actor());
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;
   end if;
-  return app.post_entry(p_store_id, p_header, p_lines);
+  return app.post_entry(p_store_id, p_header || jsonb_build_object('created_by', author), p_lines);
 end $$;
 select app.callable('create_journal_entry');
 
@@ -464,11 +518,12 @@ begin
   perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
-    payment_method, payment_provider, payment_reference, created_by, processed_by_name)
+    payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share)
   select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount,
     lines_total - case when invoice.is_tax_included then tax else 0 end, tax,
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
-    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id())
+    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id()),
+    app.earned_share(invoice.amount - tax, lines_total)
   returning id into sale;
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)

@@ -264,6 +264,7 @@ language sql stable set search_path = public as $$
   select b.customer_id, count(*)::integer, sum(b.amount), max(b.created_at)
   from (
     select s.customer_id, s.store_id, s.total as amount, s.created_at from sales s
+    where s.payment_method <> 'exchange'
     union all
     select o.customer_id, o.store_id, o.total_amount, o.created_at from online_orders o
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)

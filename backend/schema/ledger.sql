@@ -158,7 +158,7 @@ begin
 
   return jsonb_build_object('count', total, 'data', (
     with lines as (
-      select l.id, l.account_id, e.entry_date, e.created_at, e.reference_type,
+      select l.id, l.account_id, e.entry_number, e.document, e.entry_date, e.created_at, e.reference_type,
         e.description as entry_description, l.description as line_description, l.debit_amount, l.credit_amount,
         sum(l.debit_amount - l.credit_amount) over (
           partition by l.account_id order by e.entry_date, e.created_at, e.id, l.line_number, l.id
@@ -186,6 +186,7 @@ comment on function get_general_ledger is '{{
   count: number
   data: {
     id: string; store_id: string; account_id: string; account_code: string; account_name: string
+    entry_number: string; document: string | null
     entry_date: string; created_at: string; reference_type: string; entry_description: string | null
     line_description: string | null; debit_amount: number; credit_amount: number; running_balance: number
   }[]

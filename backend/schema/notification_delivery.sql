@@ -94,7 +94,7 @@ language sql stable set search_path = public as $$
   from app.store_time_zone(store) zone,
     lateral (select day::timestamp at time zone zone as since, (day + 1)::timestamp at time zone zone as until) span,
     lateral (select count(*) as n, coalesce(sum(s.total), 0) as total from sales s
-      where s.store_id = store and s.created_at >= span.since and s.created_at < span.until) till,
+      where s.store_id = store and s.payment_method <> 'exchange' and s.created_at >= span.since and s.created_at < span.until) till,
     lateral (select count(*) as n, coalesce(sum(o.total_amount), 0) as total from online_orders o
       where o.store_id = store and o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
         and o.order_status <> 'cancelled' and o.created_at >= span.since and o.created_at < span.until) online

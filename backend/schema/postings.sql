@@ -253,6 +253,7 @@ declare
   change numeric;
   money record;
   entry uuid;
+  number text;
   named text;
 begin
   select * into receivable from collections c where c.id = receivable_id and c.store_id = store for no key update;
@@ -267,17 +268,18 @@ begin
     unpaid := least(0, unpaid);
   end if;
 
+  number := app.document_number(store, 'COLLECTION', receivable.id::text);
   change := greatest(0, paid + unpaid) + app.posted_for(store, receivable.id, '{COLLECTION,COLLECTION_REVERSAL}', '4001');
   if change > 0 then
     entry := app.post_transfer(store, 'COLLECTION', receivable.id, 'AR', 'collection receivable',
       'Collection receivable ' || receivable.id, change,
-      array['1101', 'Receivable from customer for collection ' || receivable.id],
-      array['4001', 'Revenue for collection ' || receivable.id],
+      array['1101', 'Receivable from customer for collection ' || number],
+      array['4001', 'Revenue for collection ' || number],
       -- What is added to it later counts on the day of the change.
       case when not exists (select from journal_entries where store_id = store and reference_type = 'COLLECTION'
         and reference_id = receivable.id::text) then receivable.issue_date end);
   else
-    named := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', receivable.id);
+    named := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', number);
     entry := app.post_transfer(store, 'COLLECTION_REVERSAL', receivable.id, 'ARREV', 'collection reversal',
       'Collection reversal ' || receivable.id, -change,
       array['4001', 'Revenue reversal for ' || named], array['1101', 'AR reversal for ' || named]);
@@ -298,8 +300,8 @@ begin
 
   return coalesce(app.post_transfer(store, 'BAD_DEBT_WRITEOFF', receivable.id, 'BDWO', 'bad debt write-off',
     'Bad debt write-off ' || receivable.id, lost - app.posted_for(store, receivable.id, '{BAD_DEBT_WRITEOFF}', '5201'),
-    array['5201', 'Bad debt expense for collection ' || receivable.id],
-    array['1101', 'AR write-off for collection ' || receivable.id]), entry);
+    array['5201', 'Bad debt expense for collection ' || number],
+    array['1101', 'AR write-off for collection ' || number]), entry);
 end $$;
 
 create function post_collection_journal(p_store_id uuid, p_collection_id uuid) returns uuid

@@ -7,9 +7,10 @@
 -- == procedures ==
 
 /**
- * What every report counts: all in-store sales, and online orders that are paid and not cancelled. Clients
- * send bounds in milliseconds, so the whole last millisecond is included; a null bound is open. This function
- * and the next have no settings of their own, which lets the planner inline them.
+ * What every report counts: in-store sales, and online orders that are paid and not cancelled. An exchange
+ * brings in no money, so its replacement is no second sale. Clients send bounds in milliseconds, so the whole
+ * last millisecond is included; a null bound is open. This function and the next two have no settings of their
+ * own, which lets the planner inline them.
  */
 create function app.counted_sales(store uuid, since timestamptz, until timestamptz, sources text)
 returns table (
@@ -18,7 +19,8 @@ returns table (
 ) language sql stable as $$
   select 'pos'::text, s.id, s.created_at, s.customer_id, s.total, s.payment_method, 'completed'::text
   from public.sales s
-  where sources <> 'online' and s.store_id = store and s.created_at >= coalesce(since, '-infinity')
+  where sources <> 'online' and s.store_id = store and s.payment_method <> 'exchange'
+    and s.created_at >= coalesce(since, '-infinity')
     and s.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
   select 'online', o.id, o.created_at, o.customer_id, o.total_amount, o.payment_method,
@@ -30,9 +32,22 @@ returns table (
     and o.created_at < coalesce(until + interval '1 millisecond', 'infinity')
 $$;
 
+/** For `sales.earned_share`. */
+create function app.earned_share(earned numeric, lines numeric) returns numeric language sql immutable as $$
+  select coalesce(greatest(0, earned) / nullif(lines, 0), 0)
+$$;
+
+/** The variant of an online line that names only its product. */
+create function app.default_variant(store uuid, product uuid) returns uuid
+language sql stable strict set search_path = public as $$
+  select id from product_variants where store_id = store and product_id = product and deleted_at is null
+  order by is_default desc nulls last, created_at limit 1
+$$;
+
 /**
- * The lines of those sales. In-store lines are written in their sale's transaction and share its time, which
- * saves a join. `name` is the name at the time of sale; only online lines have a product and a category.
+ * The lines of those sales at the prices that were rung up. In-store lines are written in their sale's
+ * transaction and share its time, which saves a join. `name` is the name at the time of sale; only online lines
+ * have a product and a category.
  */
 create function app.sold_lines(store uuid, since timestamptz, until timestamptz, sources text)
 returns table (
@@ -45,16 +60,67 @@ returns table (
   from public.sale_items i
   where sources <> 'online' and i.store_id = store and i.created_at >= coalesce(since, '-infinity')
     and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
+    and i.sale_id not in (select id from public.sales where store_id = store and payment_method = 'exchange')
   union all
   select o.created_at,
-    coalesce(i.variant_id, case when i.product_id is not null then (
-      select v.id from public.product_variants v
-      where v.store_id = store and v.product_id = i.product_id and v.deleted_at is null
-      order by v.is_default desc nulls last, v.created_at limit 1) end),
-    i.product_id, i.product_name, i.category_name, i.quantity, i.unit_price, i.total_price
+    coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.product_id, i.product_name, i.category_name, i.quantity, i.unit_price, i.total_price
   from app.counted_sales(store, since, until, 'online') o
   join public.online_order_items i on i.order_id = o.id
   where sources <> 'pos' and i.store_id = store and i.environment = 'production'
+$$;
+
+/**
+ * What goods earned, as the books have it: a sale without its tax and after its discounts, shared out among its
+ * lines by their value, less what came back. `costed` counts the units that are gone from stock. What an order
+ * charged beside its goods has no variant.
+ */
+create function app.earned_lines(store uuid, since timestamptz, until timestamptz, sources text)
+returns table (earned_at timestamptz, variant_id uuid, quantity numeric, costed numeric, revenue numeric)
+language sql stable as $$
+  with orders as (
+    select o.id, coalesce(o.paid_at, o.created_at) as paid, greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
+      - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
+      - coalesce(given.awarded - round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2), 0)) as revenue,
+      coalesce(o.shipping_amount, 0) as shipping
+    from public.online_orders o left join (
+      select order_id, sum(refunded) as refunded, sum(awarded) as awarded from (
+        select online_order_id as order_id, amount - tax_amount as refunded, 0 as awarded
+        from public.refunds where store_id = store and is_partial
+        union all
+        select order_id, 0, resolution_amount from public.marketplace_disputes
+        where status = 'resolved' and resolution in ('refund', 'store_credit')) each_one
+      group by order_id
+    ) given on given.order_id = o.id
+    where sources <> 'pos' and o.store_id = store and o.environment = 'production'
+      and app.is_paid(o.payment_status, o.paid_at) and o.order_status is distinct from 'cancelled'
+  ), ordered as (
+    select o.id, o.paid, o.revenue, l.value, greatest(0, o.revenue - o.shipping) as goods
+    from orders o join (
+      select order_id, sum(total_price) as value from public.online_order_items
+      where store_id = store and environment = 'production' group by order_id
+    ) l on l.order_id = o.id
+    where o.paid >= coalesce(since, '-infinity') and o.paid < coalesce(until + interval '1 millisecond', 'infinity')
+  )
+  select i.created_at, i.inventory_id, i.quantity, i.quantity, i.subtotal * s.earned_share
+  from public.sale_items i join public.sales s on s.id = i.sale_id
+  where sources <> 'online' and s.store_id = store and i.store_id = store
+    and i.created_at >= coalesce(since, '-infinity')
+    and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
+  union all
+  select o.paid, coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.quantity, i.quantity,
+    coalesce(i.total_price * o.goods / nullif(o.value, 0), 0)
+  from ordered o join public.online_order_items i on i.order_id = o.id
+  where i.store_id = store and i.environment = 'production'
+  union all
+  select paid, null, 0, 0, revenue - case when value > 0 then goods else 0 end from ordered
+  union all
+  select coalesce(r.processed_at, r.created_at), i.inventory_id, -i.quantity_returned,
+    case when i.restocked then -i.quantity_returned else 0 end, i.tax_amount - i.return_amount
+  from public.returns r join public.return_items i on i.return_id = r.id
+  where r.store_id = store and r.environment = 'production' and r.status = 'processed'
+    and i.item_status = 'approved' and coalesce(r.processed_at, r.created_at) >= coalesce(since, '-infinity')
+    and coalesce(r.processed_at, r.created_at) < coalesce(until + interval '1 millisecond', 'infinity')
+    and (sources <> 'online' and r.online_order_id is null or r.online_order_id in (select id from orders))
 $$;
 
 /** A part in percent of a whole, and 0 where there is no whole. */
@@ -93,7 +159,7 @@ comment on function report_sales_totals is '{{
   pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
 }}';
 
-/** Each line is costed by its own variant; a product's stock is that of all its variants. */
+/** By what they earned, each variant at its own cost. A product's stock is that of all its variants. */
 create function report_top_products(
   p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
 ) returns jsonb language plpgsql stable security definer set search_path = public
@@ -102,22 +168,20 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with by_variant as (
-      select variant_id, product_id, sum(revenue) as revenue, sum(quantity) as quantity,
-        sum(unit_price) as prices, count(*) as lines
-      from app.sold_lines(p_store_id, p_from, p_to, p_channel)
-      where coalesce(variant_id, product_id) is not null group by variant_id, product_id
+      select variant_id, sum(revenue) as revenue, sum(quantity) as quantity, sum(costed) as costed
+      from app.earned_lines(p_store_id, p_from, p_to, p_channel) where variant_id is not null group by variant_id
     ), best as (
-      select coalesce(v.product_id, s.product_id, s.variant_id) as id, sum(s.revenue) as revenue,
-        sum(s.quantity) as quantity, sum(s.prices) as prices, sum(s.lines) as lines,
-        sum(s.quantity * coalesce(v.cost_price, 0)) as cost
+      select coalesce(v.product_id, s.variant_id) as id, sum(s.revenue) as revenue, sum(s.quantity) as quantity,
+        sum(s.costed * coalesce(v.cost_price, 0)) as cost
       from by_variant s left join product_variants v on v.store_id = p_store_id and v.id = s.variant_id
       group by 1 order by 2 desc, 1 limit p_limit
     )
     select coalesce(jsonb_agg(jsonb_build_object(
-      'id', b.id, 'sku', left(b.id::text, 8),
+      'id', b.id, 'sku', coalesce((
+        select sku from product_variants where id = app.default_variant(p_store_id, b.id)), 'N/A'),
       'name', coalesce(p.name, 'Product ' || left(b.id::text, 8)),
       'category', coalesce(p.category, 'Unknown'), 'stockLevel', coalesce(p.stock, 0),
-      'totalRevenue', b.revenue, 'totalQuantity', b.quantity, 'averagePrice', b.prices / b.lines,
+      'totalRevenue', b.revenue, 'totalQuantity', b.quantity, 'averagePrice', coalesce(b.revenue / nullif(b.quantity, 0), 0),
       'margin', case when p.name is null then 0 else round(app.percent(b.revenue - b.cost, b.revenue), 1) end
     ) order by b.revenue desc, b.id), '[]')
     from best b left join lateral (
@@ -238,7 +302,8 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     select coalesce(jsonb_agg(m order by m.revenue desc, m.method), '[]') from (
-      select coalesce(nullif(payment_method, ''), 'Unknown') as method, count(*), sum(total) as revenue,
+      -- Invoices write "Cash" where the till writes "cash".
+      select coalesce(nullif(lower(payment_method), ''), 'Unknown') as method, count(*), sum(total) as revenue,
         app.percent(sum(total), sum(sum(total)) over ()) as percentage
       from app.counted_sales(p_store_id, p_from, p_to, p_channel) group by 1) m);
 end $$;

@@ -5,7 +5,7 @@
 
 -- == procedures ==
 
-/** Calendar days as the bounds that app.counted_sales and app.sold_lines take. */
+/** Calendar days as the bounds that the functions of reports.sql take. */
 create function app.day_bounds(
   store uuid, first_day date, last_day date, out since timestamptz, out until timestamptz
 ) language sql stable as $$
@@ -14,7 +14,7 @@ create function app.day_bounds(
   from app.store_time_zone(store) zone
 $$;
 
-/** Totals over every variant sold, the `p_limit` most profitable ones, and all below the margin (in percent). */
+/** Totals of all that was earned, the `p_limit` most profitable variants, and all below the margin (in percent). */
 create function report_product_profit(
   p_store_id uuid, p_from date, p_to date, p_channel text, p_limit integer, p_low_margin numeric
 ) returns jsonb language plpgsql stable security definer set search_path = public
@@ -25,29 +25,31 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with sold as (
-      select variant_id, sum(revenue) as revenue, sum(quantity) as units
-      from app.sold_lines(p_store_id, period.since, period.until, p_channel)
-      where quantity > 0 and revenue > 0 group by variant_id
+      select l.variant_id, sum(l.revenue) as revenue, sum(l.quantity) as units,
+        coalesce(sum(l.costed) * v.cost_price, 0) as cost
+      from app.earned_lines(p_store_id, period.since, period.until, p_channel) l
+      left join product_variants v on v.id = l.variant_id group by l.variant_id, v.cost_price
     ), profit as (
       select v.product_id, v.variant_id, v.name as product_name,
         coalesce(nullif(v.variant_name, ''), 'Default') as variant_name, v.sku, s.units as units_sold,
-        round(s.revenue, 2) as total_revenue, round(c.cost * s.units, 2) as total_cogs,
-        round(s.revenue - c.cost * s.units, 2) as total_profit,
-        round((s.revenue - c.cost * s.units) * 100 / s.revenue, 2) as profit_margin,
-        round(s.revenue / s.units, 2) as average_selling_price, round(c.cost, 2) as average_cost_price
+        round(s.revenue, 2) as total_revenue, round(s.cost, 2) as total_cogs,
+        round(s.revenue - s.cost, 2) as total_profit,
+        round(app.percent(s.revenue - s.cost, s.revenue), 2) as profit_margin,
+        round(coalesce(s.revenue / nullif(s.units, 0), 0), 2) as average_selling_price,
+        round(coalesce(v.cost_price, 0), 2) as average_cost_price
       from sold s join inventory_view v on v.store_id = p_store_id and v.variant_id = s.variant_id
-      cross join lateral (select coalesce(v.cost_price, 0) as cost) c
     )
     select jsonb_build_object(
-      'totals', jsonb_build_object('total_revenue', coalesce(sum(total_revenue), 0),
-        'total_cogs', coalesce(sum(total_cogs), 0), 'total_profit', coalesce(sum(total_revenue - total_cogs), 0),
-        'overall_profit_margin', round(app.percent(sum(total_revenue - total_cogs), sum(total_revenue)), 2),
-        'total_units_sold', coalesce(sum(units_sold), 0), 'products_analyzed', count(*)),
+      'totals', jsonb_build_object('total_revenue', round(coalesce(sum(revenue), 0), 2),
+        'total_cogs', round(coalesce(sum(cost), 0), 2),
+        'total_profit', round(coalesce(sum(revenue - cost), 0), 2),
+        'overall_profit_margin', round(app.percent(sum(revenue - cost), sum(revenue)), 2),
+        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from profit)),
       'best', (select coalesce(jsonb_agg(p), '[]')
         from (select * from profit order by total_profit desc, sku limit p_limit) p),
       'lowMargin', (select coalesce(jsonb_agg(p order by p.profit_margin, p.sku), '[]')
-        from profit p where p.profit_margin < p_low_margin))
-    from profit);
+        from profit p where p.profit_margin < p_low_margin and p.units_sold > 0))
+    from sold);
 end $$;
 select app.callable('report_product_profit');
 comment on function report_product_profit is '{{
@@ -61,7 +63,7 @@ comment on function report_product_profit is '{{
   average_selling_price: number; average_cost_price: number
 }[]>}';
 
-/** The last twelve months, so up to 13 calendar months. Unlike above, free lines count with their cost. */
+/** The last twelve months, so up to 13 calendar months. */
 create function report_monthly_profit(p_store_id uuid, p_channel text) returns jsonb
 language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' set enable_sort = off as $$
@@ -79,10 +81,10 @@ begin
       'cogs', round(m.cogs, 2), 'profit', round(m.revenue - m.cogs, 2), 'units_sold', m.units,
       'margin', round(app.percent(m.revenue - m.cogs, m.revenue), 2)) order by m.month), '[]')
     from (
-      select width_bucket(l.created_at, months) as month, sum(l.revenue) as revenue,
-        coalesce(sum(l.quantity * v.cost_price), 0) as cogs, sum(l.quantity) as units
-      from app.sold_lines(p_store_id, began at time zone zone, now(), p_channel) l
-      join inventory_view v on v.store_id = p_store_id and v.variant_id = l.variant_id group by 1) m);
+      select width_bucket(l.earned_at, months) as month, sum(l.revenue) as revenue,
+        coalesce(sum(l.costed * v.cost_price), 0) as cogs, sum(l.quantity) as units
+      from app.earned_lines(p_store_id, began at time zone zone, now(), p_channel) l
+      left join product_variants v on v.id = l.variant_id group by 1) m);
 end $$;
 select app.callable('report_monthly_profit');
 comment on function report_monthly_profit is

@@ -703,6 +703,14 @@ language sql set search_path = public as $$
   where id = request.id;
 $$;
 
+/** A return's number and that of its purchase, so that a search of the journal for either finds it. */
+create function app.named_return(request returns) returns text language sql stable set search_path = public as $$
+  select concat_ws(' of ', (request).return_number, case
+    when (request).online_order_id is not null
+      then 'order ' || app.document_number((request).store_id, 'ONLINE_ORDER', (request).online_order_id::text)
+    else 'sale ' || app.document_number((request).store_id, 'SALE', (request).original_sale_id::text) end)
+$$;
+
 /** Restocks the approved, sellable items and reverses their cost. Returns how many items were restocked. */
 create function app.restock_return(request returns) returns integer language plpgsql set search_path = public as $$
 declare
@@ -721,7 +729,7 @@ begin
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
-    'Returned goods restocked ' || request.return_number, cost,
+    'Returned goods restocked ' || app.named_return(request), cost,
     '{1201,Inventory increase}', '{5001,Cost of returned goods}');
   return lines;
 end $$;
@@ -738,7 +746,7 @@ begin
     due.tax := least(due.tax, app.tax_left(request.online_order_id));
   end if;
   lines := app.restock_return(request);
-  perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
+  perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || app.named_return(request),
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
     jsonb_build_array('2101', due.tax, 'Sales tax reversed'),
     jsonb_build_array(account, to_gift_card - due.amount, memo),
@@ -1007,9 +1015,10 @@ begin
   from unnest(goods) g join product_variants v on v.id = g.variant_id;
   insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
     discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
-    accounting_completed_at)
+    accounting_completed_at, earned_share)
   values (p_store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now())
+    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    app.earned_share(due.amount - due.tax, app.amount_of(goods)))
   returning id into sale;
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
   select p_store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,

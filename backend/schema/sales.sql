@@ -28,6 +28,7 @@ create table sales (
   applied_campaigns jsonb default '[]',
   applied_automation_rules jsonb default '[]',
   used_gift_cards jsonb,
+  earned_share numeric not null default 1,
   -- posting to the ledger
   accounting_status text not null default 'pending' check (accounting_status in ('pending', 'processing', 'complete', 'failed')),
   accounting_retry_count integer default 0,
@@ -42,6 +43,8 @@ comment on column sales.checkout_key is 'Made when the checkout opened; a sale s
 comment on column sales.applied_promotions is '{{ id: string; name: string; type: string }[]}';
 comment on column sales.applied_campaigns is '{{ id: string; name: string; type: string }[]}';
 comment on column sales.applied_automation_rules is '{{ id: string; name: string; reward: number }[]}';
+comment on column sales.earned_share is
+  'What the sale earned, without tax and after discounts, as a share of its lines'' prices.';
 comment on column sales.tax is 'Older sales carry their tax here instead of in tax_amount.';
 -- Null where none was used.
 comment on column sales.used_gift_cards is '{{ id: string; code: string; amount_used: number }[]}';
@@ -643,7 +646,8 @@ begin
 
   insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
     tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
-    discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards)
+    discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards,
+    earned_share)
   select p_store_id, checkout, buyer, app.user_id(),
     coalesce((select name from users where id = app.user_id()), p_payload ->> 'processed_by_name'),
     coalesce((select role from app.memberships() m where m.store_id = p_store_id limit 1), p_payload ->> 'user_store_role'),
@@ -664,7 +668,8 @@ begin
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
      where id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
     t.rewards,
-    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id)
+    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id),
+    app.earned_share(t.total + t.gift_card_discount - t.tax, t.subtotal)
   from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
     campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
   returning * into sale;

@@ -82,7 +82,7 @@ create function sales_by_user(p_store_id uuid, p_filter jsonb) returns table (us
 language sql stable set search_path = public as $$
   select (array_agg(created_by order by created_at desc))[1], (array_agg(processed_by_name order by created_at desc))[1],
     (array_agg(user_store_role order by created_at desc))[1], count(*)::integer, sum(total)
-  from app.filter_sales(p_store_id, p_filter)
+  from app.filter_sales(p_store_id, p_filter) where payment_method <> 'exchange'
   group by coalesce(created_by::text, nullif(processed_by_name, ''), 'System')
   order by sum(total) desc, max(created_at) desc
 $$;

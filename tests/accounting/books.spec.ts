@@ -69,6 +69,13 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   await press(page, 'Create Entry')
   await expect(row(page, 'MANUAL')).toContainText('30.00')
   await expect(row(page, 'SALE')).toContainText('107.20')
+  await page.getByLabel('Search journal entries').fill(sale.slice(0, 8))
+  await expect(row(page, 'MANUAL')).toBeHidden()
+  await row(page, 'SALE').getByRole('button', { name: 'View Entry Details' }).click()
+  const lines = page.getByRole('dialog').getByRole('row')
+  await expect(lines.filter({ hasText: 'Sales revenue' })).toContainText('100.00')
+  await expectAccessible(page)
+  await page.keyboard.press('Escape')
 
   await openTab(page, 'General Ledger')
   await page.getByLabel('Account', { exact: true }).selectOption({ label: '1001 - Cash on Hand' })
@@ -79,7 +86,7 @@ test('a sale and a manual entry agree in every book and in its exports', async (
     /SALE.*97\.20.*97\.20/,
   ])
   const ledger = await exported(page)
-  expect(ledger.csv).toContain(`"MANUAL","'=Rent ""May""","Cash on Hand","","30","67.2"\n`)
+  expect(ledger.csv).toContain(`"MANUAL","","'=Rent ""May""","1001","Cash on Hand","","30","67.2"\n`)
   expect(ledger.pdf).toMatch(/Account: 1001 Cash on Hand.*30\.00.*67\.20.*97\.20/)
 
   await openTab(page, 'Trial Balance')

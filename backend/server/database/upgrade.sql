@@ -96,6 +96,10 @@ begin
     select * from (values
       ('public.online_orders', 'stock_taken', $fill$ payment_status = 'paid' and order_status <> 'cancelled' $fill$),
       ('public.campaigns', 'budget_posted', $fill$ case when budget_type = 'prepaid' then greatest(0, budget) else 0 end $fill$),
+      ('public.sales', 'earned_share', $fill$ app.earned_share(
+        total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0),
+        (select sum(subtotal) from public.sale_items i where i.sale_id = t.id)) $fill$),
+      ('public.journal_entries', 'document', 'app.document_number(store_id, reference_type, reference_id)'),
       ('public.collections', 'sold_at', $fill$ (select s.created_at from public.sales s where s.id = t.sale_id) $fill$),
       ('public.pending_c2b_payments', 'outcome', $fill$ case when sale_id is not null then 'sale' end $fill$),
       ('app.payments', 'sale_id', $fill$ (

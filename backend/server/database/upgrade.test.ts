@@ -67,6 +67,8 @@ describe.each([
         (select bool_and(stock_taken) from online_orders where payment_status = 'paid') as stock_is_out,
         (select bool_and(budget_posted = budget) from campaigns where budget_type = 'prepaid') as budget_is_posted,
         (select bool_and(source_item_id is not null) from return_items) as returns_name_their_line,
+        (select bool_and(abs(total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0) - earned_share * (
+          select sum(subtotal) from sale_items where sale_id = s.id)) < 0.001) from sales s) as sales_earned_as_much,
         (select bool_and(outcome = 'sale') from pending_c2b_payments where sale_id is not null) as payments_are_used,
         (select bool_and(is_system_account and is_active) from chart_of_accounts
           where account_code in ('3001', '5002')) as accounts_are_kept,
@@ -76,6 +78,7 @@ describe.each([
         stock_is_out: true,
         budget_is_posted: true,
         returns_name_their_line: true,
+        sales_earned_as_much: true,
         payments_are_used: true,
         accounts_are_kept: true,
         days_add_up: true,

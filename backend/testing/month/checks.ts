@@ -44,7 +44,7 @@ const dayOf = (month: Month, day: number) => getStoreDay(month.timeZone, { daysA
 const wholePeriod = (month: Month) => [dayOf(month, 0), dayOf(month, month.day)] as const
 
 /** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
-const counted = ({ purchases }: Month) => purchases.filter(({ ended }) => !ended)
+const counted = ({ purchases }: Month) => purchases.filter(({ ended, isExchange }) => !ended && !isExchange)
 const totalOf = (purchases: Purchase[]) => sumOf(purchases, ({ total }) => total)
 
 async function checkJournal(month: Month, ledger: Ledger) {
@@ -154,6 +154,22 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
   })
 }
 
+/** The revenue in the books but for receivables, wholesale, and cancelled orders that are still to be refunded. */
+const earnedBySales = (month: Month) =>
+  figure(
+    month,
+    `with cancelled as (
+       select id from online_orders
+       where store_id = $1 and order_status = 'cancelled' and marketplace_order_group_id is null)
+     select sum(l.credit_amount - l.debit_amount)
+     from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+     join chart_of_accounts a on a.id = l.account_id
+     where e.store_id = $1 and a.account_code like '4%'
+       and e.reference_type ~ '^(SALE|RETURN|ONLINE_ORDER|MARKETPLACE)' and e.reference_id::uuid not in (
+         select id from cancelled union select id from refunds where online_order_id in (select * from cancelled)
+         union select id from returns where online_order_id in (select * from cancelled))`,
+  )
+
 async function checkSales(month: Month) {
   const { storeId, timeZone } = month
   const [startDate, endDate] = wholePeriod(month)
@@ -177,10 +193,10 @@ async function checkSales(month: Month) {
       dashboard: products.totalItemsSold,
       report: report.salesOverview.totalItems,
     })
-    expectSame(`revenue of products, ${channel}`, {
-      'top products': sumOf(report.topProducts, ({ totalRevenue }) => totalRevenue),
+    expectSame(`what sales earned, ${channel}`, {
       profit: profit.summary.total_revenue,
       'by month': sumOf(profit.monthly, ({ revenue }) => revenue),
+      ...(channel === 'both' && { books: await earnedBySales(month) }),
     })
     const days = [...new Set(sales.map(({ day }) => day))].map((day) => {
       const ofDay = sales.filter((sale) => sale.day === day)
@@ -278,7 +294,7 @@ async function checkStatements(month: Month, ledger: Ledger) {
       dashboard.totalSales +
       tally.paidByGiftCard +
       tally.billed +
-      totalOf(purchases.filter(({ ended }) => ended)) -
+      totalOf(purchases.filter(({ ended, isExchange }) => ended || isExchange)) -
       sumOf(purchases, ({ returned }) => returned) +
       ledger('2101'),
   })

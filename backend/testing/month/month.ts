@@ -32,6 +32,8 @@ export interface Purchase {
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
+  /** Paid with returned goods, so it took no money. */
+  isExchange?: boolean
   taxOnTop: number
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number

@@ -144,6 +144,7 @@ export async function openReturns(month: Month): Promise<Business> {
       lines,
       hasCustomer,
       isAtShelfPrices: true,
+      isExchange: true,
       taxOnTop,
     })
   }

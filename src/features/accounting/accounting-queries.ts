@@ -5,6 +5,7 @@ import {
   getAccountTypes,
   getChartOfAccounts,
   getJournalEntries,
+  type JournalFilter,
 } from '@/services/accounting/accounting-records'
 import {
   getBalanceSheet,
@@ -72,12 +73,12 @@ export const chartQuery = (storeId: string) =>
     },
   })
 
-export const journalQuery = (storeId: string, { from, to }: PageRequest<object>) =>
+export const journalQuery = (storeId: string, { filters, from, to }: PageRequest<JournalFilter>) =>
   queryOptions({
     ...reporting('journal'),
-    queryKey: [storeId, ...BOOKS, 'journal', from, to],
+    queryKey: [storeId, ...BOOKS, 'journal', filters, from, to],
     queryFn: async () => {
-      const { data, count } = await getJournalEntries(to - from + 1, from, storeId)
+      const { data, count } = await getJournalEntries(to - from + 1, from, storeId, filters)
       return { rows: data, total: count }
     },
   })

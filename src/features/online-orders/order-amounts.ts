@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import type { OnlineOrder, OnlineOrderItem } from '@/services/online-orders/online-orders-service'
+import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
 
 const amount = z.coerce.number().catch(0)
 const breakdownSchema = z.object({
@@ -18,13 +18,6 @@ const breakdownOf = ({ attribution }: Discounted) =>
 
 export const promotionIdsOf = (order: Discounted) =>
   breakdownOf(order)?.promotion_discounts.flatMap(({ promotion_id }) => promotion_id || []) ?? []
-
-/** How far below their catalogue prices the items were sold. */
-export const pricingRuleSaving = (items: Pick<OnlineOrderItem, 'variant' | 'unit_price' | 'quantity'>[]) =>
-  items.reduce(
-    (sum, item) => sum + Math.max(0, (item.variant?.price ?? 0) - item.unit_price) * item.quantity,
-    0,
-  )
 
 const named = (label: string, name?: string) => (name ? `${label} — ${name}` : label)
 

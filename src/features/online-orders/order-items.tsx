@@ -1,15 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { formatCount } from '@/foundation/text/plural'
 import { itemNameOf } from '@/services/online-orders/item-name'
 import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
-import { deductionsOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
+import { deductionsOf, promotionIdsOf } from './order-amounts'
 
 /** An order's lines and what they come to. */
 export function OrderItems({ order }: { order: OnlineOrder }) {
   const { formatPrice } = useCurrency()
   const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
-  const saving = pricingRuleSaving(order.items)
+  // Today's catalogue price doesn't tell what a rule took off then.
+  const ruled = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
   const tax = order.tax_amount ?? 0
   const deducted = deductionsOf(order, promotionNames)
   const untaxed =
@@ -19,9 +21,7 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
   // The total is then the sum of the rest.
   const isIncluded = tax > 0 && order.total_amount < untaxed + tax / 2
   const totals = [
-    ...(saving > 0.005
-      ? [['Pricing rule applied', `items priced ${formatPrice(saving)} below catalog`]]
-      : []),
+    ...(ruled > 0 ? [['Pricing rule applied', formatCount(ruled, 'item')]] : []),
     ['Subtotal', formatPrice(order.subtotal ?? 0)],
     ...deducted.map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
     ['Shipping', formatPrice(order.shipping_amount ?? 0)],

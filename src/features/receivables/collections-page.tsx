@@ -85,7 +85,7 @@ export default function CollectionsPage() {
 
 function Figures({ summary }: { summary: CollectionSummary }) {
   const { formatPrice } = useCurrency()
-  const { pending, partial, overdue, paid } = summary.by_status
+  const { pending, partial, overdue } = summary.by_status
   return (
     <StatGrid>
       <StatCard
@@ -99,7 +99,11 @@ function Figures({ summary }: { summary: CollectionSummary }) {
         detail="Past due date"
         tone={overdue > 0 ? 'danger' : undefined}
       />
-      <StatCard label="Collected Amount" value={formatPrice(paid)} detail="Completed payments" />
+      <StatCard
+        label="Collected Amount"
+        value={formatPrice(summary.collected)}
+        detail="All payments received"
+      />
       <StatCard
         label="Active Customers"
         value={summary.active_customers.toLocaleString()}

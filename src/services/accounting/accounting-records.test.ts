@@ -1,9 +1,11 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { addProduct } from '../../../backend/testing/past-sales.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()
 const records = await import('./accounting-records.ts')
+const { runPostingTick } = await import('./posting-queue.ts')
 const { createExpenseJournalEntry } = await import('./event-postings.ts')
 afterAll(() => backend.close())
 
@@ -27,9 +29,10 @@ test('an account is listed in the chart of its own store while it is active', as
   const taken = await records.createAccount(safe, shop.id).catch((error) => error)
   expect([taken instanceof Error, taken.code]).toEqual([true, '23505'])
 
-  await records.updateAccount(id, { is_active: false }, shop.id)
+  await records.updateAccount(id, { is_active: false, opening_balance: 100 }, shop.id)
   expect(await firstCodes(shop.id)).toEqual(['1001', '1002'])
-  expect(await records.createAccount({ ...safe, is_active: true }, shop.id)).toMatchObject({ id })
+  const again = { ...safe, is_active: true, opening_balance: 0 }
+  expect(await records.createAccount(again, shop.id)).toMatchObject({ id, opening_balance: 100 })
   expect(await firstCodes(shop.id)).toEqual(['1000', '1001'])
   await records.deleteAccount(id, shop.id)
   await expect(records.updateAccount(id, { is_active: true }, shop.id)).rejects.toMatchObject({
@@ -63,4 +66,60 @@ test('the journal is read a page at a time, the newest first, and is empty past 
     '6001',
     '1001',
   ])
+})
+
+test("a sale's number finds all its entries in the whole journal, with its seller as their author", async () => {
+  const client = backend.client(second.token)
+  actAs(backend, second.token)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const store = { p_store_id: second.id }
+  await backend.database.query(`update stores set settings = '{"returns_enabled": true}' where id = $1`, [
+    second.id,
+  ])
+  const [kettle] = await addProduct(backend, second.id, {
+    name: 'Kettle',
+    variants: [{ name: 'Default', price: 50, cost: 20 }],
+  })
+  const sell = async () => {
+    const items = [{ variant_id: kettle?.id ?? '', quantity: 1, price: 50 }]
+    const p_payload = { items, total: 50, payment_method: 'cash' }
+    return (await client.rpc('create_pos_sale', { ...store, p_payload }).throwOnError()).data.sale_id
+  }
+  const sale = await sell()
+  await sell()
+  await runPostingTick()
+  const { data: lines } = await client.from('sale_items').select('id').eq('sale_id', sale).throwOnError()
+  const { data: p_return_id } = await client
+    .rpc('create_return', {
+      ...store,
+      p_channel: 'pos',
+      p_sale_id: sale,
+      p_return_type: 'full_refund',
+      p_reason_code: 'wrong_size',
+      p_items: [{ source_item_id: lines[0]?.id ?? '', quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
+  await client.rpc('approve_return', { ...store, p_return_id }).throwOnError()
+  await client.rpc('process_return', { ...store, p_return_id, p_process_type: 'refund' }).throwOnError()
+
+  const count = async (filter: Parameters<typeof records.getJournalEntries>[3]) =>
+    (await records.getJournalEntries(1, 0, second.id, filter)).count
+  const number = `#${sale.slice(0, 8)}`
+  const { data } = await records.getJournalEntries(50, 0, second.id, { search: number })
+  const returned = data.find(({ reference_type }) => reference_type === 'RETURN')?.document
+  expect(data.map((entry) => [entry.reference_type, entry.document]).sort()).toEqual([
+    ['RETURN', returned],
+    ['RETURN_COGS', returned],
+    ['SALE', number],
+    ['SALE_COGS', number],
+  ])
+  expect(new Set(data.map(({ created_by }) => created_by)).size).toBe(1)
+  expect(data[0]?.created_by).toContain('@')
+
+  const days = (await records.getJournalEntries(50, 0, second.id)).data.map(({ entry_date }) => entry_date)
+  const [day = ''] = days
+  const ofDay = { startDate: day, endDate: day }
+  expect(await count({ ...ofDay, status: 'POSTED' })).toBe(days.filter((one) => one === day).length)
+  expect(await count({ ...ofDay, status: 'REVERSED' })).toBe(0)
+  expect(await count({ endDate: '2020-01-01' })).toBe(0)
 })

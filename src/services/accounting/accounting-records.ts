@@ -1,10 +1,19 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 
 export type AccountType = Row<'account_types'>
 export type ChartAccount = Row<'chart_of_accounts'>
-export type JournalEntry = Row<'journal_entries'>
+export type JournalEntry = Awaited<ReturnType<typeof getJournalEntries>>['data'][number]
+
+/** An empty text leaves that filter off. */
+export interface JournalFilter {
+  search: string
+  status: string
+  startDate: string
+  endDate: string
+}
 
 /** The account types of every store that the signed-in person belongs to. */
 export async function getAccountTypes(): Promise<AccountType[]> {
@@ -47,9 +56,15 @@ export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, '
     .select('*, account_types(*)')
     .single()
   if (added.error && isUniqueViolation(added.error)) {
+    const { opening_balance, ...changes } = account
     const { data } = await backendClient
       .from('chart_of_accounts')
-      .update({ ...account, updated_at: new Date().toISOString() })
+      // It keeps the opening balance that it had, unless another was entered.
+      .update({
+        ...changes,
+        ...(opening_balance && { opening_balance }),
+        updated_at: new Date().toISOString(),
+      })
       .match({ store_id: storeId, account_code: account.account_code, is_active: false })
       .select('*, account_types(*)')
       .maybeSingle()
@@ -85,13 +100,24 @@ export async function deleteAccount(accountId: string, storeId: string): Promise
   return true
 }
 
-/** One page of entries with their lines, the newest first, and how many there are in all. */
-export async function getJournalEntries(pageSize = 50, offset = 0, storeId?: string) {
+/** One page of entries with their lines, the newest first, and how many match in all. */
+export async function getJournalEntries(
+  pageSize = 50,
+  offset = 0,
+  storeId?: string,
+  { search, status, startDate, endDate }: Partial<JournalFilter> = {},
+) {
   await setStoreContext(storeId)
   const entries = backendClient
     .from('journal_entries')
     .select('*, journal_entry_lines(*, chart_of_accounts(account_code, account_name))', { count: 'exact' })
-  const response = await (storeId ? entries.eq('store_id', storeId) : entries)
+  if (storeId) entries.eq('store_id', storeId)
+  if (status) entries.eq('status', status)
+  if (startDate) entries.gte('entry_date', startDate)
+  if (endDate) entries.lte('entry_date', endDate)
+  if (search?.trim())
+    entries.or(searchFilter(['entry_number', 'description', 'document', 'reference_id'], search))
+  const response = await entries
     .order('entry_date', { ascending: false })
     .order('created_at', { ascending: false })
     .order('id', { ascending: false })

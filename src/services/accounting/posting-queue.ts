@@ -4,6 +4,7 @@ import {
   isSuperAdminWildcardActive,
 } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import {
   createCOGSAccountingEntry,
@@ -11,7 +12,6 @@ import {
   createOnlineOrderCOGSAccountingEntry,
   createSaleAccountingEntry,
 } from '@/services/accounting/accounting-integration-service'
-import type { JournalEntry } from '@/services/accounting/accounting-records'
 import { forStore, type JournalReferenceType } from '@/services/accounting/posting-engine'
 import {
   claimPosting,
@@ -34,7 +34,7 @@ export async function findJournalEntryByReference(
   referenceId: string,
   referenceType: JournalReferenceType,
   storeId: string,
-): Promise<JournalEntry | null> {
+): Promise<Row<'journal_entries'> | null> {
   const { data, error } = await forStore(
     backendClient
       .from('journal_entries')

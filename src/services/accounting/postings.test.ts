@@ -112,7 +112,7 @@ describe('the revenue of a sale', () => {
     const post = () => sales.createSaleJournalEntry(saleId, 97.2, 'card', shop.id, 7.2, 100, 0, 10)
     const id = await post()
     expect(await entry(id)).toEqual({
-      description: `Sale transaction ${saleId} (Tax: 7.20) (Discount: 10.00)`,
+      description: `Sale transaction #${saleId.slice(0, 8)} (Tax: 7.20) (Discount: 10.00)`,
       reference_type: 'SALE',
       reference_id: saleId,
       lines: [
@@ -153,7 +153,7 @@ describe('the revenue of a sale', () => {
     )
     const posted = await entry(id)
     expect(amounts(posted)).toEqual(['debit 1002 126', 'credit 4001 110', 'credit 2101 16'])
-    expect(posted.description).toBe(`Online order ${orderId} (Tax: 16.00)`)
+    expect(posted.description).toBe(`Online order #${orderId.slice(0, 8)} (Tax: 16.00)`)
   })
 })
 
@@ -165,7 +165,7 @@ test('the cost of goods leaves the stock, unless there is none', async () => {
   ]
   const id = await integration.createCOGSAccountingEntry(saleId, items, shop.id)
   expect(await entry(id)).toMatchObject({
-    description: `Cost of Goods Sold for Sale #${saleId.slice(-8)}`,
+    description: `Cost of Goods Sold for Sale #${saleId.slice(0, 8)}`,
     reference_type: 'SALE_COGS',
     lines: ['debit 5001 17 Cost of goods sold', 'credit 1201 17 Inventory reduction'],
   })
@@ -227,12 +227,12 @@ describe('an expense', () => {
     }
     expect(await post(id)).toBeNull()
     expect(await entry(await change(`status = 'paid'`))).toMatchObject({
-      description: `Travel expense ${id}`,
+      description: `Travel expense #${id.slice(0, 8)}`,
       lines: ['debit 6011 120 Travel expense', 'credit 1001 120 Expense payment via Cash'],
     })
     expect(await post(id)).toBeNull()
     expect(await entry(await change('amount = 100'))).toMatchObject({
-      description: `Travel expense adjustment (decrease: $20.00) - Expense ${id}`,
+      description: `Travel expense adjustment (decrease: $20.00) - Expense #${id.slice(0, 8)}`,
       lines: [
         'debit 1001 20 Expense correction refund via Cash',
         'credit 6011 20 Expense adjustment (decrease)',

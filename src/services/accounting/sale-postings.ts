@@ -135,7 +135,7 @@ export async function postCostOfGoods(
       console.log('No COGS entry created - total COGS is zero')
       return null
     }
-    const shortId = referenceId.slice(-8)
+    const shortId = referenceId.slice(0, 8)
     const accounts = await resolveAccountIds(storeId, ['5001', '1201'])
     requireAccounts(
       accounts,
@@ -146,7 +146,7 @@ export async function postCostOfGoods(
       storeId,
       {
         entry_number: `COGS-${Date.now()}`,
-        description: `${label} #${shortId}`,
+        description: `${label} ${referenceId}`,
         reference_type: referenceType,
         reference_id: referenceId,
         status: 'POSTED',

@@ -37,20 +37,20 @@ test('each variant is costed on its own in both channels, up to the end of the l
   const day = new Date(Date.now() - 5 * 86_400_000).toISOString().slice(0, 10)
   const at = `${day} 23:30+03`
   await addPastSale(backend, id, { at, variant: atMargin })
-  await addPastSale(backend, id, { at, variant: { ...atMargin, price: 0 } })
+  await addPastSale(backend, id, { at, variant: { ...loss, price: 0 } })
   await addPastSale(backend, id, { at, variant: below })
   await addPastSale(backend, id, { at, variant: below, online: {} })
   await addPastSale(backend, id, { at, variant: loss, online: {} })
   await addPastSale(backend, id, { at: '2020-01-01', variant: atMargin })
 
   const analysis = await loadProfitAnalysis(id, { ...ALL, startDate: day, endDate: day })
-  expect(analysis.summary).toMatchObject({ total_revenue: 400, total_cogs: 360.02, total_units_sold: 4 })
+  expect(analysis.summary).toMatchObject({ total_revenue: 400, total_cogs: 480.02, total_units_sold: 5 })
   expect(analysis.lowMargin.map((row) => [row.variant_name, row.profit_margin, row.total_profit])).toEqual([
-    ['Loss', -20, -20],
+    // With one given away.
+    ['Loss', -140, -140],
     ['Below', 19.99, 39.98],
   ])
-  // The free line costs something in the monthly trend only.
-  expect(analysis.monthly).toMatchObject([{ first_day: `${day.slice(0, 8)}01`, revenue: 400, cogs: 440.02 }])
+  expect(analysis.monthly).toMatchObject([{ first_day: `${day.slice(0, 8)}01`, revenue: 400, cogs: 480.02 }])
   expect((await loadProfitAnalysis(id, ALL)).summary.total_revenue).toBe(500)
   expect((await loadProfitAnalysis(id, { ...ALL, channel: 'online' })).summary.total_revenue).toBe(200)
 })
@@ -142,4 +142,71 @@ test('an exchange counts without the items that were rejected', async () => {
     total_refund_amount: 100,
     total_returned_items: 1,
   })
+})
+
+test('tax, discounts and exchanges are no profit', async () => {
+  const shop = await setUp('UTC')
+  const store = { p_store_id: shop.id }
+  await backend.database.query(
+    'update tax_settings set default_tax_rate = 16, prices_include_tax = true where store_id = $1',
+    [shop.id],
+  )
+  const [offer] = await backend.database.query<{ id: string }>(
+    `insert into promotions (store_id, name, type, value, status, start_date, end_date)
+     values ($1, 'A fifth off', 'discount', '20', 'active', '2020-01-01', '2099-01-01') returning id`,
+    [shop.id],
+  )
+  const [red, blue] = await addProduct(backend, shop.id, {
+    name: 'Kettle',
+    variants: [
+      { name: 'Red', price: 116, cost: 80 },
+      { name: 'Blue', price: 116, cost: 80 },
+    ],
+  })
+  if (!red || !blue || !offer) throw new Error('nothing to sell')
+  const sell = async (total: number, applied_promotions: { id: string }[]) => {
+    const p_payload = {
+      items: [{ variant_id: red.id, quantity: 1, price: 116 }],
+      total,
+      payment_method: 'cash',
+      applied_promotions,
+    }
+    return (await backendClient.rpc('create_pos_sale', { ...store, p_payload }).throwOnError()).data.sale_id
+  }
+  await sell(92.8, [offer])
+  expect((await loadProfitAnalysis(shop.id, ALL)).summary).toMatchObject({
+    total_revenue: 80,
+    total_cogs: 80,
+    total_profit: 0,
+    overall_profit_margin: 0,
+  })
+
+  const swapped = await sell(116, [])
+  const [line] = await backend.database.query<{ id: string }>(
+    'select id from sale_items where sale_id = $1',
+    [swapped],
+  )
+  const { data: returnId } = await backendClient
+    .rpc('create_return', {
+      ...store,
+      p_channel: 'pos',
+      p_sale_id: swapped,
+      p_return_type: 'exchange',
+      p_reason_code: 'wrong_size',
+      p_items: [{ source_item_id: line?.id ?? '', quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
+  const target = { ...store, p_return_id: returnId }
+  await backendClient.rpc('approve_return', target).throwOnError()
+  const p_replacements = [{ variant_id: blue.id, quantity: 1 }]
+  await backendClient.rpc('process_exchange', { ...target, p_replacements }).throwOnError()
+  await runPostingTick()
+
+  const { summary, bottomLine } = await loadProfitAnalysis(shop.id, ALL)
+  expect(summary).toMatchObject({ total_revenue: 180, total_cogs: 160, total_units_sold: 2 })
+  expect(bottomLine).toMatchObject({ revenue: 180, gross_profit: 20 })
+  const { data: takings } = await backendClient
+    .rpc('report_sales_totals', { ...store, p_from: null, p_to: null, p_channel: 'both' })
+    .throwOnError()
+  expect(takings).toMatchObject({ revenue: 208.8, units: 2, pos: { transactions: 2 } })
 })

@@ -39,7 +39,7 @@ beforeAll(async () => {
   if (!small || !large) throw new Error('no variants')
   const sales: PastSale[] = [
     { at: '2025-03-02 12:00-05', variant: small, quantity: 4 },
-    { at: '2025-03-03 00:00-05', variant: small, quantity: 2, customerId: customer?.id },
+    { at: '2025-03-03 00:00-05', variant: small, quantity: 2, customerId: customer?.id, method: 'Cash' },
     { at: '2025-03-04 23:59:59.9995-05', variant: large, method: 'card' },
     { at: '2025-03-04 09:00-05', variant: large, customerId: customer?.id, online: {} },
     { at: '2025-03-04 09:00-05', variant: large, online: { status: 'cancelled' } },
@@ -74,7 +74,9 @@ test("sales and paid orders are summed over the store's days, each line at its v
       revenueGrowth: 100,
       channelBreakdown: { pos: { revenue: 50, transactions: 2 }, online: { revenue: 30, transactions: 1 } },
     },
-    topProducts: [{ name: 'Tea', category: 'Leaves', totalRevenue: 80, margin: 40, stockLevel: 2 }],
+    topProducts: [
+      { name: 'Tea', sku: 'Tea-Small', category: 'Leaves', totalRevenue: 80, margin: 40, stockLevel: 2 },
+    ],
     topCustomers: [{ name: 'Ada', email: '', totalSpent: 50, transactionCount: 2, averageOrderValue: 25 }],
     paymentMethods: [
       { method: 'cash', count: 2, revenue: 50, percentage: 62.5 },

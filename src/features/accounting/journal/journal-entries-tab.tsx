@@ -4,55 +4,36 @@ import { formatStoreDate, formatStoreTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import type { JournalEntry } from '@/services/accounting/accounting-records'
+import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { Badge, StatusBadge, type Tone } from '@/ui/badge'
+import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { journalQuery, LOAD_FAILURES } from '../accounting-queries'
-import { CodeChip, DetailsDialog, PeriodFilter, TwoLines, useIsWide, ViewEntryAction } from '../book-parts'
+import { CodeChip, PeriodFilter, TwoLines, useIsWide, ViewEntryAction } from '../book-parts'
 import { SectionTitle } from '../section-title'
+import { JournalEntryDetails } from './journal-entry-details'
 import { JournalEntryEditor } from './journal-entry-editor'
+import { JournalStatusBadge, STATUSES } from './journal-status'
 
-const STATUSES: { value: string; label: string; tone: Tone }[] = [
-  { value: 'POSTED', label: 'Posted', tone: 'success' },
-  { value: 'DRAFT', label: 'Draft', tone: 'neutral' },
-  { value: 'REVERSED', label: 'Reversed', tone: 'danger' },
-]
-
-const NO_FILTERS = { search: '', status: '', startDate: '', endDate: '' }
-
-const passes = (entry: JournalEntry, { search, status, startDate, endDate }: typeof NO_FILTERS) =>
-  matchesSearch([entry.entry_number, entry.description], search) &&
-  (!status || entry.status === status) &&
-  (!startDate || entry.entry_date >= startDate) &&
-  (!endDate || entry.entry_date <= endDate)
-
-function JournalStatusBadge({ status }: { status: string }) {
-  const known = STATUSES.find(({ value }) => value === status)
-  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
-}
+const NO_FILTERS: JournalFilter = { search: '', status: '', startDate: '', endDate: '' }
 
 export function JournalEntriesTab() {
   const storeId = useStoreId()
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const isWide = useIsWide()
-  const list = useListState({ filters: {}, pageSize: 50 })
+  const list = useListState({ filters: NO_FILTERS, pageSize: 50 })
   const journal = usePagedQuery(list, (request) => journalQuery(storeId, request))
-  // These narrow the page on screen, so unlike a list's own filters they keep the page.
-  const [filters, setFilters] = useState(NO_FILTERS)
-  const narrow = (changes: Partial<typeof NO_FILTERS>) => setFilters({ ...filters, ...changes })
   const [isEditing, setIsEditing] = useState(false)
   const [viewed, setViewed] = useState<JournalEntry | null>(null)
 
@@ -81,7 +62,9 @@ export function JournalEntriesTab() {
       key: 'reference',
       header: 'Reference',
       mobileLabel: 'Reference Type',
-      cell: (entry) => (entry.reference_type ? <Badge>{entry.reference_type}</Badge> : '-'),
+      cell: ({ reference_type, document }) => (
+        <TwoLines first={<Badge>{reference_type}</Badge>} second={document} />
+      ),
     },
     {
       key: 'debit',
@@ -116,21 +99,21 @@ export function JournalEntriesTab() {
       >
         <SearchField
           label="Search journal entries"
-          placeholder="Search journal entries..."
-          value={filters.search}
-          onValueChange={(search) => narrow({ search })}
+          placeholder="Number, description, sale or order..."
+          value={list.filters.search}
+          onValueChange={(search) => list.setFilters({ search })}
         />
       </Toolbar>
       <Toolbar className="items-end">
         <Field label="Status" className="max-sm:w-full">
           <Select
             options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
-            value={filters.status}
-            onValueChange={(status) => narrow({ status })}
+            value={list.filters.status}
+            onValueChange={(status) => list.setFilters({ status })}
           />
         </Field>
-        <PeriodFilter period={filters} onChange={narrow} />
-        <Button variant="ghost" className="max-sm:w-full" onClick={() => setFilters(NO_FILTERS)}>
+        <PeriodFilter period={list.filters} onChange={list.setFilters} />
+        <Button variant="ghost" className="max-sm:w-full" onClick={list.resetFilters}>
           Clear Filters
         </Button>
       </Toolbar>
@@ -144,17 +127,22 @@ export function JournalEntriesTab() {
         loading={<ListRowsSkeleton rows={8} />}
         errorTitle={LOAD_FAILURES.journal}
         empty={
-          <EmptyState
-            title="No journal entries yet"
-            description="Sales, expenses and manual entries appear here once they are posted."
-          />
+          list.isFiltered ? (
+            <EmptyState title="No entries match the filters" />
+          ) : (
+            <EmptyState
+              title="No journal entries yet"
+              description="Sales, expenses and manual entries appear here once they are posted."
+            />
+          )
         }
       >
         {({ rows, total }) => (
           <>
             <ResponsiveDataList<JournalEntry>
               label="Journal entries"
-              items={rows.filter((entry) => passes(entry, filters))}
+              items={rows}
+              loading={journal.isPlaceholderData}
               columns={columns}
               rowKey={(entry) => entry.id}
               primary={(entry) => <CodeChip>{entry.entry_number}</CodeChip>}
@@ -162,7 +150,6 @@ export function JournalEntriesTab() {
               trailing={(entry) => <JournalStatusBadge status={entry.status} />}
               actionsHeader="Actions"
               actions={(entry) => <ViewEntryAction onClick={() => setViewed(entry)} />}
-              empty={<EmptyState title="No entries on this page match the filters" />}
             />
             <PaginationFooter {...list.pagination(total)} label="entries" />
           </>
@@ -174,34 +161,7 @@ export function JournalEntriesTab() {
         onClose={() => setIsEditing(false)}
         onSuccess={() => list.setPage(1)}
       />
-      {viewed && (
-        <DetailsDialog
-          title="Journal Entry Details"
-          description={`Detailed information for entry ${viewed.entry_number}`}
-          onClose={() => setViewed(null)}
-          details={[
-            { label: 'Entry Number', value: viewed.entry_number },
-            { label: 'Date', value: formatStoreDate(viewed.entry_date) },
-            { label: 'Status', value: <JournalStatusBadge status={viewed.status} /> },
-            {
-              label: 'Reference Type',
-              value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge>,
-            },
-            {
-              label: 'Description',
-              value: <p className="rounded-lg bg-canvas px-3 py-2">{viewed.description}</p>,
-            },
-            {
-              label: 'Total Debit',
-              value: <span className="font-medium text-success-ink">{formatPrice(viewed.total_debit)}</span>,
-            },
-            {
-              label: 'Total Credit',
-              value: <span className="font-medium text-brand-700">{formatPrice(viewed.total_credit)}</span>,
-            },
-          ]}
-        />
-      )}
+      {viewed && <JournalEntryDetails entry={viewed} onClose={() => setViewed(null)} />}
     </>
   )
 }

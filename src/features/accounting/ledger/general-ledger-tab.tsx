@@ -67,12 +67,8 @@ export function GeneralLedgerTab() {
         accounts?.find(({ id }) => id === controls.accountId),
       )
       saveFile(await FORMATS[format].write(read, context))
-      return read.cutNotice
     },
-    successToast: (cutNotice, format) =>
-      cutNotice
-        ? { title: 'The export is incomplete', description: cutNotice }
-        : successToast(FORMATS[format].done),
+    successToast: (_, format) => successToast(FORMATS[format].done),
     errorToast: (_, format) => failureToast(FORMATS[format].failed),
   })
   const isBusy = download.isPending || ledger.isFetching
@@ -103,7 +99,9 @@ export function GeneralLedgerTab() {
     {
       key: 'reference',
       header: 'Reference',
-      cell: (row) => (row.reference_type ? <Badge>{row.reference_type}</Badge> : '-'),
+      cell: ({ reference_type, document }) => (
+        <TwoLines first={<Badge>{reference_type}</Badge>} second={document} />
+      ),
     },
     {
       key: 'debit',
@@ -206,6 +204,8 @@ export function GeneralLedgerTab() {
           onClose={() => setViewed(null)}
           details={[
             { label: 'Date', value: formatStoreDate(viewed.entry_date) },
+            { label: 'Entry Number', value: viewed.entry_number },
+            { label: 'Document', value: viewed.document },
             { label: 'Account Code', value: viewed.account_code },
             { label: 'Account Name', value: viewed.account_name },
             {

@@ -95,7 +95,7 @@ test.each([1, 80])('an invoice and a receipt of %i lines print all of their text
     expect(invoice).toContain(text)
     expect(receipt).toContain(text)
   }
-  for (const text of ['Date: 01/03/2026', `TOTAL DUE: ${total}`, `Amount: ${total}`, '-- OR --', 'Asante']) {
+  for (const text of ['Date: Mar 1, 2026', `TOTAL DUE: ${total}`, `Amount: ${total}`, '-- OR --', 'Asante']) {
     expect(invoice).toContain(text)
   }
   expect(receipt).toMatch(/Tax: \S+ Original Amount:/)

@@ -1,4 +1,5 @@
 import { rgb } from '@cantoo/pdf-lib'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import {
   type CurrencyDescriptor,
   DEFAULT_CURRENCY,
@@ -41,9 +42,6 @@ const AMOUNT = { x: RIGHT - 5, align: 'right' } as const
 const TERMS_TOP = 130
 const FOOTER_BASELINE = 60
 
-/** "2026-03-01" as "01/03/2026". */
-const numericDate = (day: string) => day.slice(0, 10).split('-').reverse().join('/')
-
 async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Promise<void> {
   const { collection, storeDetails, customerDetails: customer } = input
   const logo = await loadLogo(out.pdf, input.invoiceSettings.show_logo === false ? null : storeDetails.logo)
@@ -61,9 +59,9 @@ async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Pr
   const number = collection.reference_number || `INV-${collection.id.slice(0, 8)}`
   await out.text(`Invoice #: ${number}`, { ...right, size: 10, bold: true }, out.y + 5)
   if (collection.issue_date) {
-    await out.text(`Date: ${numericDate(collection.issue_date)}`, { ...right, size: 9 }, out.y - 10)
+    await out.text(`Date: ${formatStoreDate(collection.issue_date)}`, { ...right, size: 9 }, out.y - 10)
   }
-  const due = `Due Date: ${numericDate(collection.due_date)}`
+  const due = `Due Date: ${formatStoreDate(collection.due_date)}`
   await out.text(due, { ...right, size: 9, color: rgb(0.8, 0, 0) }, out.y - 23)
   out.down(50)
   out.rule(2, grey(0))

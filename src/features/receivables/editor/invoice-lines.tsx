@@ -28,7 +28,7 @@ function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string)
   ]
   return {
     value: item.variant_id,
-    label: [item.name, item.variant_name].filter(Boolean).join(' — '),
+    label: [item.name, item.variant_name !== 'Default' && item.variant_name].filter(Boolean).join(' — '),
     description: facts.filter(Boolean).join(' · '),
     keywords: item.sku ? [item.sku] : [],
     price: item.price ?? 0,

@@ -85,7 +85,7 @@ export function buildDailyReportCsv(daily: DailyReport): File {
       `Total Products,${stock.totalProducts}`,
       `Low Stock Items,${stock.lowStockItems}`,
       `Out of Stock Items,${stock.outOfStockItems}`,
-      `Total Inventory Value,${stock.totalValue}`,
+      `Inventory Value at Selling Prices,${stock.totalValue}`,
     ],
     [
       MARKETING_HEADING,

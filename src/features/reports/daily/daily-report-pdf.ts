@@ -164,7 +164,7 @@ async function drawCustomersAndStock(pdf: ReportPdf, { report, formatPrice }: Da
       ['Total Products', stock.totalProducts],
       ['Low Stock Items', stock.lowStockItems],
       ['Out of Stock Items', stock.outOfStockItems],
-      ['Total Inventory Value', formatPrice(stock.totalValue)],
+      ['Inventory Value at Selling Prices', formatPrice(stock.totalValue)],
     ],
   })
 }

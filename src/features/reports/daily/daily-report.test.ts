@@ -58,7 +58,7 @@ test("the CSV covers the store's day up to its midnight, and free text stays in 
   expect(text).toContain('Daily General Report\nStore: Unknown\nPeriod: Mar 14, 2025 to Mar 14, 2025\n')
   expect(text).toContain('Total Revenue,80\nTotal Transactions,3\n')
   expect(text).toContain('Total Items Sold,4\nRevenue Growth,-20%\n\n')
-  expect(text).toMatch(/\n"'=Tea, ""green""","Leaves","\w{8}",4,80,40\.0,20\n/)
+  expect(text).toMatch(/\n"'=Tea, ""green""","Leaves","[^\n]+?-[^"]+",4,80,40\.0,20\n/)
   expect(text).toContain('"cash",2,50,62.5%\n"card",1,30,37.5%\n\nINVENTORY SNAPSHOT\n')
 })
 

@@ -54,7 +54,7 @@ const inventoryRows = ({ inventorySnapshot: inventory }: ComprehensiveReport, mo
   ['Total Products', inventory.totalProducts],
   ['Low Stock Items', inventory.lowStockItems],
   ['Out of Stock Items', inventory.outOfStockItems],
-  ['Total Inventory Value', money(inventory.totalValue)],
+  ['Inventory Value at Selling Prices', money(inventory.totalValue)],
 ]
 
 export function buildBusinessReportCsv(
@@ -66,7 +66,7 @@ export function buildBusinessReportCsv(
   const { topCategories } = report.inventorySnapshot
   const categories = [
     'Top Categories',
-    'Category,Product Count,Total Value',
+    'Category,Product Count,Value at Selling Prices',
     ...topCategories.map((row) => [quoted(row.name), row.productCount, row.totalValue].join()),
   ]
   const sections: Record<ReportSectionId, string[][]> = {
@@ -226,7 +226,7 @@ export async function buildBusinessReportPdf(
         isMinor: true,
         breakLine: 220,
         size: 9,
-        columns: ['Category', 'Products', 'Total Value'],
+        columns: ['Category', 'Products', 'Value at Selling Prices'],
         numeric: [1, 2],
         rows: report.inventorySnapshot.topCategories.map((row) => [
           row.name,

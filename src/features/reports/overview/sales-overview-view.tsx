@@ -163,7 +163,7 @@ function InventoryOverview({ inventory }: { inventory: InventorySnapshot }) {
           valueClassName="text-danger-ink"
         />
         <Figure
-          label="Total Value"
+          label="Value at Selling Prices"
           value={formatPrice(inventory.totalValue)}
           valueClassName="text-success-ink max-sm:text-base"
         />

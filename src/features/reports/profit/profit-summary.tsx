@@ -56,27 +56,33 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
 export function ProfitSummary({ analysis: { summary, returns } }: { analysis: ProfitAnalysis }) {
   const { formatPrice } = useCurrency()
   return (
-    <StatGrid>
-      <StatCard
-        label="Total Revenue"
-        value={formatPrice(summary.total_revenue)}
-        detail={`${formatCount(summary.total_units_sold, 'unit')} sold • Return rate: ${percentText(returns.return_rate_percentage)}`}
-      />
-      <StatCard label="Total COGS" value={formatPrice(summary.total_cogs)} detail="Cost of goods sold" />
-      <StatCard
-        label="Gross Profit"
-        value={
-          <span className={summary.total_profit >= 0 ? 'text-success-ink' : 'text-danger-ink'}>
-            {formatPrice(summary.total_profit)}
-          </span>
-        }
-        detail={`Before running costs • ${formatPrice(returns.total_refund_amount)} refunded`}
-      />
-      <StatCard
-        label="Gross Margin"
-        value={percentText(summary.overall_profit_margin)}
-        detail="Overall margin"
-      />
-    </StatGrid>
+    <section className="flex flex-col gap-3">
+      <p className="text-ink-soft text-sm">
+        What sales and online orders earned: without tax, after discounts and returns, at today's cost prices.
+        The bottom line also has wholesale, receivables and other income.
+      </p>
+      <StatGrid>
+        <StatCard
+          label="Total Revenue"
+          value={formatPrice(summary.total_revenue)}
+          detail={`${formatCount(summary.total_units_sold, 'unit')} sold • Return rate: ${percentText(returns.return_rate_percentage)}`}
+        />
+        <StatCard label="Total COGS" value={formatPrice(summary.total_cogs)} detail="Cost of goods sold" />
+        <StatCard
+          label="Gross Profit"
+          value={
+            <span className={summary.total_profit >= 0 ? 'text-success-ink' : 'text-danger-ink'}>
+              {formatPrice(summary.total_profit)}
+            </span>
+          }
+          detail={`Before running costs • ${formatPrice(returns.total_refund_amount)} refunded`}
+        />
+        <StatCard
+          label="Gross Margin"
+          value={percentText(summary.overall_profit_margin)}
+          detail="Overall margin"
+        />
+      </StatGrid>
+    </section>
   )
 }

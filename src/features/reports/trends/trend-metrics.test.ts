@@ -35,7 +35,8 @@ test.each<[number[], object]>([
   ],
   [[0, 0, 0], { confidence: 30, trendStrength: 0, seasonalityDetected: false }],
   [Array.from({ length: 30 }, (_, x) => 100 + 5 * x), { overallTrend: 'moderate_up', confidence: 95 }],
-  [[2, 1, 0], { overallTrend: 'moderate_down', nextPeriodPrediction: 0, trendStrength: 100 }],
+  [[2, 1, 0], { overallTrend: 'strong_down', nextPeriodPrediction: 0, trendStrength: 100 }],
+  [[100_000, 100_005, 100_010], { overallTrend: 'stable' }],
   [[100, 100, 125, 125], { seasonalityDetected: false }],
   [[1, 2], { confidence: 0, seasonalPattern: [] }],
 ])('the metrics of %j', (values, expected) => {

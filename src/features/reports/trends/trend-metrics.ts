@@ -57,6 +57,7 @@ export function buildTrendSeries(days: DailyTrendRow[], metric: TrendMetric): Tr
   return points.map((point, x) => ({ ...point, trend: Math.round(line.expectedAt(x)) }))
 }
 
+/** By the change in a day, in percent of an average day. */
 function classify(slope: number): TrendClass {
   if (slope > 5) return 'strong_up'
   if (slope > 1) return 'moderate_up'
@@ -102,7 +103,7 @@ export function computeTrendMetrics(series: TrendSeriesPoint[]): TrendMetrics {
   )
 
   return {
-    overallTrend: classify(line.slope),
+    overallTrend: classify(average > 0 ? (line.slope / average) * 100 : 0),
     trendStrength: Math.round(Math.min(Math.abs(line.slope) / scale, 1) * 100),
     ...findSeasons(series, average),
     forecastAccuracy: confidence,

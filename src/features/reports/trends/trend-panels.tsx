@@ -108,16 +108,24 @@ export function SeasonalityPanel({ metrics: { seasonalityDetected, seasonalPatte
   )
 }
 
+/** Below this confidence a trend is no ground for advice. */
+const CLEAR_PERCENT = 60
+
 const RECOMMENDATIONS: { applies: (metrics: TrendMetrics) => boolean; title: string; text: string }[] = [
   {
-    applies: ({ overallTrend }) => overallTrend.endsWith('up'),
+    applies: ({ overallTrend, confidence }) => overallTrend.endsWith('up') && confidence >= CLEAR_PERCENT,
     title: '📈 Growth Opportunity',
     text: 'Consider scaling operations and marketing efforts to capitalize on the upward trend. This is a good time to invest in inventory and staff.',
   },
   {
-    applies: ({ overallTrend }) => overallTrend.endsWith('down'),
+    applies: ({ overallTrend, confidence }) => overallTrend.endsWith('down') && confidence >= CLEAR_PERCENT,
     title: '📉 Action Required',
     text: 'Review pricing strategy, marketing effectiveness, and operational efficiency. Consider promotions or product adjustments to address the declining trend.',
+  },
+  {
+    applies: ({ overallTrend, confidence }) => overallTrend !== 'stable' && confidence < CLEAR_PERCENT,
+    title: 'No Clear Trend Yet',
+    text: 'The days differ too much to tell a trend. Look again when there are more of them.',
   },
   {
     applies: ({ seasonalityDetected }) => seasonalityDetected,
