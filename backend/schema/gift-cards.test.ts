@@ -42,7 +42,7 @@ async function posted(id: string) {
     `select credit_amount - debit_amount as amount
      from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
      join chart_of_accounts a on a.id = l.account_id and a.account_code = '2003'
-     where e.description like '%' || $1 || '%' order by e.created_at`,
+     where e.reference_id = $1 order by e.created_at`,
     [id],
   )
   return rows.map(({ amount }) => amount)

@@ -40,7 +40,7 @@ begin
   -- The return has posted what it put onto a card of its own.
   if entry is not null or card.status = 'draft' or card.source_return_id is not null then return entry; end if;
   return app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
-    'Gift card issued - Card #' || card.id, greatest(0, card.value),
+    'Gift card issued - Card ' || card.id, greatest(0, card.value),
     '{6004,Marketing expense for issued gift card}', '{2003,Gift card liability}');
 end $$;
 select app.callable('post_gift_card_issuance_journal');
@@ -109,8 +109,8 @@ begin
 
   if card.status <> 'draft' then
     direction := case when gain > 0 then 'increase' else 'decrease' end;
-    perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', null, 'GCA', 'gift card adjustment',
-      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when gain > 0 then '+' end, gain),
+    perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', card.id, 'GCA', 'gift card adjustment',
+      format('Gift card value %s - Card %s (%s%s)', direction, card.id, case when gain > 0 then '+' end, gain),
       gain, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
   end if;
   return card;
@@ -121,14 +121,14 @@ select app.callable('update_gift_card');
 create function app.post_gift_card_deletion() returns trigger language plpgsql set search_path = public as $$
 begin
   if new.deleted_at is null then
-    perform app.post_transfer(new.store_id, 'GIFT_CARD_REINSTATEMENT', null, 'GCR', 'gift card reinstatement',
-      format('Gift card restored - Card #%s (balance: %s)', new.id, trim_scale(new.balance)), new.balance,
+    perform app.post_transfer(new.store_id, 'GIFT_CARD_REINSTATEMENT', new.id, 'GCR', 'gift card reinstatement',
+      format('Gift card restored - Card %s (balance: %s)', new.id, trim_scale(new.balance)), new.balance,
       '{6004,Marketing expense re-instated}', '{2003,Gift card liability re-instated}');
   elsif app.held(new.id) > 0 then
     raise exception 'A sale is being paid with this gift card. Try again when it is done.';
   else
-    perform app.post_transfer(new.store_id, 'GIFT_CARD_CANCELLATION', null, 'GCC', 'gift card cancellation',
-      format('Gift card cancellation - Card #%s (unused: %s)', new.id, trim_scale(new.balance)), new.balance,
+    perform app.post_transfer(new.store_id, 'GIFT_CARD_CANCELLATION', new.id, 'GCC', 'gift card cancellation',
+      format('Gift card cancellation - Card %s (unused: %s)', new.id, trim_scale(new.balance)), new.balance,
       '{2003,Gift card liability reversal}', '{6004,Marketing expense reversal}');
   end if;
   return null;

@@ -23,7 +23,7 @@ test('the bell tells of what happened in its store until it was looked at, witho
   const { id: store_id } = shop
   await service
     .from('user_stores')
-    .insert({ user_id: me, store_id, role: 'manager', permissions: ['view_ecommerce'] })
+    .insert({ user_id: me, store_id, role: 'manager', permissions: ['view_ecommerce', 'manage_settings'] })
     .throwOnError()
   await service
     .from('store_currencies')
@@ -94,7 +94,10 @@ test('stock that runs low or out is told once for each product', async () => {
 test('saving one channel leaves the others as they are, also when nothing can be read', async () => {
   const me = await signUp('ada@shop.test')
   const { id: storeId } = await openShop(backend, 'Prefs')
-  await service.from('user_stores').insert({ user_id: me, store_id: storeId, role: 'manager' }).throwOnError()
+  await service
+    .from('user_stores')
+    .insert({ user_id: me, store_id: storeId, role: 'manager', permissions: ['manage_settings'] })
+    .throwOnError()
   await setMerchantNotificationPref(storeId, 'low_stock', 'sms', true)
   const { fetch } = globalThis
   vi.stubGlobal('fetch', async (input: RequestInfo | URL, init?: RequestInit) =>
