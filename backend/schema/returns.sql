@@ -744,6 +744,12 @@ begin
   perform app.require_not_refunded(request);
   if app.awarded(request.online_order_id, 'refund') + app.awarded(request.online_order_id, 'store_credit') > 0 then
     due.tax := least(due.tax, app.tax_left(request.online_order_id));
+    -- What the dispute gave back of the tax is no longer in the goods, also where they are exchanged.
+    update return_items i set tax_amount = s.tax, added_tax = case when i.added_tax = 0 then 0 else s.tax end
+    from (
+      select id, least(due.tax, sum(tax_amount) over so_far) - least(due.tax, sum(tax_amount) over so_far - tax_amount) as tax
+      from return_items where return_id = request.id and item_status = 'approved' window so_far as (order by id)
+    ) s where i.id = s.id and i.tax_amount <> s.tax;
   end if;
   lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || app.named_return(request),
@@ -1005,6 +1011,7 @@ begin
   perform app.lock_stock(array(
     select variant_id from unnest(goods) union select inventory_id from return_items where return_id = request.id));
   lines := app.take_back(request, '2300', 'Value applied to exchange');
+  due := app.approved_value(request);
   if exists (select from unnest(goods) g left join inventory_tracking t using (variant_id)
     group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then
     raise exception 'One of the replacements does not have enough stock.';
