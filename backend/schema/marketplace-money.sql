@@ -456,6 +456,7 @@ begin
   elsif not is_refund and o.customer_id is null then
     raise exception 'Store credit needs a customer. Refund the buyer instead.';
   end if;
+  update marketplace_disputes set resolution_tax = tax where id = dispute.id;
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'DSP', o.order_number, left(dispute.id::text, 4)),
     'description', 'Dispute over order ' || o.order_number,

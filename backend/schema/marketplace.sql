@@ -61,8 +61,12 @@ create table marketplace_disputes (
   status text not null default 'open' check (status in ('open', 'under_review', 'awaiting_buyer', 'awaiting_seller', 'resolved', 'rejected', 'cancelled')),
   resolution text check (resolution in ('refund', 'store_credit', 'penalty', 'release_to_seller')),
   resolution_amount numeric,
+  resolution_tax numeric,
   created_at timestamptz not null default now()
 );
+
+comment on column marketplace_disputes.resolution_tax is
+  'How much of the amount given back was sales tax; unknown where it was decided before this was kept.';
 
 create table marketplace_fulfillment_exceptions (
   id uuid primary key default gen_random_uuid(),

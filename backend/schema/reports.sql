@@ -80,14 +80,15 @@ language sql stable as $$
   with orders as (
     select o.id, coalesce(o.paid_at, o.created_at) as paid, greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
       - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
-      - coalesce(given.awarded - round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2), 0)) as revenue,
+      - coalesce(given.awarded - coalesce(given.awarded_tax,
+        round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2)), 0)) as revenue,
       coalesce(o.shipping_amount, 0) as shipping
     from public.online_orders o left join (
-      select order_id, sum(refunded) as refunded, sum(awarded) as awarded from (
-        select online_order_id as order_id, amount - tax_amount as refunded, 0 as awarded
+      select order_id, sum(refunded) as refunded, sum(awarded) as awarded, sum(awarded_tax) as awarded_tax from (
+        select online_order_id as order_id, amount - tax_amount as refunded, 0 as awarded, null as awarded_tax
         from public.refunds where store_id = store and is_partial
         union all
-        select order_id, 0, resolution_amount from public.marketplace_disputes
+        select order_id, 0, resolution_amount, resolution_tax from public.marketplace_disputes
         where status = 'resolved' and resolution in ('refund', 'store_credit')) each_one
       group by order_id
     ) given on given.order_id = o.id

@@ -1,4 +1,4 @@
-import { expect, type FreshStore, signIn, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
 import { expectStock, openTill, sellForCash, shelve } from '../support/shop.ts'
 
 const PRODUCTS = 300
@@ -143,10 +143,10 @@ test('the grid shows what is sold meanwhile, and asks about a count that is the 
   // The number is still selected, so that this takes its place.
   await page.keyboard.insertText('8')
   await page.getByRole('button', { name: 'Save all (1)' }).click()
-  await page
-    .getByRole('dialog', { name: 'What is on the shelf?' })
-    .getByRole('button', { name: 'Save' })
-    .click()
+  const question = page.getByRole('dialog', { name: 'What is on the shelf?' })
+  await expect(question).toBeVisible()
+  await expectAccessible(page)
+  await question.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Changes saved')).toBeVisible()
   await expectStock(store, goods('Jar'), 8)
   await expectStock(store, goods('Mug'), 7)

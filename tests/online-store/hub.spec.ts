@@ -113,10 +113,10 @@ test('one online price for sizes of different prices is asked about, and the bas
   expect(await onlinePrice()).toBe(0)
 })
 
-test('someone who may not change products is told so', async ({ page }) => {
+test('someone who may not change products is offered no switch for it', async ({ page }) => {
   await signIn(page, 'marketing', '/ecommerce')
-  await page.getByTitle('Disable Online').first().click()
-  await expect(page.getByText('your role may not change it')).toBeVisible()
+  await expect(page.getByText('Acacia Honey').first()).toBeVisible()
+  await expect(page.getByTitle('Disable Online')).toHaveCount(0)
   await expect(page.getByRole('link', { name: 'Add Product' })).toBeHidden()
 })
 

@@ -212,12 +212,12 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
     await expectStock(store, goods('Filters'), 8)
     expect(await balance(store)).toBe(0)
     expect((await client.from('campaigns').select('budget_spent').single()).data?.budget_spent).toBe(80)
+    // Tax inside the prices is part of what the offers leave.
+    const [vat, offers] = [`(16%): KSh ${tax.toFixed(2)}`, ['120.00', '80.00']]
     const lines = [
       'FREE',
       '1,200.00',
-      `(16%): KSh ${tax.toFixed(2)}`,
-      '120.00',
-      '80.00',
+      ...(inside ? [...offers, vat] : [vat, ...offers]),
       '500.00',
       `TOTAL: KSh ${due}.00`,
     ]

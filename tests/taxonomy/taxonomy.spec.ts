@@ -129,7 +129,12 @@ test('of 2,000 subcategories only those in sight are drawn, and every one is fou
     name: `Shelf ${at}`,
     parent_id: ids[Math.floor((at - 20) / 4)] ?? null,
   }))
-  expect((await store.client.from('subcategories').insert(tree)).error).toBeNull()
+  // A new store's requests are short.
+  for (let at = 0; at < tree.length; at += 250)
+    await store.client
+      .from('subcategories')
+      .insert(tree.slice(at, at + 250))
+      .throwOnError()
   await signIn(page, store, '/categories?tab=subcategories')
   await expect(row(page, 'Shelf 0')).toBeVisible()
   expect(await page.getByRole('switch').count()).toBeLessThan(50)

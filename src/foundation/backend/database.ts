@@ -834,9 +834,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'marketplace_customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_disputes: {
-        Row: { created_at: string; description: string | null; environment: string; id: string; order_id: string | null; reason: string; resolution: string | null; resolution_amount: number | null; sourcing_escrow_id: string | null; status: string }
-        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
-        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason?: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Row: { created_at: string; description: string | null; environment: string; id: string; order_id: string | null; reason: string; resolution: string | null; resolution_amount: number | null; resolution_tax: number | null; sourcing_escrow_id: string | null; status: string }
+        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason: string; resolution?: string | null; resolution_amount?: number | null; resolution_tax?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason?: string; resolution?: string | null; resolution_amount?: number | null; resolution_tax?: number | null; sourcing_escrow_id?: string | null; status?: string }
         Relationships: [{ foreignKeyName: 'marketplace_disputes_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_disputes_sourcing_escrow_id_fkey'; columns: ["sourcing_escrow_id"]; isOneToOne: false; referencedRelation: 'sourcing_escrows'; referencedColumns: ["id"] }]
       }
       marketplace_fulfillment_exceptions: {
