@@ -96,11 +96,13 @@ describe('signing in', () => {
     expect((await signInFrom('192.0.2.5', email, PASSWORD, cookie)).status).toBe(200)
 
     // The cookie speaks for no other account, and guesses on the device are counted too.
-    const tries = async (address: string) =>
-      Promise.all(Array.from({ length: 11 }, () => signInFrom('192.0.2.5', address, 'wrong', cookie)))
-    expect((await tries(other.email)).at(-1)?.status).toBe(429)
+    const tries = async (address: string) => {
+      await Promise.all(Array.from({ length: 10 }, () => signInFrom('192.0.2.5', address, 'wrong', cookie)))
+      return signInFrom('192.0.2.5', address, 'wrong', cookie)
+    }
+    expect((await tries(other.email)).status).toBe(429)
     expect((await signInFrom('192.0.2.6', other.email, PASSWORD, cookie)).status).toBe(200)
-    expect((await tries(email)).at(-1)?.status).toBe(429)
+    expect((await tries(email)).status).toBe(429)
     expect((await signInFrom('192.0.2.6', email, PASSWORD, cookie)).status).toBe(429)
   })
 
