@@ -73,11 +73,10 @@ create index on app.listing_words using gin (words);
 
 -- == words ==
 
-/** A text in lower case, without tags and punctuation. */
+/** A text in lower case, without tags and punctuation. "Cook's" is one word. */
 create function app.plain_words(value text) returns text language sql immutable as $$
-  select trim(translate(regexp_replace(lower(value), '<[a-z/!][^>]*>?|&[a-z]+;', ' ', 'g'),
-    -- The apostrophes at the end have no counterpart: "cook's" is one word.
-    '!"#$%&()*+,-./:;<=>?@[\]^_`{|}~' || chr(160) || E'\t\r\n' || '''’', repeat(' ', 35)))
+  select trim(regexp_replace(regexp_replace(translate(lower(value), '''’', ''), '<[a-z/!][^>]*>?|&[a-z]+;', ' ', 'g'),
+    '[!-/:-@\[-`{-~\s\u00a0“”„«»–—…•·]+', ' ', 'g'))
 $$;
 
 /** Neighbouring words written together, by which "teapot" finds a tea pot. */
@@ -103,9 +102,9 @@ language sql stable set search_path = public as $$
   )
   select string_agg(form, ' | ')
   from (
-    select stem || ':' || marks as form from stems
+    select stem || coalesce(':' || marks, '') as form from stems
     union all
-    select quote_literal(word) || ':*' || marks from stems where is_begun and stem is not null limit 30) forms
+    select quote_literal(word) || ':*' || coalesce(marks, '') from stems where is_begun and stem is not null limit 30) forms
 $$;
 
 /**
@@ -113,10 +112,10 @@ $$;
  * may have been only begun. `marks` are the weights that count. Null for a text without words.
  */
 create function app.search_query(
-  typed text, is_misspelt boolean default false, is_begun boolean default true, marks text default 'ABCD'
+  typed text, is_misspelt boolean default false, is_begun boolean default true, marks text default null
 ) returns tsquery language plpgsql stable set search_path = public as $$
 declare
-  words text[] := (string_to_array(regexp_replace(app.plain_words(left(typed, 200)), ' +', ' ', 'g'), ' '))[:10];
+  words text[] := (string_to_array(app.plain_words(left(typed, 200)), ' '))[:10];
   one text[];
   queries text[];
 begin
@@ -128,7 +127,7 @@ begin
       select string_agg('(' || app.search_term(word, is_begun and place = cardinality(one), is_misspelt, marks) || ')', ' & ')
       from unnest(one) with ordinality w (word, place)));
   end loop;
-  return coalesce(nullif(array_to_string(queries, ' | '), ''), quote_literal(words[1]) || ':*' || marks)::tsquery;
+  return coalesce(nullif(array_to_string(queries, ' | '), ''), quote_literal(words[1]) || ':*' || coalesce(marks, ''))::tsquery;
 end $$;
 
 create type app.found_words as (anywhere tsquery, in_name tsquery, in_begun_name tsquery, in_names tsquery);
@@ -154,7 +153,7 @@ begin
   insert into app.listing_words as w (product_id, names, words)
   select product_id, names, strip(names) || to_tsvector('simple', skus || ' ' || replace(skus, ' ', ''))
     -- Of long descriptions, the beginning.
-    || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 4000), left(description, 4000)))))
+    || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000)))))
   from (
     select p.id as product_id, p.online_description, p.description,
       setweight(to_tsvector('english', own) || to_tsvector('simple', own || ' ' || app.joined_words(own)), 'A')
@@ -181,8 +180,8 @@ end $$;
 
 -- == listing ==
 
-/** Lists these products as they are now, or all of the store's. Without `changes_words` only new words are indexed; null leaves them all. */
-create function app.list_products(store uuid, products uuid[], changes_words boolean) returns void
+/** Lists these products as they are now, or all of the store's. Returns those whose words are to be indexed. */
+create function app.list_products(store uuid, products uuid[], changes_words boolean) returns uuid[]
 language plpgsql set search_path = public set plan_cache_mode = force_custom_plan as $$
 declare
   gone uuid[];
@@ -216,15 +215,14 @@ begin
     delete from app.listing_words w where product_id = any (gone)
       and not exists (select from app.listings l where l.product_id = w.product_id);
   end if;
-  if changes_words is null then return; end if;
-  perform app.index_words(array(
+  return array(
     select distinct l.product_id from app.listings l
     where l.store_id = store and (products is null or l.product_id = any (products))
-      and (changes_words or not exists (select from app.listing_words w where w.product_id = l.product_id))));
+      and (changes_words or not exists (select from app.listing_words w where w.product_id = l.product_id)));
 end $$;
 
 /** How many products a transaction lists itself. More are left to a job, since the others would wait meanwhile. */
-create function app.most_listed_at_once() returns integer language sql immutable as $$ select 300 $$;
+create function app.most_listed_at_once() returns integer language sql immutable as $$ select 200 $$;
 
 create function app.lock_listings(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('listings:' || store, 0))
@@ -241,11 +239,11 @@ create function app.list_batch(store uuid, after uuid, changes_words boolean) re
 language plpgsql set search_path = public as $$
 declare
   batch uuid[] := array(
-    select id from products where store_id = store and (after is null or id > after) order by id limit 200);
+    select id from products where store_id = store and (after is null or id > after) order by id limit 100);
 begin
   perform app.lock_listings(store);
-  perform app.list_products(store, batch, changes_words);
-  return batch[200];
+  perform app.index_words(app.list_products(store, batch, changes_words));
+  return batch[100];
 end $$;
 
 /** Runs as the last thing before the commit, so that nobody who holds a store's lock waits for a lock of other work. */
@@ -256,6 +254,7 @@ declare
   store uuid;
   products uuid[];
   changes_words boolean;
+  reworded uuid[] := '{}';
 begin
   stores := array(select distinct c.store_id from app.listing_changes c
     where transaction = pg_current_xact_id() and c.store_id is not null order by 1);
@@ -266,14 +265,18 @@ begin
     into changes_words, products
     from app.listing_changes c where transaction = pg_current_xact_id() and c.store_id = store;
     if cardinality(products) <= app.most_listed_at_once() then
-      perform app.list_products(store, products, changes_words);
+      reworded := reworded || app.list_products(store, products, changes_words);
     else
       -- What is off sale disappears at once.
-      delete from app.listings l where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store)
-        or category_id in (select id from categories c where c.store_id = store and not active));
+      delete from app.listings l
+      where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store) or product_id in (
+        select p.id from products p left join categories c on c.id = p.category_id
+        where p.store_id = store and ((p.deleted_at is null and p.is_active and p.is_online_enabled) is not true or not c.active)));
       perform app.list_later(store, changes_words);
     end if;
   end loop;
+  -- All at once, since they write words in an order that all stores share.
+  perform app.index_words(reworded);
   delete from app.listing_changes where transaction = pg_current_xact_id();
   return null;
 end $$;
@@ -402,6 +405,7 @@ begin
   for store in
     select distinct store_id from pricing_rules
     where is_active and deleted_at is null and (start_date is not null or end_date is not null or has_time_restrictions)
+    order by 1
   loop
     rules := array(select id from unnest(app.shopper_rules(store, null, 'KES')));
     insert into app.listing_rules as l values (store, rules)

@@ -111,7 +111,7 @@ test('a rule that begins by the clock changes the order of prices', async () => 
 test('the products of a large store are listed by a job, and leave the lists at once', async () => {
   const drinks = `(select id from categories where store_id = $1)`
   await sql(
-    `with p as (insert into products (store_id, name, category_id) select $1, 'Tea ' || n, ${drinks} from generate_series(1, 301) n returning id)
+    `with p as (insert into products (store_id, name, category_id) select $1, 'Tea ' || n, ${drinks} from generate_series(1, 201) n returning id)
      insert into product_variants (store_id, product_id, sku, price) select $1, id, id, 3 from p`,
     store,
   )
@@ -123,7 +123,7 @@ test('the products of a large store are listed by a job, and leave the lists at 
         .throwOnError()
     ).data.total
   expect(await runJobs(backend)).toContain(refreshListings.name)
-  expect(await total()).toBe(301)
+  expect(await total()).toBe(201)
   await sql('update categories set active = false where store_id = $1', store)
   expect(await total()).toBe(0)
 })

@@ -176,5 +176,5 @@ end $$;
 do $$
 begin
   if to_regclass('app.listings') is null or exists (select from app.listings) then return; end if;
-  perform app.list_products(s.id, null, null), app.list_later(s.id, false) from app.selling_stores s;
+  perform app.list_products(s.id, null, true), app.list_later(s.id, false) from app.selling_stores s;
 end $$;
