@@ -48,8 +48,9 @@ create table app.listing_changes (
   transaction xid8 not null default pg_current_xact_id(),
   store_id uuid,
   product_id uuid,
-  changes_words boolean not null,
-  constraint listing_changes_key unique nulls not distinct (transaction, store_id, product_id, changes_words)
+  -- 'stock' is all that changes in a sale, and 'words' what a search reads.
+  kind text not null check (kind in ('stock', 'offer', 'words')),
+  constraint listing_changes_key unique nulls not distinct (transaction, store_id, product_id, kind)
 );
 
 /** By which pricing rules the listings of a store were priced last. */
@@ -221,6 +222,19 @@ begin
       and (changes_words or not exists (select from app.listing_words w where w.product_id = l.product_id)));
 end $$;
 
+/** Which sizes of these products are in stock, and which of them comes first. */
+create function app.list_stock(products uuid[]) returns void language sql set search_path = public as $$
+  update app.listings l set in_stock = present.in_stock, leads = place = 1, restocked = last_restocked
+  from (
+    select l.variant_id, stock.in_stock, t.last_restocked, row_number() over (
+      partition by l.product_id order by stock.in_stock desc, coalesce(v.is_default, false) desc, v.id) as place
+    from app.listings l join product_variants v on v.id = l.variant_id
+    left join inventory_tracking t on t.variant_id = v.id, coalesce(t.stock > 0, false) stock (in_stock)
+    where l.product_id = any (products)) present
+  where l.variant_id = present.variant_id
+    and (l.in_stock, l.leads, l.restocked) is distinct from (present.in_stock, place = 1, last_restocked)
+$$;
+
 /** How many products a transaction lists itself. More are left to a job, since the others would wait meanwhile. */
 create function app.most_listed_at_once() returns integer language sql immutable as $$ select 200 $$;
 
@@ -250,33 +264,39 @@ end $$;
 create function app.list_changes() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  stores uuid[];
   store uuid;
+  changed record;
   products uuid[];
-  changes_words boolean;
   reworded uuid[] := '{}';
 begin
-  stores := array(select distinct c.store_id from app.listing_changes c
-    where transaction = pg_current_xact_id() and c.store_id is not null order by 1);
-  foreach store in array stores loop perform app.lock_listings(store); end loop;
-  foreach store in array stores loop
-    select bool_or(c.changes_words), case when bool_and(product_id is not null) then array_agg(distinct product_id)
-      else array(select id from products p where p.store_id = store limit app.most_listed_at_once() + 1) end
-    into changes_words, products
-    from app.listing_changes c where transaction = pg_current_xact_id() and c.store_id = store;
-    if cardinality(products) <= app.most_listed_at_once() then
-      reworded := reworded || app.list_products(store, products, changes_words);
-    else
+  perform app.lock_listings(store_id) from (
+    select distinct store_id from app.listing_changes
+    where transaction = pg_current_xact_id() and store_id is not null order by 1) stores;
+  for changed in
+    select store_id, bool_or(kind = 'words') as has_words, bool_or(product_id is null) as is_whole,
+      array_agg(distinct product_id) filter (where kind <> 'stock') as offers,
+      array_agg(distinct product_id) filter (where kind = 'stock') as stocked
+    from app.listing_changes where transaction = pg_current_xact_id() and store_id is not null group by 1
+  loop
+    store := changed.store_id;
+    products := changed.offers;
+    if changed.is_whole then
+      products := array(select id from products p where p.store_id = store limit app.most_listed_at_once() + 1);
+    end if;
+    if cardinality(products) > app.most_listed_at_once() or cardinality(changed.stocked) > 2000 then
       -- What is off sale disappears at once.
       delete from app.listings l
       where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store) or product_id in (
         select p.id from products p left join categories c on c.id = p.category_id
         where p.store_id = store and ((p.deleted_at is null and p.is_active and p.is_online_enabled) is not true or not c.active)));
-      perform app.list_later(store, changes_words);
+      perform app.list_later(store, changed.has_words);
+      continue;
     end if;
+    if products is not null then reworded := reworded || app.list_products(store, products, changed.has_words); end if;
+    if changed.stocked is not null then perform app.list_stock(changed.stocked); end if;
   end loop;
   -- All at once, since they write words in an order that all stores share.
-  perform app.index_words(reworded);
+  if reworded <> '{}' then perform app.index_words(reworded); end if;
   delete from app.listing_changes where transaction = pg_current_xact_id();
   return null;
 end $$;
@@ -287,32 +307,31 @@ create constraint trigger list_changes after insert on app.listing_changes initi
 create function app.end_listing_changes() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  insert into app.listing_changes (store_id, changes_words) values (null, false) on conflict do nothing;
+  insert into app.listing_changes (store_id, kind) values (null, 'offer') on conflict do nothing;
   return null;
 end $$;
 create constraint trigger end_changes after insert on app.listing_changes initially deferred for each row
   when (new.store_id is not null) execute function app.end_listing_changes();
 
-create function app.relist(store uuid, product uuid, changes_words boolean default false) returns void
+create function app.relist(store uuid, product uuid, kind text default 'offer') returns void
 language sql security definer set search_path = public as $$
-  insert into app.listing_changes (store_id, product_id, changes_words) values (store, product, changes_words)
-  on conflict do nothing
+  insert into app.listing_changes (store_id, product_id, kind) values (store, product, kind) on conflict do nothing
 $$;
 
 -- == what changes a listing ==
 
 create function app.relist_product() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.relist(new.store_id, new.id,
-    (new.name, new.online_name, new.brand, new.category_id, new.description, new.online_description)
-      is distinct from (old.name, old.online_name, old.brand, old.category_id, old.description, old.online_description));
+  perform app.relist(new.store_id, new.id, case when (new.name, new.online_name, new.brand, new.category_id, new.description, new.online_description)
+      is distinct from (old.name, old.online_name, old.brand, old.category_id, old.description, old.online_description)
+    then 'words' else 'offer' end);
   return null;
 end $$;
 create trigger relist after update on products for each row execute function app.relist_product();
 
 create function app.relist_variant() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.relist(one.store_id, one.product_id, new.sku is distinct from old.sku)
+  perform app.relist(one.store_id, one.product_id, case when new.sku is distinct from old.sku then 'words' else 'offer' end)
   from (values (old.store_id, old.product_id), (new.store_id, new.product_id)) one (store_id, product_id)
   where one.store_id is not null;
   return null;
@@ -322,7 +341,7 @@ create trigger relist after insert or update or delete on product_variants for e
 /** A sale changes a listing only when it sells the last one. */
 create function app.relist_stock() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.relist(store_id, product_id) from product_variants where id = new.variant_id;
+  perform app.relist(store_id, product_id, 'stock') from product_variants where id = new.variant_id;
   return null;
 end $$;
 create trigger relist after insert on inventory_tracking for each row
@@ -333,7 +352,7 @@ create trigger relist_change after update on inventory_tracking for each row
 
 create function app.relist_store() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.relist((to_jsonb(new) ->> tg_argv[0])::uuid, null, coalesce(tg_argv[1] = 'words', false));
+  perform app.relist((to_jsonb(new) ->> tg_argv[0])::uuid, null, coalesce(tg_argv[1], 'offer'));
   return null;
 end $$;
 create trigger relist after update of is_active, is_master_store, online_store_enabled, marketplace_status, listing_status, currency
