@@ -92,20 +92,26 @@ create function app.spellings_of(word text) returns text[] language sql immutabl
   from regexp_replace(word, '(.)\1+', '\1', 'g') one, generate_series(0, length(one)) n
 $$;
 
-/** A word's forms in a search; null for "the" and the like. */
+/** A word's forms in a search; null for "the" and the like. A misspelt one may stand for others, unless it is one itself. */
 create function app.search_term(word text, is_begun boolean, is_misspelt boolean, marks text) returns text
 language sql stable set search_path = public as $$
-  with stems as (
-    select nullif(plainto_tsquery('english', one)::text, '') as stem
-    from unnest(case when is_misspelt and length(word) > 2 then array(
-      select distinct s.word from app.spellings s where s.spelling = any (app.spellings_of(search_term.word)) limit 20
-    ) end || word) one
+  with near as (
+    select distinct s.word from app.spellings s
+    where is_misspelt and length(search_term.word) > 2 and s.spelling = any (app.spellings_of(search_term.word))
+      -- Too many short words are alike.
+      and (length(search_term.word) > 4
+        or left(s.word, 1) || right(s.word, 1) = left(search_term.word, 1) || right(search_term.word, 1))
+    limit 50
   )
   select string_agg(form, ' | ')
-  from (
-    select stem || coalesce(':' || marks, '') as form from stems
+  from plainto_tsquery('english', word) stem, lateral (
+    select stem || coalesce(':' || marks, '') as form
     union all
-    select quote_literal(word) || ':*' || coalesce(marks, '') from stems where is_begun and stem is not null limit 30) forms
+    select quote_literal(word) || ':*' || coalesce(marks, '') where is_begun
+    union all
+    select quote_literal(near.word) || coalesce(':' || marks, '') from near
+    where near.word = search_term.word or search_term.word not in (select n.word from near n)) forms
+  where numnode(stem) > 0
 $$;
 
 /**
@@ -152,18 +158,22 @@ end $$;
 create function app.index_words(products uuid[]) returns void language plpgsql set search_path = public as $$
 begin
   insert into app.listing_words as w (product_id, names, words)
-  select product_id, names, strip(names) || to_tsvector('simple', skus || ' ' || replace(skus, ' ', ''))
+  select product_id, names, strip(names)
+    || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', coalesce(sizes, '')))
     -- Of long descriptions, the beginning.
     || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000)))))
   from (
     select p.id as product_id, p.online_description, p.description,
       setweight(to_tsvector('english', own) || to_tsvector('simple', own || ' ' || app.joined_words(own)), 'A')
         || setweight(to_tsvector('english', others) || to_tsvector('simple', others), 'C') as names,
-      (select string_agg(distinct app.plain_words(v.sku), ' ') from product_variants v
-        where v.product_id = p.id and v.deleted_at is null) as skus
+      variants.skus, variants.names as sizes
     from products p join stores s on s.id = p.store_id left join categories c on c.id = p.category_id,
       app.plain_words(coalesce(nullif(p.online_name, ''), p.name)) own,
-      app.plain_words(concat_ws(' ', p.brand, s.store_name, c.name)) others
+      app.plain_words(concat_ws(' ', p.brand, s.store_name, c.name)) others,
+      lateral (
+        select left(string_agg(code || ' ' || replace(code, ' ', ''), ' '), 10000) as skus,
+          left(app.plain_words(string_agg(distinct v.name, ' ') filter (where v.name <> 'Default')), 10000) as names
+        from product_variants v, app.plain_words(v.sku) code where v.product_id = p.id and v.deleted_at is null) variants
     where p.id = any (products) and exists (select from app.listings l where l.product_id = p.id)) found
   on conflict (product_id) do update set names = excluded.names, words = excluded.words
   where (w.names, w.words) is distinct from (excluded.names, excluded.words);
@@ -188,7 +198,9 @@ declare
   gone uuid[];
 begin
   with present as materialized (
-    select m.variant_id, m.product_id, m.store_id, m.category_id, m.subcategory_id, m.category_name, m.product_brand,
+    select m.variant_id, m.product_id, m.store_id, m.category_id, m.subcategory_id,
+      -- No longer than an index can hold.
+      left(m.category_name, 500), left(m.product_brand, 500),
       m.condition, m.tags, lower(m.product_name), replace(app.plain_words(m.sku), ' ', ''), p.price, m.in_stock,
       row_number() over (partition by m.product_id order by m.in_stock desc, m.is_default_variant desc, m.variant_id) = 1,
       case when m.featured then 6 - coalesce(m.featured_order, 5) else 0 end::integer, m.online_created_at, m.last_restocked
