@@ -244,13 +244,6 @@ create trigger tell after update of status on b2b_approvals for each row
     and current_setting('app.events_muted', true) is distinct from 'on')
   execute function app.mail_approvers();
 
-/** Where a buying store wants its goods. The seller's record of the customer has the address of other buyers. */
-create function app.store_address(store uuid) returns jsonb language sql stable set search_path = public as $$
-  select jsonb_strip_nulls(jsonb_build_object('address', place, 'city', city, 'country', country, 'phone', phone))
-  from stores, coalesce(nullif(trim(full_address), ''), nullif(trim(address), '')) place
-  where id = store and concat(place, city) <> ''
-$$;
-
 create function b2b_accept_quote(p_quote_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -264,10 +257,9 @@ begin
     if quote.valid_until < app.store_day(quote.store_id) then raise exception 'This quote has expired.'; end if;
     update b2b_quotes set status = 'accepted' where id = quote.id;
     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
-      total, tax_amount, line_items, shipping_address)
+      total, tax_amount, line_items)
     values (quote.store_id, account.id, quote.id, app.next_wholesale_number(quote.store_id, 'PO'), account.payment_terms,
-      account.payment_terms = 'prepaid', quote.total, quote.tax_amount, quote.line_items,
-      app.store_address(account.buyer_store_id))
+      account.payment_terms = 'prepaid', quote.total, quote.tax_amount, quote.line_items)
     returning * into po;
     -- Quotes go to the account's own customer, who is thereby the one who asks.
     perform app.await_approval(po, person, 'quote') from b2b_buyer_users person
@@ -708,6 +700,13 @@ language sql stable set search_path = public as $$
       where store_id = store and deleted_at is null and lower(sku) = lower(item ->> 'variant_id')
       having count(*) = 1 or bool_or(sku = item ->> 'variant_id')), item ->> 'variant_id')) order by position)
     from jsonb_array_elements(items) with ordinality listed (item, position)) end
+$$;
+
+/** Where a store that orders wants its goods. Sellers learn it from its own orders alone, not by opening an account for it. */
+create function app.store_address(store uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_strip_nulls(jsonb_build_object('address', place, 'city', city, 'country', country, 'phone', phone))
+  from stores, coalesce(nullif(trim(full_address), ''), nullif(trim(address), '')) place
+  where id = store and concat(place, city) <> ''
 $$;
 
 /** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */

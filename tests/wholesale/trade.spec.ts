@@ -36,7 +36,12 @@ async function openTrade(terms: { payment_terms: string; credit_limit?: number }
   const product_id = await insert('products', { store_id, name: 'Cup' })
   const variant_id = await insert('product_variants', { store_id, product_id, sku: 'CUP', price: 15 })
   const price_list_id = await insert('b2b_price_lists', { store_id, name: 'Trade', is_default: true })
-  const customer_id = await insert('customers', { store_id, name: 'Corner Café', email: buyer.email })
+  const customer_id = await insert('customers', {
+    store_id,
+    name: 'Corner Café',
+    email: buyer.email,
+    address: '1 Market Square',
+  })
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 500 }).throwOnError()
   await service
     .from('b2b_price_list_items')
@@ -101,7 +106,8 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   await expect(await look(buying, 'Purchase Orders')).toContainText('issued')
 
   await open(page, 'Purchase Orders')
-  for (const text of ['Corner Café', '4 Moi Avenue', '200 × Cup']) await expect(row(page)).toContainText(text)
+  for (const text of ['Corner Café', '1 Market Square', '200 × Cup'])
+    await expect(row(page)).toContainText(text)
   await expectAccessible(page)
   await press(page, 'Confirm')
   await press(page, 'Record fulfilment')
@@ -140,6 +146,7 @@ test('seller and buyer take an order that can’t be delivered to its refund', a
   await expect(row(buying)).toContainText('Awaiting supplier')
 
   await open(page, 'Purchase Orders')
+  await expect(row(page)).toContainText('4 Moi Avenue')
   await press(page, 'Confirm')
   await expect(page.getByRole('alertdialog')).toContainText('Cup: 600 ordered, 500 available.')
   await agree(page, 'Confirm anyway')

@@ -13,7 +13,13 @@ const GOODS = [
 ].map(([name, sku, cost, price, pack]) => ({ name, sku, cost, price, pack }))
 
 const BUYERS = [
-  { name: DEMO_STORE.name, email: DEMO_PEOPLE.owner.email, address: null, terms: 'net30', credit: 400_000 },
+  {
+    name: DEMO_STORE.name,
+    email: DEMO_PEOPLE.owner.email,
+    address: '14 Ngong Lane, Nairobi',
+    terms: 'net30',
+    credit: 400_000,
+  },
   {
     name: 'Naivasha Lake Hotel',
     email: 'stores@naivashalake.test',

@@ -132,7 +132,7 @@ export async function listWholesaleInvoices(storeId: string) {
     .from('b2b_invoices')
     .select(
       `id, invoice_number, status, amount, amount_paid, due_date, payment_claimed_at, created_at,
-       b2b_buyer_accounts(customers(name, email)), b2b_purchase_orders(po_number, status)`,
+       b2b_buyer_accounts(customers(name, email)), b2b_purchase_orders(id, po_number, status)`,
     )
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(

@@ -369,8 +369,15 @@ test('a direct order is held to the supplier’s rules', async () => {
   await expect(
     prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [randomUUID()] }),
   ).rejects.toThrow()
-  await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
+  for (const _ of [1, 2])
+    await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
   await expect(order(lids)).rejects.toThrow('not in your catalogue')
+  const assigned = () => sql<{ id: string }>('select id from b2b_catalog_assignments where store_id = $1')
+  const ids = (await assigned()).map(({ id }) => id)
+  expect(ids).toHaveLength(1)
+  for (const _ of [1, 2]) await prices.unassignCatalog(seller.id, ids)
+  await order(lids)
+  await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
   expect(await order()).toMatchObject({ requires_payment: false })
   await buyers.saveWholesaleSettings(seller.id, { direct_checkout_enabled: false })
   await expect(order()).rejects.toThrow('no direct orders')

@@ -75,7 +75,7 @@ export default function B2BInvoicesPage() {
                 items={passing}
                 maxHeight={heightFor(passing)}
                 rowKey={(row) => row.id}
-                primary={(row) => row.invoice_number}
+                primary={numberAndOrder}
                 secondary={(row) => row.buyer_name}
                 trailing={(row) => <B2bStatusBadge status={row.status} />}
                 columns={[
@@ -84,9 +84,8 @@ export default function B2BInvoicesPage() {
                     header: 'Invoice #',
                     mobile: 'hidden',
                     className: 'whitespace-nowrap font-medium text-ink',
-                    cell: (row) => row.invoice_number,
+                    cell: numberAndOrder,
                   },
-                  { key: 'order', header: 'Order', cell: (row) => row.order?.po_number ?? '—' },
                   {
                     key: 'buyer',
                     className: 'whitespace-normal text-ink-soft',
@@ -151,3 +150,10 @@ export default function B2BInvoicesPage() {
     </PageFrame>
   )
 }
+
+const numberAndOrder = ({ invoice_number, order }: B2BInvoice) => (
+  <>
+    {invoice_number}
+    {order && <p className="font-normal text-ink-soft text-xs">{`for ${order.po_number}`}</p>}
+  </>
+)

@@ -97,7 +97,7 @@ export default function B2BPurchaseOrdersPage() {
                   {
                     key: 'buyer',
                     header: 'Buyer',
-                    className: 'whitespace-normal text-ink',
+                    className: 'min-w-36 whitespace-normal text-ink',
                     cell: (order) => (
                       <>
                         {order.buyer_name ?? '—'}
@@ -110,11 +110,20 @@ export default function B2BPurchaseOrdersPage() {
                   {
                     key: 'goods',
                     header: 'Goods',
-                    className: 'min-w-44 whitespace-normal',
+                    className: 'min-w-40 whitespace-normal',
                     cell: (order) => <OrderGoods lines={order.line_items} />,
                   },
-                  { key: 'terms', header: 'Terms', cell: (order) => order.payment_terms },
-                  { key: 'total', header: 'Total', numeric: true, cell: (order) => formatPrice(order.total) },
+                  {
+                    key: 'total',
+                    header: 'Total and terms',
+                    numeric: true,
+                    cell: (order) => (
+                      <>
+                        {formatPrice(order.total)}
+                        <p className="text-xs">{order.payment_terms}</p>
+                      </>
+                    ),
+                  },
                   {
                     key: 'created',
                     header: 'Created',
