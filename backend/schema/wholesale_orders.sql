@@ -271,11 +271,12 @@ end $$;
 select app.callable('b2b_accept_quote');
 comment on function b2b_accept_quote is '{{ already_accepted: boolean; po_number: string; purchase_order_id: string }}';
 
-/** What is still to ship of each variant; negative where more was shipped than ordered. */
-create function app.left_to_ship(po b2b_purchase_orders) returns table (variant_id uuid, units numeric)
+/** What these orders still have to ship of each variant; negative where more was shipped than ordered. */
+create function app.left_to_ship(orders uuid[]) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$
   select l.variant_id, sum(direction * l.quantity) from (
-    select po.line_items, 1 union all select line_items, -1 from b2b_fulfillments where purchase_order_id = po.id
+    select line_items, 1 from b2b_purchase_orders where id = any (orders)
+    union all select line_items, -1 from b2b_fulfillments where purchase_order_id = any (orders)
   ) moves (lines, direction), jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) group by l.variant_id
 $$;
 
@@ -288,14 +289,12 @@ begin
   select * into po from b2b_purchase_orders where id = p_purchase_order_id;
   perform app.require(po.store_id, 'view_b2b');
   return (
-    with promised as (
-      select l.variant_id, sum(l.units) as units from b2b_purchase_orders o, app.left_to_ship(o) l
-      where o.store_id = po.store_id and o.status in ('confirmed', 'partially_fulfilled') group by 1
-    )
     select coalesce(jsonb_agg(jsonb_build_object('name', l.name, 'ordered', l.quantity, 'available', available)), '[]')
     from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric, name text)
-    left join inventory_tracking t using (variant_id) left join promised p using (variant_id),
-    greatest(0, coalesce(t.stock, 0) - coalesce(p.units, 0)) available
+    left join inventory_tracking t using (variant_id) left join app.left_to_ship(array(
+      select id from b2b_purchase_orders where store_id = po.store_id and status in ('confirmed', 'partially_fulfilled')
+    )) promised using (variant_id),
+    greatest(0, coalesce(t.stock, 0) - coalesce(promised.units, 0)) available
     where po.status = 'issued' and l.quantity > available);
 end $$;
 select app.callable('b2b_order_shortages');
@@ -341,7 +340,7 @@ begin
   into goods, shipped, po.cancellation_reason, po.line_items
   from jsonb_array_elements(po.line_items) with ordinality lines (line, place),
     jsonb_to_record(line) l (variant_id uuid, quantity numeric, line_total numeric, name text)
-    join app.left_to_ship(po) using (variant_id),
+    join app.left_to_ship(array[po.id]) using (variant_id),
     round(l.line_total * (l.quantity - units) / l.quantity, 2) worth;
   is_tax_on_top := po.total > goods;
   po.tax_amount := coalesce(round(po.tax_amount * shipped / nullif(goods, 0), 2), 0);
@@ -457,7 +456,7 @@ begin
   end if;
   insert into b2b_fulfillments (store_id, purchase_order_id, line_items, tracking_number, idempotency_key)
   values (po.store_id, po.id, lines, p_tracking_number, p_idempotency_key) returning id into shipment;
-  if exists (select from app.left_to_ship(po) where units < 0) then raise exception 'That is more than is left to ship.'; end if;
+  if exists (select from app.left_to_ship(array[po.id]) where units < 0) then raise exception 'That is more than is left to ship.'; end if;
 
   perform app.take_sold(po.store_id, lines);
   perform app.post_transfer(po.store_id, 'B2B_COGS', shipment, 'B2B-COGS', 'wholesale shipment',
@@ -470,7 +469,7 @@ begin
   from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) join inventory_tracking t using (variant_id)
   where t.stock <= t.threshold and t.stock + l.quantity > t.threshold;
   update b2b_purchase_orders
-  set status = case when 0 = all (select units from app.left_to_ship(po)) then 'fulfilled' else 'partially_fulfilled' end
+  set status = case when 0 = all (select units from app.left_to_ship(array[po.id])) then 'fulfilled' else 'partially_fulfilled' end
   where id = po.id;
 end $$;
 select app.callable('b2b_record_fulfillment');

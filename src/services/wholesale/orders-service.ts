@@ -64,6 +64,7 @@ export async function listWholesalePurchaseOrders(storeId: string) {
       return {
         ...order,
         buyer_name: name || email || null,
+        buyer_email: email ?? null,
         /** As the order says, else as the customer's record does. */
         ship_to: formatAddressLines(shipping_address ?? (contact.address ? contact : null)),
       }
@@ -140,6 +141,7 @@ export async function listWholesaleInvoices(storeId: string) {
       ...invoice,
       order,
       buyer_name: buyer?.customers?.name || buyer?.customers?.email || null,
+      buyer_email: buyer?.customers?.email ?? null,
     }),
   )
 }

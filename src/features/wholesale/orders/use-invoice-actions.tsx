@@ -16,12 +16,14 @@ import { RecordRefundDialog } from './record-refund-dialog'
 const REVERSAL = 'This reverses its receivable with a contra journal entry and cannot be undone.'
 
 /** What voiding an invoice does to its order. */
-function consequenceOf({ order }: B2BInvoice): string {
-  if (order?.status === 'partially_fulfilled')
-    return `What has shipped of ${order.po_number} is billed on a new invoice. The rest of the order ends, and the buyer is told by email.`
-  if (order?.status === 'fulfilled')
+function consequenceOf({ order, buyer_email }: B2BInvoice): string {
+  if (!order) return ''
+  const told = buyer_email ? ' The buyer is told by email.' : ''
+  if (order.status === 'partially_fulfilled')
+    return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${told}`
+  if (order.status === 'fulfilled')
     return `${order.po_number} has shipped: the buyer will owe nothing for it.`
-  return order ? `${order.po_number} is cancelled, and the buyer is told by email.` : ''
+  return `${order.po_number} is cancelled.${told}`
 }
 
 const canVoid = (invoice: B2BInvoice) =>

@@ -55,9 +55,9 @@ export function useOrderActions() {
     errorToast: failureToast('Could not load fulfilment history'),
   })
 
-  async function cancel({ id, po_number }: B2BPurchaseOrder) {
+  async function cancel({ id, po_number, buyer_email }: B2BPurchaseOrder) {
     const title = `Cancel purchase order ${po_number}?`
-    const message = 'Only an unconfirmed PO can be cancelled. The buyer is told by email.'
+    const message = `Only an unconfirmed PO can be cancelled.${buyer_email ? ' The buyer is told by email.' : ''}`
     if (await confirm({ title, message, confirmLabel: 'Cancel PO', tone: 'danger' })) cancelling.mutate(id)
   }
 
