@@ -34,7 +34,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     invalidates: [WHOLESALE_KEY],
     successToast: (_, { amount }) => ({
       title: `Refund of ${formatPrice(amount)} recorded`,
-      description: `${invoice.invoice_number} is owed again by as much. Void it if the order won’t be delivered.`,
+      description: `${invoice.invoice_number} is open again. Void it if the order won’t be delivered.`,
     }),
     errorToast: false,
     onSuccess: onClose,
@@ -54,7 +54,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     <FormDialog
       form={form}
       title={`Record refund — ${invoice.invoice_number}`}
-      description="Enter what you have given back to the buyer: this moves no money. The invoice is then owed again by as much."
+      description="Enter what you have paid back to the buyer yourself. The invoice stays open for that amount until you void it."
       submitLabel="Record refund"
       onClose={onClose}
     >
