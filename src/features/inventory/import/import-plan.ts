@@ -231,14 +231,19 @@ export function planImport(file: readonly ImportRow[], catalogue: Catalogue): Pl
  * one, and no product is written over that the preview did not show.
  */
 export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowFixes): PlannedRow {
-  if (!row.existing || row.changedFields.length === 0) return row
+  // A count that is the stock by now may have been made before the sale or after it.
+  const changes = new Set([
+    ...row.changedFields,
+    ...previewed.changedFields.filter((field) => field === 'stock'),
+  ])
+  if (!row.existing || changes.size === 0) return row
   if (row.existing.variant_id !== previewed.existing?.variant_id) {
     return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
   }
   const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
   // A counted stock takes the place of the previewed one, not of what was sold since.
   const existing = { ...row.existing, stock: previewed.existing.stock }
-  return { ...row, existing, changedFields: row.changedFields.filter(isAgreed) }
+  return { ...row, existing, changedFields: [...changes].filter(isAgreed) }
 }
 
 /** Rows whose SKU exists with different values, which the merchant decides about. */

@@ -326,19 +326,25 @@ describe('a file about goods that are there', () => {
       await imported([
         { SKU: 'A', 'Stock Quantity': 28 },
         { SKU: 'B', 'Stock Quantity': 28 },
+        { SKU: 'C', 'Stock Quantity': 28 },
       ]),
     )
-    const counted = await read('SKU,Stock Quantity\nA,24\nB,24')
+    const counted = await read('SKU,Stock Quantity\nA,24\nB,24\nC,24')
     await backend.database.query(
-      `update inventory_tracking set stock = 25 where store_id = $1 and variant_id in (select id from product_variants where sku = 'A')`,
+      `update inventory_tracking t set stock = case v.sku when 'A' then 25 else 24 end from product_variants v
+       where v.id = t.variant_id and t.store_id = $1 and v.sku in ('A', 'C')`,
       [shop.id],
     )
     const outcome = await service.runImport({ ...counted, actions: overwrite })
     expect(outcome).toMatchObject({
       imported: 1,
-      failures: [{ sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) }],
+      failures: [
+        { sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) },
+        // It may have been counted before the sale.
+        { sku: 'C' },
+      ],
     })
-    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24])
+    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24, 24])
   })
 
   test('sells no size online at the sale price of another', async () => {

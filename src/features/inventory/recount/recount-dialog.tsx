@@ -9,14 +9,23 @@ import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
 
 const schema = z.object({
-  rows: z.array(z.object({ stock: requiredNumber('Enter a number'), units: z.array(z.string()) })),
+  rows: z.array(
+    z.object({
+      stock: requiredNumber('Enter a number'),
+      held: requiredNumber('Enter a number'),
+      units: z.array(z.string()),
+    }),
+  ),
 })
+type Entered = z.output<typeof schema>['rows'][number]
 
-function answerTo({ stock: now, barcodes }: CountQuestion, stock: number, units: string[]): CountAnswer {
-  return barcodes
+const answerTo = (
+  { stock: now, held: held_shown, barcodes }: CountQuestion,
+  { stock, held, units }: Entered,
+): CountAnswer =>
+  barcodes
     ? { removed_barcodes: barcodes.filter((code) => !units.includes(code)), unit_count: units.length }
-    : { stock, stock_shown: now }
-}
+    : { stock: Math.max(0, stock - held), stock_shown: now, held_shown }
 
 interface RecountDialogProps {
   questions: CountQuestion[]
@@ -28,8 +37,9 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
   const form = useZodForm({
     schema,
     defaultValues: {
-      rows: questions.map(({ typed, stock, barcodes }) => ({
-        stock: typed ?? stock,
+      rows: questions.map(({ typed, stock, held, barcodes }) => ({
+        stock: typed ?? stock + held,
+        held,
         // The till sells the oldest units first.
         units: barcodes?.slice(Math.max(0, barcodes.length - stock)) ?? [],
       })),
@@ -39,12 +49,13 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
         new Map(
           questions.flatMap((question, at) => {
             const row = rows[at]
-            return row ? [[question.variant_id, answerTo(question, row.stock, row.units)]] : []
+            return row ? [[question.variant_id, answerTo(question, row)]] : []
           }),
         ),
       ),
   })
   const counted = [...questions.entries()].filter(([, { barcodes }]) => !barcodes)
+  const isHeld = counted.some(([, { held }]) => held > 0)
   const coded = [...questions.entries()].filter(([, { barcodes }]) => barcodes)
   return (
     <FormDialog
@@ -58,8 +69,11 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       {counted.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            The stock has changed while this page was open. Look again and enter what is there now, without
-            goods that are set aside for online orders.
+            {counted.some(([, { shown, stock }]) => shown !== stock) &&
+              'The stock has changed while this page was open. Look again and enter what is there now. '}
+            {isHeld
+              ? 'Online orders that are not being packed yet hold some of it. Their goods are taken off; enter 0 there if you have already left them out.'
+              : 'Leave out goods that are being packed for online orders.'}
           </p>
           <Table>
             <thead>
@@ -68,10 +82,11 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
                 <TableHeading numeric>Before</TableHeading>
                 <TableHeading numeric>Stock now</TableHeading>
                 <TableHeading>On the shelf</TableHeading>
+                {isHeld && <TableHeading>Ordered online</TableHeading>}
               </tr>
             </thead>
             <tbody>
-              {counted.map(([at, { variant_id: id, name, shown, stock }]) => (
+              {counted.map(([at, { variant_id: id, name, shown, stock, held }]) => (
                 <tr key={id}>
                   <TableCell>{name}</TableCell>
                   <TableCell numeric>{shown}</TableCell>
@@ -85,6 +100,19 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
                       min={0}
                     />
                   </TableCell>
+                  {isHeld && (
+                    <TableCell className="w-32">
+                      {held > 0 && (
+                        <NumberField
+                          form={form}
+                          name={`rows.${at}.held`}
+                          label={`Ordered online: ${name}`}
+                          hideLabel
+                          min={0}
+                        />
+                      )}
+                    </TableCell>
+                  )}
                 </tr>
               ))}
             </tbody>
