@@ -656,10 +656,27 @@ $$;
 select app.callable('update_product_with_variants');
 comment on function update_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 
+/** Adds pictures to a product's gallery, but for those that it has. */
+create function app.add_pictures(product_key uuid, more text[]) returns void language sql set search_path = public as $$
+  -- The main picture of a product whose gallery was never opened isn't in there yet.
+  insert into product_media (store_id, product_id, url, media_type, position, is_primary)
+  select p.store_id, p.id, added.url, 'image', held.last + added.place, held.last < 0 and added.place = 1
+  from products p
+  cross join lateral (
+    select coalesce(max(position), -1) as last, array_agg(url) as urls from product_media
+    where product_id = p.id and variant_id is null) held
+  cross join lateral (
+    select url, row_number() over (order by min(place)) as place
+    from unnest(case when held.last < 0 then nullif(p.image, '') || more else more end) with ordinality one (url, place)
+    where url <> '' and url <> all (coalesce(held.urls, '{}')) group by url) added
+  where p.id = product_key
+$$;
+
 /**
  * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
+ * A row may bring further `pictures`.
  */
 create function write_product_rows(
   p_store_id uuid, p_rows jsonb, p_save_key uuid default null, p_is_import boolean default false
@@ -698,6 +715,10 @@ begin
         written := app.update_product(p_store_id, given -> 'product', given -> 'variants');
       else
         written := app.create_product(p_store_id, given -> 'product', given -> 'variants');
+      end if;
+      if given ? 'pictures' then
+        perform app.add_pictures((written ->> 'product_id')::uuid,
+          array(select jsonb_array_elements_text(given -> 'pictures')));
       end if;
       refused := '[]';
       for field in select value from jsonb_array_elements(case when joined is null then given -> 'custom_fields' else '[]' end) loop

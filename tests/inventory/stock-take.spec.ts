@@ -4,6 +4,7 @@ import { expectStock, openTill, sellForCash, shelve } from '../support/shop.ts'
 const PRODUCTS = 300
 const SHELF = 30
 const BOOKED = 40
+const COST = 40
 /** What the system is wrong by, where it is; more than the tills sell of one product. */
 const CARTON = 15
 const DELIVERED = 60
@@ -24,7 +25,7 @@ async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
         p_store_id: id,
         p_rows: names.map((name) => ({
           product: { name },
-          variants: [{ sku: name, price: 100, cost_price: 40, stock: BOOKED }],
+          variants: [{ sku: name, price: 100, cost_price: COST, stock: BOOKED }],
         })),
       })
       .throwOnError()
@@ -37,7 +38,7 @@ async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
   return goods
 }
 
-test('a stock take while the shop sells ends with what is on the shelves', async ({ page }) => {
+test('a stock take while the shop sells ends with what is on the shelves, also in the books', async ({ page }) => {
   test.slow()
   const store = await openTill()
   const { client, id } = store
@@ -124,6 +125,14 @@ test('a stock take while the shop sells ends with what is on the shelves', async
 
   const { data } = await client.from('inventory_view').select('name, stock').eq('store_id', id).throwOnError()
   expect(new Map(data.map(({ name, stock }) => [name, stock]))).toEqual(await look())
+
+  const worth = COST * data.reduce((units, { stock }) => units + stock, 0)
+  const inBooks = async () => {
+    const goodsInStock = client.from('account_balances').select('current_balance').eq('account_code', '1201')
+    return (await goodsInStock.eq('store_id', id).single()).data?.current_balance
+  }
+  // The open page posts the last sales.
+  await expect.poll(inBooks, { timeout: 60_000 }).toBe(worth)
 })
 
 test('the grid shows what is sold meanwhile, and asks about a count that is the number from before', async ({

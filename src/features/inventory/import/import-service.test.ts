@@ -4,7 +4,7 @@ import { parseCsvText } from '@/foundation/files/parse-csv'
 import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
+import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -273,6 +273,82 @@ describe('a first import', () => {
     })
     expect(await variants()).toMatchObject([{ stock: 4 }, { stock: 4 }])
     expect(await worth()).toMatchObject({ goods: 40, entries: 3 })
+  })
+})
+
+describe('rows that continue a product', () => {
+  const gallery = (name: string) =>
+    backend.database
+      .query<{ url: string }>(
+        `select m.url from product_media m join products p on p.id = m.product_id
+         where m.store_id = $1 and p.name = $2 order by m.position`,
+        [shop.id, name],
+      )
+      .then((rows) => rows.map(({ url }) => url))
+
+  test('need only what is theirs, and those with nothing but a picture add it', async () => {
+    const text = [
+      'Handle,Title,Type,Option1 Value,Variant SKU,Variant Price,Cost per item,Variant Inventory Qty,Image Src',
+      'tee,Tee,Bakery,S,TEE-S,10,4,1,https://x.test/1.jpg',
+      'tee,,,M,TEE-M,10,4,2,',
+      'tee,,,,,,,,https://x.test/2.jpg',
+      'cap,Cap,Bakery,Red,CAP-R,5,,3,https://x.test/cap.jpg',
+      'cap,,,Blue,CAP-B,5,,3,',
+      'cap,,,,,,,,https://x.test/cap-2.jpg',
+      'mug,Mug,Bakery,,MUG,9,4,1,/mug.jpg',
+      'mug,,,,,,,,/mug-2.jpg',
+    ].join('\n')
+    const open = async (csv: string) => {
+      const run = await read(csv)
+      const mappings = changeMapping(run.mappings, 'variant_name', 'Option1 Value', run.file)
+      expect(validateMapping(run.file, mappings).some(isBlocking)).toBe(false)
+      const { rows } = await reading.readImport(
+        { ...run, mappings },
+        await reading.readStoreCatalogue(shop.id),
+      )
+      return { ...run, mappings, previewed: rows }
+    }
+    const run = await open(text)
+    const { failures, imported } = await service.runImport(run)
+    expect(imported).toBe(3)
+    expect(failures.map(({ row, name, reason }) => `${row} ${name}: ${reason}`)).toEqual([
+      '4 Cap: Missing/invalid required field(s): cost price',
+      '5 Cap: Missing/invalid required field(s): cost price',
+      '6 Cap: The product of this picture was not imported',
+      '8 Mug: The picture has no web address',
+    ])
+    const pictures = ['https://x.test/1.jpg', 'https://x.test/2.jpg']
+    expect(await gallery('Tee')).toEqual(pictures)
+
+    // The report of errors is mended and goes in, and then the whole file once more.
+    const report = await errorCsvFile({ ...run, failures: failures.slice(0, 3) }).text()
+    expect((await service.runImport(await open(report.replaceAll(',5,,3,', ',5,2,3,')))).failures).toEqual([])
+    await service.runImport(await open(text))
+    expect(await gallery('Tee')).toEqual(pictures)
+    expect(await gallery('Cap')).toEqual(['https://x.test/cap.jpg', 'https://x.test/cap-2.jpg'])
+    expect((await variants()).map(({ name, sku }) => `${sku} ${name}`)).toEqual([
+      'CAP-R Cap / Red',
+      'CAP-B Cap / Blue',
+      'MUG Mug / Default',
+      'TEE-S Tee / S',
+      'TEE-M Tee / M',
+    ])
+  })
+
+  test('take the rest from the row that they name as their parent, which is no goods itself', async () => {
+    const run = await read(
+      [
+        'SKU,Name,Category,Price,Cost,Stock,Parent',
+        'HOOD,Hoodie,Bakery,,,,',
+        'HOOD-R,Hoodie - Red,,45,20,1,HOOD',
+        'HOOD-B,Hoodie - Blue,,45,20,1,HOOD',
+      ].join('\n'),
+    )
+    expect(await service.runImport(run)).toMatchObject({ imported: 2, skipped: 0, failures: [] })
+    expect((await variants()).map(({ name, sku }) => `${sku} ${name}`)).toEqual([
+      'HOOD-R Hoodie / Red',
+      'HOOD-B Hoodie / Blue',
+    ])
   })
 })
 
