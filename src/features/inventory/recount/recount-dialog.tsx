@@ -5,6 +5,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { CheckboxList } from '@/ui/checkbox-list'
+import { cn } from '@/ui/cn'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
 
@@ -72,14 +73,16 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
             {counted.some(([, { shown, stock }]) => shown !== stock) &&
               'The stock has changed while this page was open. Look again and enter what is there now. '}
             {isHeld
-              ? 'Online orders that are not being packed yet hold some of it. Their goods are taken off; enter 0 there if you have already left them out.'
+              ? 'Some of it was ordered online and is not being packed yet. It is taken off your count; enter 0 there if you have left it out already.'
               : 'Leave out goods that are being packed for online orders.'}
           </p>
           <Table>
             <thead>
               <tr>
                 <TableHeading>Product</TableHeading>
-                <TableHeading numeric>Before</TableHeading>
+                <TableHeading numeric className={cn(isHeld && 'max-sm:hidden')}>
+                  Before
+                </TableHeading>
                 <TableHeading numeric>Stock now</TableHeading>
                 <TableHeading>On the shelf</TableHeading>
                 {isHeld && <TableHeading>Ordered online</TableHeading>}
@@ -89,7 +92,9 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
               {counted.map(([at, { variant_id: id, name, shown, stock, held }]) => (
                 <tr key={id}>
                   <TableCell>{name}</TableCell>
-                  <TableCell numeric>{shown}</TableCell>
+                  <TableCell numeric className={cn(isHeld && 'max-sm:hidden')}>
+                    {shown}
+                  </TableCell>
                   <TableCell numeric>{stock}</TableCell>
                   <TableCell className="w-32">
                     <NumberField
@@ -101,7 +106,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
                     />
                   </TableCell>
                   {isHeld && (
-                    <TableCell className="w-32">
+                    <TableCell className="w-24">
                       {held > 0 && (
                         <NumberField
                           form={form}
