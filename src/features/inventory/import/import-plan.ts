@@ -2,6 +2,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
+import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
 import type { ImportRow, RowFixes } from './rows/row-record'
@@ -116,52 +117,13 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
-const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
-
-/**
- * A product has one online and one sale price for all its sizes. Where their rows differ, or some have none, it gets none,
- * as the price of one size would sell the others at a loss.
- */
-function clearUnevenPrices<Row extends ImportRow>(
-  rows: readonly Row[],
-  field: (typeof ONLINE_PRICES)[number],
-  productOf: (row: ImportRow) => string | undefined,
-): readonly Row[] {
-  const prices = new Map<string, number>()
-  const uneven = new Set<string>()
-  for (const row of rows) {
-    const [product, price] = [productOf(row), row.record[field] ?? 0]
-    if (!product) continue
-    if (price !== (prices.get(product) ?? price)) uneven.add(product)
-    prices.set(product, price)
-  }
-  return rows.map((row) =>
-    uneven.has(productOf(row) ?? '') ? { ...row, record: { ...row.record, [field]: 0 } } : row,
-  )
-}
-
-/** An online price that is the base price of every size is none, so that the product follows its base price. */
-function clearBasePrices<Row extends ImportRow>(
-  rows: readonly Row[],
-  basePriceOf: (row: ImportRow) => number | undefined,
-  productOf: (row: ImportRow) => string | undefined,
-): readonly Row[] {
-  const isBase = (row: ImportRow) => row.record.online_price === basePriceOf(row)
-  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
-  return rows.map((row) =>
-    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
-      ? { ...row, record: { ...row.record, online_price: 0 } }
-      : row,
-  )
-}
-
 /** Finds out for each row whose barcode its own already is. */
-function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow) => string | undefined) {
+function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {
   const owners = new Map<string, { product: string; name: string }>()
   for (const { barcode, product_id, name } of items) {
     if (barcode && !owners.has(barcode)) owners.set(barcode, { product: product_id, name })
   }
-  return (row: ImportRow): string | null => {
+  return (row: JoinedRow): string | null => {
     const { barcode, name, sku } = row.record
     if (!barcode) return null
     const product = productOf(row) || plain(sku)
@@ -183,7 +145,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const found = variants.get(plain(record.sku))
     return found && isMeant(record, found, listed) ? found : null
   }
-  const productOf = (row: ImportRow) => plain(row.record.product_group) || existingOf(row)?.product_id
+  const productOf = (row: JoinedRow) =>
+    row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined
   const read = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
   const rows = clearUnevenPrices(
     clearUnevenPrices(read, 'online_price', productOf),

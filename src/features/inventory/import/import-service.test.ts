@@ -288,15 +288,15 @@ describe('rows that continue a product', () => {
 
   test('need only what is theirs, and those with nothing but a picture add it', async () => {
     const text = [
-      'Handle,Title,Type,Option1 Value,Variant SKU,Variant Price,Cost per item,Variant Inventory Qty,Image Src',
-      'tee,Tee,Bakery,S,TEE-S,10,4,1,https://x.test/1.jpg',
-      'tee,,,M,TEE-M,10,4,2,',
-      'tee,,,,,,,,https://x.test/2.jpg',
-      'cap,Cap,Bakery,Red,CAP-R,5,,3,https://x.test/cap.jpg',
-      'cap,,,Blue,CAP-B,5,,3,',
-      'cap,,,,,,,,https://x.test/cap-2.jpg',
-      'mug,Mug,Bakery,,MUG,9,4,1,/mug.jpg',
-      'mug,,,,,,,,/mug-2.jpg',
+      'Handle,Title,Type,Option1 Value,Variant SKU,Variant Price,Cost per item,Variant Inventory Qty,Image Src,Web Price',
+      'tee,Tee,Bakery,S,TEE-S,10,4,1,https://x.test/1.jpg,8',
+      'tee,,,M,TEE-M,10,4,2,,8',
+      'tee,,,,,,,,https://x.test/2.jpg,',
+      'cap,Cap,Bakery,Red,CAP-R,5,,3,https://x.test/cap.jpg,',
+      'cap,,,Blue,CAP-B,5,,3,,',
+      'cap,,,,,,,,https://x.test/cap-2.jpg,',
+      'mug,Mug,Bakery,,MUG,9,4,1,/mug.jpg,',
+      'mug,,,,,,,,/mug-2.jpg,',
     ].join('\n')
     const open = async (csv: string) => {
       const run = await read(csv)
@@ -317,6 +317,8 @@ describe('rows that continue a product', () => {
       '6 Cap: The product of this picture was not imported',
       '8 Mug: The picture has no web address',
     ])
+    const { items } = await reading.readStoreCatalogue(shop.id)
+    expect(items.find(({ name }) => name === 'Tee')).toMatchObject({ online_price: 8 })
     const pictures = ['https://x.test/1.jpg', 'https://x.test/2.jpg']
     expect(await gallery('Tee')).toEqual(pictures)
 

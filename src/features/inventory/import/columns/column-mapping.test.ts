@@ -106,7 +106,9 @@ describe('checking a mapping', () => {
       expect(check(rows, isKnown).some(isBlocking)).toBe(false)
       return check(rows, isKnown).find(({ row }) => row === 0)?.message
     }
-    expect(told()).toContain('7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more) and are left out.')
+    expect(told()).toContain(
+      '7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more) and are left out.',
+    )
     expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2) and are left out.')
     expect(told(() => true)).toBeUndefined()
   })

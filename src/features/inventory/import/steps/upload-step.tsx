@@ -54,8 +54,8 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
           </Help>
           <Help lead="Sizes and colours:">
             {' '}
-            rows with the same Product Group are one product. Only the first needs its name and category; a row
-            with nothing but an image adds a picture.
+            rows with the same Product Group are one product. Only the first needs its name and category; a
+            row with nothing but an image adds a picture.
           </Help>
           <Help lead="Updating existing products:">
             {' '}
@@ -70,9 +70,9 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
         <div>
           <Help lead="Cost Price">
             {' '}
-            is required for everything you sell and is never estimated. Rows without it are left out — it is what your profit, margin and stock
-            valuation are calculated from, and a guessed figure is indistinguishable from a real one once it
-            reaches your books.
+            is required for everything you sell and is never estimated. Rows without it are left out — it is
+            what your profit, margin and stock valuation are calculated from, and a guessed figure is
+            indistinguishable from a real one once it reaches your books.
           </Help>
           <Help lead="Numbers">
             {' '}
