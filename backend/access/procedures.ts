@@ -24,8 +24,8 @@ export const PROCEDURES: Entries = {
     get_store_credit_summary get_till_payments gift_card_analytics gift_card_figures gift_card_rule_performance
     hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
     list_zero_priced_online_products
-    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_return process_exchange
-    process_return
+    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_kept_gifts preview_return
+    process_exchange process_return
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
     resolve_storefront_builder sales_by_user search_products set_store_context stop_payment_wait
     store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
