@@ -312,7 +312,9 @@ begin
       left join came on came.sale_id = s.id and s.channel = 'pos'
     ), parts as (
       -- A sale counts under each method that it was paid by, with what that has brought.
-      select coalesce(method, payment_method) as method, coalesce(greatest(0, least(amount, total - before)), total) as part from counted
+      select coalesce(method, payment_method) as method,
+        case when method is null then total else greatest(0, least(amount, total - before)) end as part
+      from counted
       union all
       select 'cash', total - whole from counted where before = 0 and whole < total
     )
