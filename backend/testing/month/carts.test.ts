@@ -22,7 +22,7 @@ afterAll(() => backend.close())
 const { openCheckout } = await import('./checkout.ts')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { createReturn } = await import('@/features/returns/new-return-service')
-const { approveReturn, processExchange, processReturn } = await import(
+const { approveReturnItems, processExchange, processReturn } = await import(
   '@/features/returns/return-decisions-service'
 )
 const { createGiftCard } = await import('@/services/marketing/gift-cards-service')
@@ -295,21 +295,34 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
   while (lines.some(({ left }) => left > 0)) {
     const line = random.pick(lines.filter(({ left }) => left > 0))
     const units = random.between(1, line.left)
+    // Of some returns, staff decide on one line only: the others stay with the customer.
+    const undecided = random.chance(0.3) ? lines.filter((one) => one !== line && one.left > 0) : []
     const returnId = await createReturn(shop.id, {
       idempotency_key: crypto.randomUUID(),
       original_sale_id: sale.saleId,
       return_type: 'partial_refund',
       reason_code: 'other',
-      items: [{ original_sale_item_id: line.id, quantity_returned: units, condition: 'sellable', media: [] }],
+      items: [line, ...undecided].map((one) => ({
+        original_sale_item_id: one.id,
+        quantity_returned: one === line ? units : one.left,
+        condition: 'sellable',
+        media: [],
+      })),
     })
     line.left -= units
-    await approveReturn(shop.id, returnId)
+    const [approved] = await query<{ ids: string[] }>(
+      `select array_agg(i.id) as ids from return_items i join returns r on r.id = i.return_id
+       where r.store_id = $1 and r.id = $2 and i.source_item_id = $3 and i.quantity_returned > 0`,
+      returnId,
+      line.id,
+    )
+    await approveReturnItems(shop.id, returnId, approved?.ids ?? [])
     // An exchange takes nothing off for a free unit.
     const isExchange = random.chance(0.3)
     const [items] = await query<{ value: number; tax: number; added: number }>(
       `select sum(i.return_amount) as value, sum(i.tax_amount) as tax, sum(i.added_tax) as added
        from return_items i join returns r on r.id = i.return_id
-       where r.store_id = $1 and r.id = $2 and (i.quantity_returned > 0 or not $3)`,
+       where r.store_id = $1 and r.id = $2 and i.item_status = 'approved' and (i.quantity_returned > 0 or not $3)`,
       returnId,
       isExchange,
     )
