@@ -117,7 +117,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
         </ul>
         {kept.map(({ name, amount }) => (
           <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
-            {`${name} came free with these. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
+            {`${name} was free with this purchase. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
             <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>
           </p>
         ))}
