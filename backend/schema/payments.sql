@@ -483,6 +483,27 @@ comment on function find_payments is '{{
 }[]}';
 
 /**
+ * The sales that a payment may have been for: recorded as paid in cash, at least in part, with no more than it has brought,
+ * and rung up around the time that it came.
+ */
+create function find_sales_to_tie(p_store_id uuid, p_payment_id uuid) returns table (
+  id uuid, created_at timestamptz, processed_by_name text, cash numeric
+) language plpgsql stable security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  perform app.require_to(p_store_id, 'settle_payments');
+  return query
+  select s.id, s.created_at, s.processed_by_name, c.cash
+  from app.received_payments r
+  join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
+  cross join lateral (select app.cash_part(s) as cash) c
+  where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0 and c.cash <= r.amount
+  order by c.cash desc, s.created_at desc limit 50;
+end $$;
+select app.callable('find_sales_to_tie');
+comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';
+
+/**
  * Names the payments that a sale has now, after `cash` of it had been taken for paid in cash, and moves the difference in
  * the books.
  */

@@ -1705,6 +1705,7 @@ export interface Database {
   total: number
   rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
 } }
+      find_sales_to_tie: { Args: { p_store_id: string | null; p_payment_id: string | null }; Returns: { id: string; created_at: string; processed_by_name: string | null; cash: number }[] }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }

@@ -419,6 +419,13 @@ test('whoever looks after the till sees which payments a cashier picked by hand,
   expect(await booksOf(saleId)).toMatchObject({ 1001: 3, 1002: 7 })
   const after = await byMethod()
   expect([after.cash - before.cash, after.mpesa - before.mpesa]).toEqual([3, -3])
+  const { data: fitting } = await client.backendClient
+    .rpc('find_sales_to_tie', { p_store_id: shop.id, p_payment_id: small })
+    .throwOnError()
+  expect(fitting.find(({ id }) => id === saleId)).toMatchObject({ cash: 3 })
+  expect(await resolve(small, 'tied', saleId)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
+  expect(await resolve(small)).toBe('done')
   expect(await resolve(large)).toBe('done')
   expect(await find(saleId)).toMatchObject([{ payment_method: 'cash', payments: [] }])
   expect(await booksOf(saleId)).toMatchObject({ 1001: 10, 1002: 0 })
