@@ -101,7 +101,7 @@ begin
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
-    (select count(*)::integer from marketplace_payouts where status = 'pending')
+    (select count(*)::integer from marketplace_payouts where status in ('pending', 'failed') and net_payout > 0)
   from (
     select count(*)::integer as total, (count(*) filter (where is_suspended))::integer as suspended
     from app.merchant_stores
@@ -399,6 +399,12 @@ create trigger refuse_suspended before insert on online_orders
 create trigger refuse_suspended before insert on api_keys
   for each row execute function app.refuse_for_suspended_store();
 
+create function app.merchant_contact(store uuid, out email text, out name text, out store_name text)
+language sql stable set search_path = public as $$
+  select coalesce(nullif(trim(s.email), ''), u.email), nullif(u.name, ''), s.store_name
+  from stores s left join users u on u.id = s.owner_id where s.id = store
+$$;
+
 /**
  * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
  * `rejected_items` ([{name, reason}]) and `fulfillment_mode`.
@@ -406,11 +412,9 @@ create trigger refuse_suspended before insert on api_keys
 create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
 language plpgsql set search_path = public as $$
 declare
-  contact record;
+  contact record := app.merchant_contact(store);
   wording text[];
 begin
-  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name
-  into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
   wording := case notice
     when 'merchant_suspended' then array['%s has been suspended',
       '%s has been suspended. It is off the storefront and takes no online orders.']

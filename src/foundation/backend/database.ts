@@ -858,10 +858,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {
-        Row: { commission_deducted: number; created_at: string; currency: string; gross_sales: number; id: string; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; status: string }
-        Insert: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id: string; net_payout: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end: string; period_start: string; status?: string }
-        Update: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id?: string; net_payout?: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end?: string; period_start?: string; status?: string }
-        Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { commission_deducted: number; created_at: string; currency: string; failure_reason: string | null; gross_sales: number; id: string; lines: { label: string; amount: number }[]; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; settled_in: string | null; status: string }
+        Insert: { commission_deducted?: number; created_at?: string; currency?: string; failure_reason?: string | null; gross_sales?: number; id?: string; lines?: { label: string; amount: number }[]; merchant_store_id: string; net_payout: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end: string; period_start: string; settled_in?: string | null; status?: string }
+        Update: { commission_deducted?: number; created_at?: string; currency?: string; failure_reason?: string | null; gross_sales?: number; id?: string; lines?: { label: string; amount: number }[]; merchant_store_id?: string; net_payout?: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end?: string; period_start?: string; settled_in?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_payouts_settled_in_fkey'; columns: ["settled_in"]; isOneToOne: false; referencedRelation: 'marketplace_payouts'; referencedColumns: ["id"] }]
       }
       marketplace_promotion_optins: {
         Row: { cofund_share: number; created_at: string; id: string; marketplace_promotion_id: string; merchant_promotion_id: string | null; merchant_store_id: string; status: string }
@@ -1738,11 +1738,12 @@ export interface Database {
   items: { product_id: string; name: string; primary_media_url: string | null; price: number | null; status: string | null; reason: string | null }[]
 } | null }
       get_marketplace_earnings: { Args: { p_store_id: string | null }; Returns: {
-  period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
-  next_payout_date: string | null
+  period_start: string; currency: string; gmv: number; commission_paid: number; adjustments: number; net_payout: number
+  balance: number; next_payout_date: string | null
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
-    paid_at: string | null; created_at: string
+    paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
+    payout_reference: string | null
   } | null
 } }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
@@ -1889,6 +1890,11 @@ export interface Database {
   order_status: string; tracking_number: string | null
 }[] }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
+      marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
+  store_name: string; connected_account: string | null
+  bank_accounts: { name: string; details: { [field: string]: unknown } }[]
+} }
+      marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
       marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {

@@ -60,8 +60,8 @@ export function ListingReviewCard() {
         marketplace_status === 'pending_approval' && (
           <>
             <Notice tone="warning" title="Your store isn't live yet">
-              You've been approved to join the marketplace. Connect your payout account below and submit your
-              products for review to go live.
+              You've been approved to join the marketplace. Submit your products for review to go live, and
+              say below where you are paid.
             </Notice>
             <Card
               title="Product listing review"

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
+import { Link } from 'react-router'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -82,7 +83,7 @@ export function MarketplaceOnboardingTab() {
     <div className="flex flex-col gap-4">
       <SectionHeading
         title="Marketplace Onboarding"
-        description="Connect your payout account to start receiving funds from marketplace sales."
+        description="The marketplace transfers your earnings by hand, to the account that you give here."
       />
       <ListingReviewCard />
       <QueryState
@@ -92,6 +93,14 @@ export function MarketplaceOnboardingTab() {
       >
         {(account) => <PayoutAccountCard account={live.data ?? account} />}
       </QueryState>
+      <Card
+        title="Bank account"
+        description="The marketplace also sees the bank accounts that your invoices name under Bank Transfer."
+      >
+        <Link className={buttonStyles()} to="/collections?tab=invoice-settings">
+          Open invoice settings
+        </Link>
+      </Card>
     </div>
   )
 }
