@@ -72,7 +72,19 @@ select app.operators('contact_replies', 'broadcasts');
 
 -- == the dashboard, which every operator may open ==
 
-/** Paid production orders as [{currency, amount}], most orders first. There are no rates to add them up with. */
+/** What a wholesale network sells. Elsewhere it is empty, since the operator's figures are those of the storefront. */
+create view app.network_orders as
+select o.id, o.po_number, o.store_id, c.name as customer_name, o.total, o.created_at, (
+    select coalesce(sum(i.amount_paid), 0) from b2b_invoices i where i.purchase_order_id = o.id and i.status <> 'void'
+  ) as paid
+from b2b_purchase_orders o join b2b_buyer_accounts a on a.id = o.buyer_account_id join customers c on c.id = a.customer_id
+where o.environment = 'production' and o.status <> 'cancelled'
+  and (select mode from deployment_config where id = 1) = 'supplier';
+
+/**
+ * Paid production orders as [{currency, amount}], most orders first. There are no rates to add them up with. Those of a
+ * wholesale network count where no store is named.
+ */
 create function app.paid_by_currency(
   store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
 ) returns jsonb language sql stable set search_path = public as $$
@@ -85,6 +97,9 @@ create function app.paid_by_currency(
       where environment = 'production' and app.is_paid(payment_status, paid_at) and (store is null or store_id = store)
         and created_at >= since and created_at < until
       group by store_id
+      union all
+      select store_id, sum(paid), count(*) from app.network_orders
+      where store is null and paid > 0 and created_at >= since and created_at < until group by store_id
     ) sold join app.merchant_stores m on m.id = sold.store_id
     group by m.currency
   ) totals
@@ -97,7 +112,7 @@ create function operator_overview() returns table (
 begin
   perform app.require_operator();
   return query
-  select s.total, s.total - s.suspended, s.suspended, o.total,
+  select s.total, s.total - s.suspended, s.suspended, o.total + (select count(*)::integer from app.network_orders),
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
@@ -122,9 +137,10 @@ begin
   perform app.require_operator();
   return query
   select width_bucket(o.created_at, p_midnights) - 1, count(*)::integer
-  from online_orders o
-  where o.environment = 'production' and o.created_at >= p_midnights[1]
-    and o.created_at < p_midnights[cardinality(p_midnights)]
+  from (
+    select created_at from online_orders where environment = 'production'
+    union all select created_at from app.network_orders) o
+  where o.created_at >= p_midnights[1] and o.created_at < p_midnights[cardinality(p_midnights)]
   group by 1;
 end $$;
 select app.callable('operator_orders_by_day');
@@ -139,7 +155,7 @@ end $$;
 select app.callable('operator_paid_sales');
 comment on function operator_paid_sales is '{{ currency: string; amount: number }[]}';
 
-/** The scope is 'marketplace', 'external' (the merchants' own storefronts) or 'all'. */
+/** The scope is 'marketplace', 'external' (the merchants' own storefronts), 'all', or 'wholesale' in a network. */
 create function operator_top_stores(p_limit integer, p_scope text)
 returns table (store_id uuid, store_name text, currency text, gmv numeric, orders integer)
 language plpgsql stable security definer set search_path = public as $$
@@ -151,7 +167,10 @@ begin
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at) and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
-      when 'external' then o.marketplace_order_group_id is null else true end
+      when 'external' then o.marketplace_order_group_id is null else p_scope is distinct from 'wholesale' end
+    group by o.store_id
+    union all
+    select o.store_id, sum(o.total), count(*)::integer from app.network_orders o where p_scope = 'wholesale'
     group by o.store_id
   ) sold join app.merchant_stores s on s.id = sold.store_id
   order by sold.gmv desc, s.store_name limit least(p_limit, 50);
@@ -161,7 +180,7 @@ comment on function operator_top_stores is '{{
   store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[]}';
 
-/** The newest marketplace orders. Customers are named only to operators who may read customers. */
+/** The newest orders of the marketplace or the wholesale network. Customers are named only to operators who may read customers. */
 create function operator_recent_orders(p_limit integer) returns table (
   id uuid, order_number text, customer_name text, total_amount numeric, payment_status text,
   created_at timestamptz, currency text
@@ -173,7 +192,15 @@ begin
   return query
   select o.id, o.order_number, case when named then o.customer_name end, o.total_amount, o.payment_status,
     o.created_at, o.currency
-  from operator_orders o order by o.created_at desc limit least(p_limit, 50);
+  from (
+    (select o.id, o.order_number, o.customer_name, o.total_amount, o.payment_status, o.created_at, o.currency
+      from operator_orders o order by o.created_at desc limit least(p_limit, 50))
+    union all
+    (select n.id, n.po_number, n.customer_name, n.total, case when n.paid >= n.total then 'paid' else 'pending' end,
+        n.created_at, s.currency
+      from app.network_orders n join app.merchant_stores s on s.id = n.store_id
+      order by n.created_at desc limit least(p_limit, 50))) o
+  order by o.created_at desc limit least(p_limit, 50);
 end $$;
 select app.callable('operator_recent_orders');
 comment on function operator_recent_orders is '{{

@@ -1678,6 +1678,9 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      dashboard_wholesale: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  orders: number; value: number; toShip: number; outstanding: number; days: { date: string; value: number }[]
+} }
       delete_agency_onboarding_step: { Args: { p_agency_id: string | null; p_step_id: string | null }; Returns: undefined }
       delete_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_workflow_id: string | null }; Returns: undefined }
       dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
