@@ -56,6 +56,7 @@ begin
   perform app.require(p_store_id, 'view_b2b');
   return (
     select jsonb_build_object('orders', coalesce(sum(count), 0), 'value', coalesce(sum(value), 0),
+      'hasSold', exists (select from b2b_purchase_orders where store_id = p_store_id and environment = 'production'),
       'toShip', (select count(*) from b2b_purchase_orders where store_id = p_store_id and environment = 'production'
         and status in ('issued', 'confirmed', 'partially_fulfilled')),
       'outstanding', (select coalesce(sum(amount - amount_paid), 0) from b2b_invoices
@@ -70,7 +71,8 @@ begin
 end $$;
 select app.callable('dashboard_wholesale');
 comment on function dashboard_wholesale is '{{
-  orders: number; value: number; toShip: number; outstanding: number; days: { date: string; value: number }[]
+  orders: number; value: number; hasSold: boolean; toShip: number; outstanding: number
+  days: { date: string; value: number }[]
 }}';
 
 /** What was sold, by name and by category. `sold` lists the first `p_limit` of `soldCount` names. */

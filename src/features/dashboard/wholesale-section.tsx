@@ -14,12 +14,16 @@ interface WholesaleSectionProps {
   rangeLabel: string
 }
 
-/** Purchase orders are no sales of the till or the storefront, so the other figures leave them out. */
+/**
+ * Purchase orders are no sales of the till or the storefront, so the other figures leave them out. A shop that only buys
+ * in a wholesale network has none.
+ */
 export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectionProps) {
   const { formatPrice } = useCurrency()
   const query = useQuery(dashboardWholesaleQuery(storeId, range, useStoreTimezone()))
   const load = toLoadState(query, 'Failed to load wholesale figures.')
   const { data, error } = load
+  if (!error && !data?.hasSold) return null
   return (
     <section className="flex flex-col gap-3">
       <h2 className="font-semibold text-base text-ink tracking-tight">Wholesale</h2>
@@ -53,7 +57,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
           error={error}
         />
       </StatGrid>
-      <WholesaleByDayChart load={load} />
+      {data && data.days.length > 0 && <WholesaleByDayChart load={load} />}
     </section>
   )
 }
