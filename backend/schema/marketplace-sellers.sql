@@ -59,6 +59,18 @@ begin
   return filed;
 end $$;
 
+/** The caller's newest application; null if they have made none. */
+create function own_merchant_application() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('business_name', business_name, 'status', status, 'created_at', created_at,
+    'rejection_reason', rejection_reason)
+  from merchant_applications where applicant_user_id = app.user_id() order by created_at desc, id limit 1
+$$;
+select app.callable('own_merchant_application');
+comment on function own_merchant_application is $${{
+  business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+} | null}$$;
+
 /** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */
 create function provision_merchant_from_application(
   p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'
@@ -77,8 +89,8 @@ begin
   if coalesce(p_store_code, '') !~ '^[A-Z0-9]{6}$' then
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
-  -- Deleting a template must not let those who answered it past the review: the one that applies now takes its place.
-  if filed.template_id is null and filed.template_snapshot <> '[]' then
+  -- Nobody gets past the review by answering no template, or one that was deleted: that which applies now takes its place.
+  if filed.template_id is null then
     filed.template_id := (select id from resolve_onboarding_template(null, filed.selected_category_id));
   end if;
   select * into gate from merchant_onboarding_templates where id = filed.template_id and listing_required;

@@ -1933,6 +1933,9 @@ export interface Database {
   store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
+      own_merchant_application: { Args: Record<PropertyKey, never>; Returns: {
+  business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+} | null }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
