@@ -128,6 +128,16 @@ select app.callable('provision_merchant_from_application');
 comment on function provision_merchant_from_application is
   '{{ store_id: string; marketplace_status: string; listing_status: string | null }}';
 
+/**
+ * For stores that an invitation opened, of a supplier or an agency's client. Where operators admit the sellers, shoppers
+ * find its goods once an operator has passed the listing. Everything else works at once.
+ */
+create function app.require_listing_review(store uuid) returns void language sql set search_path = public as $$
+  insert into app.listing_gates select store, 'operator_approval', 0 where app.marketplace_flag('merchants.approval_required');
+  update stores set marketplace_status = 'pending_approval', marketplace_joined_at = now()
+  where id = store and exists (select from app.listing_gates where store_id = store);
+$$;
+
 create function reject_merchant_application(p_application_id uuid, p_reason text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -235,6 +245,8 @@ begin
     raise exception 'This store is not waiting for a listing review.';
   elsif shop.listing_status = 'pending' then
     raise exception 'Your products are already under review.';
+  elsif upper(shop.currency) is distinct from 'KES' then
+    raise exception 'Shoppers pay in KES here. Make it the currency of your store under Settings, Currency, before you submit.';
   end if;
   listed := array(select id from products
     where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled);

@@ -2145,7 +2145,7 @@ export interface Database {
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
-      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null; has_account: boolean | null })[] }
       withdraw_seller_field: { Args: { p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
