@@ -1894,7 +1894,8 @@ export interface Database {
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
   marketplace_status: string | null; listing_status: string
-  rejected_items: { product_id: string; name: string; reason: string | null }[]
+  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
@@ -2182,4 +2183,5 @@ export const ACTIONS = {
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
+  submit_listing: {"permissions":["manage_settings","manage_inventory","manage_ecommerce"],"page":null},
 } as const

@@ -198,6 +198,38 @@ test('only the approved products of a listing reach the storefront', async () =>
   ])
 })
 
+test('a product rejected in a listing that passed goes on sale once it is mended and approved', async () => {
+  const seller = await admit('Lake Kitchen')
+  const decide = async (bowl: 'approved' | 'rejected', knife?: 'approved' | 'rejected') => {
+    const { id, items } = await pendingReview(seller.id)
+    return service.reviewMerchantListing(id, {
+      itemDecisions: items.map(({ product_id, name }) => ({
+        product_id,
+        status: (name === 'Bowl' ? bowl : knife) ?? 'approved',
+        reason: 'Blurred picture',
+      })),
+    })
+  }
+  await seller.submit()
+  await decide('approved', 'rejected')
+  expect((await seller.status()).data?.rejected_items).toMatchObject([
+    { name: 'Knife', reason: 'Blurred picture', is_under_review: false },
+  ])
+
+  expect((await seller.submit()).data).toMatchObject({ item_count: 1, auto_approved: false })
+  expect((await seller.submit()).error?.message).toContain('already under review')
+  expect((await seller.status()).data?.rejected_items).toMatchObject([{ is_under_review: true }])
+  // The rest goes on selling, whatever is decided.
+  expect(await onSale(seller.id)).toEqual(['Bowl'])
+  await decide('approved', 'rejected')
+  expect(await onSale(seller.id)).toEqual(['Bowl'])
+  await seller.submit()
+  await decide('approved', 'approved')
+  expect(await onSale(seller.id)).toEqual(['Bowl', 'Knife'])
+  expect((await seller.status()).data?.rejected_items).toEqual([])
+  expect((await seller.submit()).error?.message).toContain('None of the products')
+})
+
 test.each<[Partial<TemplateForm>, string[]]>([
   [{ listing_mode: 'self_serve' }, ['Bowl', 'Knife']],
   [{ threshold: 2 }, ['Bowl', 'Knife']],
