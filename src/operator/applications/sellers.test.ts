@@ -86,13 +86,13 @@ async function admit(name: string, gate: Partial<TemplateForm> = {}) {
      insert into product_variants (store_id, product_id, sku, price) select store_id, id, name, 5 from made`,
     id,
   )
-  const call = (name: 'submit_merchant_listing' | 'merchant_listing_status') =>
-    as(application.token, (client) => client.rpc(name, { p_store_id: id }))
   return {
     id,
     token: application.token,
-    submit: () => call('submit_merchant_listing'),
-    status: () => call('merchant_listing_status'),
+    submit: () =>
+      as(application.token, (client) => client.rpc('submit_merchant_listing', { p_store_id: id })),
+    status: () =>
+      as(application.token, (client) => client.rpc('merchant_listing_status', { p_store_id: id })),
   }
 }
 
