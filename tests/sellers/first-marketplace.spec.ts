@@ -35,6 +35,9 @@ async function join(page: Page, person: { name: string; email: string; password:
   await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
 }
 
+let installation: Awaited<ReturnType<typeof openInstallation>> | undefined
+test.afterEach(() => installation?.close())
+
 test('a marketplace goes from its first operator to the first sale of a newcomer', async ({
   browser,
   standInFor,
@@ -42,13 +45,14 @@ test('a marketplace goes from its first operator to the first sale of a newcomer
   test.setTimeout(420_000)
   const founder = { name: 'Olive Founder', email: 'olive@baraza.co.ke', password: 'Sunny-day-42' }
   const newcomer = { name: 'Ada Potter', email: 'ada@claypots.co.ke', password: 'Rainy-day-42' }
-  const installation = await openInstallation('marketplace')
+  const program = await openInstallation('marketplace')
+  installation = program
   const providers = await openProviders()
   await standInFor(['paystack'], providers)
 
   await test.step('the first operator is appointed', async () => {
     await join(await openBrowser(browser), founder)
-    await installation.offline((folder) =>
+    await program.offline((folder) =>
       promisify(execFile)(process.execPath, ['scripts/run.mjs', 'operator', founder.email], {
         env: { ...process.env, DATA_DIR: folder, DEPLOYMENT_MODE: 'marketplace', DEMO: 'off' },
       }),
@@ -157,5 +161,4 @@ test('a marketplace goes from its first operator to the first sale of a newcomer
   })
 
   await providers.close()
-  await installation.close()
 })
