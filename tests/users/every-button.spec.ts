@@ -93,5 +93,5 @@ test('a button that is refused is found', async ({ page }) => {
     window.fetch = async (input, init) =>
       String(input).includes('/rest/v1/roles?') ? Response.json(roles) : send(input, init)
   })
-  expect(await refusedTo(page, 'cashier', '/gift-cards')).toContain('POST /rest/v1/rpc/issue_gift_card')
+  expect(await refusedTo(page, 'cashier', '/gift-cards')).toContain('POST /rest/v1/rpc/update_gift_card')
 })
