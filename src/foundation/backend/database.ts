@@ -2182,5 +2182,6 @@ export const ACTIONS = {
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+  send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
 } as const
