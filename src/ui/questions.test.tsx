@@ -59,10 +59,9 @@ test('a newer question takes the place of an open one, which counts as declined'
 })
 
 test.each([
-  [undefined, 'It will be removed from your lists right away. You can restore it for the next 90 days.'],
   [
-    { noun: 'supplier' },
-    'It will be removed from your suppliers right away. You can restore it for the next 90 days.',
+    { noun: 'supplier', effect: 'Orders stop.' },
+    'Orders stop. It will be removed from your suppliers right away. You can restore it for the next 90 days, under “Deleted” on this page.',
   ],
   [
     { noun: 'supplier', permanent: true },

@@ -25,12 +25,14 @@ interface PromotionListProps {
   promotions: Promotion[]
   mayChange: boolean
   onEdit: (promotion: Promotion) => void
-  onDelete: (promotionId: string) => void
+  onDelete: (promotion: Promotion) => void
+  deletingId: string | undefined
 }
 
 const uses = (promotion: Promotion) => (promotion.usage_count ?? 0).toLocaleString()
 
-export function PromotionList({ promotions, mayChange, onEdit, onDelete }: PromotionListProps) {
+export function PromotionList(props: PromotionListProps) {
+  const { promotions, mayChange, onEdit, onDelete, deletingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Promotion | null>(null)
@@ -167,7 +169,8 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
                   size="sm"
                   label={isTable ? 'Delete promotion' : 'Delete Promotion'}
                   icon={<Trash2 />}
-                  onClick={() => onDelete(row.id)}
+                  busy={deletingId === row.id}
+                  onClick={() => onDelete(row)}
                 />
               </>
             )}
