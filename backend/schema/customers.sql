@@ -252,9 +252,12 @@ begin
   if app.is_direct() and new.store_id <> old.store_id then
     perform app.refuse('not authorized to change this about the campaign');
   end if;
+  if new.budget < 0 and new.budget is distinct from old.budget then
+    raise exception 'The budget cannot be below 0.' using errcode = '23514';
+  end if;
   return new;
 end $$;
-create trigger guard before update on campaigns for each row execute function app.guard_campaign();
+create trigger guard before insert or update on campaigns for each row execute function app.guard_campaign();
 
 select app.touched('customers', 'campaigns');
 

@@ -6,25 +6,29 @@ import { useRequest } from '@/ui/use-request'
 export interface ConfirmDeleteOptions {
   /** What kind of record it is, in the singular. */
   noun?: string
-  /** What else happens, in whole sentences. */
+  /** What happens, in whole sentences, where it is more than that the record leaves its list. */
   effect?: string
   /** No page lists deleted records of this kind. */
   permanent?: boolean
 }
+
+/** For a page that lists deleted records, as a filter or below its list. */
+export const RESTORE_HINT = `You can restore it for the next ${RESTORE_WINDOW_DAYS} days, under “Deleted” on this page.`
 
 export function deleteQuestion(
   name: string,
   { noun = 'record', effect, permanent = false }: ConfirmDeleteOptions = {},
 ): ConfirmOptions {
   const lists = noun === 'record' ? 'lists' : `${noun}s`
-  const outcome = permanent
-    ? `This ${noun} will be permanently deleted and cannot be recovered.`
-    : `It will be removed from your ${lists} right away. You can restore it for the next ${RESTORE_WINDOW_DAYS} days, under “Deleted” on this page.`
+  const message = permanent
+    ? `This ${noun} will be permanently deleted.`
+    : `It will be removed from your ${lists} right away.`
   return {
     title: `Delete ${name}?`,
+    message: effect ?? message,
     confirmLabel: 'Delete',
     tone: 'danger',
-    message: effect ? `${effect} ${outcome}` : outcome,
+    undo: permanent ? null : RESTORE_HINT,
   }
 }
 

@@ -145,7 +145,7 @@ export function testEveryPage(mode: DeploymentMode): void {
     test(`${surface} opens throughout in ${mode} mode`, async ({ page }) => {
       test.slow()
       const examples = await demoExamples()
-      const visit = startTour(page, `${mode} ${surface}`)
+      const visit = startTour(page, `${mode} ${surface}`, { pressesDelete: mode === 'marketplace' })
       await tour(page, (routes) => visit(routes, examples), mode)
     })
   }

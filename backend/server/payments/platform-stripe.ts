@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import { stripeUnits } from './money.ts'
@@ -10,8 +10,12 @@ export const minorUnits = (amount: number, currency: string) =>
 /** The platform's own key, or a refusal that names the feature which needs it. */
 export function requirePlatformStripeKey({ settings }: Backend, feature: string): string {
   if (settings.platformStripeKey) return settings.platformStripeKey
-  const message = `${feature} needs a payment processor: the platform has not set PLATFORM_STRIPE_SECRET_KEY.`
-  throw new HttpError('no_processor', message, 409)
+  throw new MissingSetting(
+    'no_processor',
+    `${feature} needs a payment processor.`,
+    ['PLATFORM_STRIPE_SECRET_KEY'],
+    409,
+  )
 }
 
 /** A feature's client of Stripe under the platform's key. A call with a form is a POST. */

@@ -64,6 +64,7 @@ test('a prepaid budget is posted whole, and after that only its changes', async 
 
 test('a deleted campaign gives its prepaid budget back to the bank, and takes it again when it is restored', async () => {
   await save({ budgetType: 'prepaid', budget: '500' })
+  await expect(save({ budget: '-50' })).rejects.toThrow('cannot be below 0')
   const [{ id } = { id: '' }] = await campaigns.getCampaigns(shop.id)
   await campaigns.deleteCampaign(id, shop.id)
   expect([await prepaid(), await campaigns.getCampaigns(shop.id)]).toEqual([0, []])

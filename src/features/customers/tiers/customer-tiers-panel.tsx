@@ -86,8 +86,9 @@ export function CustomerTiersPanel() {
     ...tierFeedback('Tier deleted', 'Failed to delete tier'),
   })
   const askToDelete = async ({ id, name }: CustomerTier) => {
-    const message = `Customers keep their tier value, and pricing rules for ${name} still apply to them. To get the tier back, create one with the same name.`
-    if (await confirm({ title: `Delete ${name}?`, message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `Customers keep their tier value, and pricing rules for ${name} still apply to them.`
+    const undo = 'To get the tier back, create one with the same name.'
+    if (await confirm({ title: `Delete ${name}?`, message, confirmLabel: 'Delete', tone: 'danger', undo }))
       remove.mutate(id)
   }
   const name = (tier: CustomerTier) => <TierName tier={tier} />

@@ -65,10 +65,10 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
   async function askToDisconnect() {
     const isConfirmed = await confirm({
       title: 'Disconnect QuickBooks?',
-      message:
-        'New journal entries will stop syncing to QuickBooks. Your QuickBooks data is untouched, and you can reconnect anytime.',
+      message: 'New journal entries will stop syncing to QuickBooks. Your QuickBooks data is untouched.',
       confirmLabel: 'Disconnect',
       tone: 'danger',
+      undo: 'You can reconnect anytime.',
     })
     if (isConfirmed) run(disconnect)
   }

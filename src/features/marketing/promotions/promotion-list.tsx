@@ -7,6 +7,7 @@ import { type Promotion, updatePromotion } from '@/services/marketing/promotions
 import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { uploadPromotionImage } from '../marketing-service'
@@ -52,10 +53,22 @@ export function PromotionList(props: PromotionListProps) {
       description: getErrorMessage(error, 'Unable to remove image'),
     }),
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const askToRemoveImage = async ({ id, name }: Promotion) => {
+    const isConfirmed = await confirm({
+      title: `Remove the image of "${name}"?`,
+      message: 'The promotion is shown without a picture.',
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can upload it again.',
+    })
+    if (isConfirmed) removeImage.mutate(id)
+  }
   const { choose, chooser } = useFileChooser('image/*', (file, id: string) => upload.mutate({ id, file }))
 
-  const imageCell = ({ id, image, name }: Promotion) =>
-    image ? (
+  const imageCell = (promotion: Promotion) => {
+    const { id, image, name } = promotion
+    return image ? (
       <div className="group/image relative size-16">
         <img src={image} alt={name} loading="lazy" className="size-full rounded-lg bg-ink/6 object-cover" />
         {mayChange && (
@@ -73,7 +86,7 @@ export function PromotionList(props: PromotionListProps) {
               size="sm"
               label="Remove image"
               icon={<X />}
-              onClick={() => removeImage.mutate(id)}
+              onClick={() => askToRemoveImage(promotion)}
             />
           </div>
         )}
@@ -89,6 +102,7 @@ export function PromotionList(props: PromotionListProps) {
         onClick={() => choose(id)}
       />
     )
+  }
 
   const given = (row: Promotion) => formatPrice(row.total_discount_given ?? 0)
   const terms: DataListColumn<Promotion>[] = [
@@ -184,6 +198,7 @@ export function PromotionList(props: PromotionListProps) {
         )}
       />
       {chooser}
+      {dialog}
       {viewed && (
         <PerformanceDialog
           name={viewed.name}

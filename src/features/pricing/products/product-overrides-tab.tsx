@@ -110,9 +110,10 @@ export function ProductOverridesTab(props: OverridesProps) {
       count > 1 ? `for all ${formatCount(count, 'product')} that it prices, not only for ${product.name}` : ''
     const isConfirmed = await confirm({
       title: `Switch "${rule.name}" off?`,
-      message: `This rule ends ${scope || `for ${product.name}`}. You can switch it on again under Pricing Rules.`,
+      message: `This rule ends ${scope || `for ${product.name}`}.`,
       confirmLabel: 'Switch off',
       tone: 'danger',
+      undo: 'You can switch it on again under Pricing Rules.',
     })
     if (isConfirmed) removeDiscount.mutate(rule.id)
   }

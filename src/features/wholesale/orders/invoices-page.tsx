@@ -47,13 +47,14 @@ export default function B2BInvoicesPage() {
   })
   async function askToVoid({ id, invoice_number }: B2BInvoice) {
     const message =
-      'This reverses its receivable with a contra journal entry and cannot be undone. If nothing was shipped yet, the order is cancelled.'
+      'This reverses its receivable with a contra journal entry. If nothing was shipped yet, the order is cancelled.'
     if (
       await confirm({
         title: `Void invoice ${invoice_number}?`,
         message,
         confirmLabel: 'Void invoice',
         tone: 'danger',
+        undo: null,
       })
     )
       voiding.mutate(id)

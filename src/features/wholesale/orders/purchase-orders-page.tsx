@@ -170,6 +170,7 @@ function useOrderActions() {
         message: 'Only an unconfirmed PO can be cancelled.',
         confirmLabel: 'Cancel PO',
         tone: 'danger',
+        undo: null,
       })
     )
       cancelling.mutate(id)

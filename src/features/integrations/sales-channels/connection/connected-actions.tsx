@@ -51,6 +51,7 @@ export function ConnectedActions({ channel: { id, provider, is_enabled } }: { ch
       message: 'Your catalog will stop syncing to this channel.',
       confirmLabel: 'Disconnect',
       tone: 'danger',
+      undo: 'You can connect it again.',
     })
     if (isConfirmed) disconnect.mutate(provider)
   }
