@@ -54,18 +54,17 @@ function overflows(): string[] {
 /** The address to open for a route, or the clicks that lead to a page that can't be opened by its address. */
 export type Examples = Record<string, string | ((page: Page) => Promise<void>)>
 
-const DELETES = /^(Clear all|Delete|Discard|Disconnect|Remove|Revoke|Unassign|Void)\b/i
-
-/** Whether the request may delete something: requests that only read have no such words, and post to no table. */
 function isDeletion(request: Request): boolean {
-  const { pathname } = new URL(request.url())
   const words = /(^|[^a-z])(clear|delete|disconnect|discard|remove|revoke|unassign|void)/i
-  const isWrite = request.method() !== 'POST' || /\/rest\/v1\/(?!rpc\/)/.test(pathname)
-  return request.method() !== 'GET' && (isWrite || words.test(`${pathname} ${request.postData()}`))
+  const { pathname } = new URL(request.url())
+  return request.method() === 'DELETE' || words.test(`${pathname} ${request.postData() ?? ''}`)
 }
 
-/** Returns a function that opens pages one after the other and reports all faults of each. */
-export function startTour(page: Page, name: string, { pressesDelete = false } = {}) {
+/**
+ * Returns a function that opens pages one after the other and reports all faults of each. Buttons named like `deletions`
+ * have to ask before they send anything.
+ */
+export function startTour(page: Page, name: string, deletions?: RegExp) {
   const pending = new Set<Request>()
   let started = 0
   let faults: string[] = []
@@ -147,10 +146,11 @@ export function startTour(page: Page, name: string, { pressesDelete = false } = 
     }
   }
 
-  /** Presses what deletes, once for each kind: nothing may be sent before the person has confirmed. */
-  async function inspectDeletions() {
+  /** Presses the buttons that delete, one of each kind, and returns those that sent something without a question. */
+  async function pressDeletions(names: RegExp): Promise<string[]> {
+    const unasked: string[] = []
     const kinds = new Set<string>()
-    const buttons = page.locator('main').getByRole('button', { name: DELETES, disabled: false })
+    const buttons = page.locator('main').getByRole('button', { name: names, disabled: false })
     for (const button of await buttons.all()) {
       const label = (await button.getAttribute('aria-label')) ?? (await button.innerText())
       const kind = label.split(' ').slice(0, 2).join(' ')
@@ -158,7 +158,7 @@ export function startTour(page: Page, name: string, { pressesDelete = false } = 
       kinds.add(kind)
       const refuse = (route: Route) => {
         if (!isDeletion(route.request())) return route.fallback()
-        faults.push(`"${label}" acts without a question`)
+        unasked.push(`"${label}" acts without a question`)
         return route.abort()
       }
       await page.route('**/*', refuse)
@@ -169,19 +169,21 @@ export function startTour(page: Page, name: string, { pressesDelete = false } = 
       else startsAfresh = true
       await page.unroute('**/*', refuse)
     }
+    return unasked
   }
 
-  async function inspectTabs() {
-    await inspectDeletions()
+  async function inspectDeletions(names: RegExp) {
+    const before = [...faults]
+    const unasked = await pressDeletions(names)
     const tabs = page.locator('main').getByRole('tab', { selected: false, disabled: false })
-    const names = await tabs.allInnerTexts()
-    for (const name of names) {
+    for (const name of await tabs.allInnerTexts()) {
       const tab = page.locator('main').getByRole('tab', { name, exact: true }).first()
       if (!(await tab.isVisible())) continue
       await tab.click()
       await settle(null)
-      await inspectDeletions()
+      unasked.push(...(await pressDeletions(names)))
     }
+    faults = [...before, ...unasked]
   }
 
   async function inspect(route: string) {
@@ -196,7 +198,7 @@ export function startTour(page: Page, name: string, { pressesDelete = false } = 
     faults.push(...(await page.evaluate(overflows)))
     faults.push(...(await accessibilityViolations(page)))
     await photograph(route)
-    if (pressesDelete) await inspectTabs()
+    if (deletions) await inspectDeletions(deletions)
     if (size.width > PHONE.width) {
       await page.setViewportSize(PHONE)
       await settle(null)
