@@ -32,6 +32,17 @@ export function deleteQuestion(
   }
 }
 
+const disconnectQuestion = (
+  name: string,
+  message = 'What was stored to reach it is deleted.',
+): ConfirmOptions => ({
+  title: `Disconnect ${name}?`,
+  message,
+  confirmLabel: 'Disconnect',
+  tone: 'danger',
+  undo: 'You can connect it again.',
+})
+
 /** Asks from any handler of a screen that shows `dialog` once: `if (await confirm({ … })) …` */
 export function useConfirmDialog() {
   const { request, ask, settle } = useRequest<ConfirmOptions, boolean>(false)
@@ -39,5 +50,14 @@ export function useConfirmDialog() {
     (name: string, options?: ConfirmDeleteOptions) => ask(deleteQuestion(name, options)),
     [ask],
   )
-  return { confirm: ask, confirmDelete, dialog: <ConfirmDialog request={request} onSettle={settle} /> }
+  const confirmDisconnect = useCallback(
+    (name: string, message?: string) => ask(disconnectQuestion(name, message)),
+    [ask],
+  )
+  return {
+    confirm: ask,
+    confirmDelete,
+    confirmDisconnect,
+    dialog: <ConfirmDialog request={request} onSettle={settle} />,
+  }
 }

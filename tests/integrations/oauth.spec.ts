@@ -61,6 +61,7 @@ test('Klaviyo is connected by sign-in and by key, and a missing scope is explain
   await expect(dialog).toContainText('now reconnect to apply them')
   await button(page, 'Later').click()
   await button(page, 'Disconnect').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await expect(page.getByRole('switch', { name: 'Klaviyo' })).not.toBeChecked()
 
   klaviyo.forbidden.clear()
