@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import { MissingSetting } from '../missing-setting.ts'
+import { HttpError } from '../edge-function.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import { stripeUnits } from './money.ts'
@@ -7,15 +7,12 @@ import { stripeUnits } from './money.ts'
 export const minorUnits = (amount: number, currency: string) =>
   String(Math.round(amount * stripeUnits(currency)))
 
-/** The platform's own key, or a refusal that names the feature which needs it. */
+/** The platform's own key, or a refusal that names the feature which needs it. Merchants read it, so only the log names the setting. */
 export function requirePlatformStripeKey({ settings }: Backend, feature: string): string {
   if (settings.platformStripeKey) return settings.platformStripeKey
-  throw new MissingSetting(
-    'no_processor',
-    `${feature} needs a payment processor.`,
-    ['PLATFORM_STRIPE_SECRET_KEY'],
-    409,
-  )
+  console.error(`${feature} was refused: PLATFORM_STRIPE_SECRET_KEY is not set.`)
+  const message = `${feature} needs a payment processor, which the platform has not set up yet.`
+  throw new HttpError('no_processor', message, 409)
 }
 
 /** A feature's client of Stripe under the platform's key. A call with a form is a POST. */

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Backend } from '../backend.ts'
-import { MissingSetting } from '../missing-setting.ts'
+import { HttpError } from '../edge-function.ts'
 import type { VerifiedTransaction } from '../payments/paystack.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -15,8 +15,10 @@ export const canTakePayments = ({ settings }: Backend) =>
 
 export function requireProcessor(backend: Backend): void {
   if (canTakePayments(backend)) return
-  const keys = ['PLATFORM_PAYSTACK_PUBLIC_KEY', 'PLATFORM_PAYSTACK_SECRET_KEY']
-  throw new MissingSetting('not_configured', 'Payments are not set up yet.', keys, 503)
+  console.error(
+    'A payment was refused: set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY to take payments.',
+  )
+  throw new HttpError('not_configured', 'Payments are not set up here yet.', 503)
 }
 
 async function ask<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
