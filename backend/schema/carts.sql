@@ -210,7 +210,9 @@ begin
     select to_jsonb(c) || to_jsonb(w) || to_jsonb(r)
       || jsonb_build_object('topProducts', (select coalesce(jsonb_agg(top), '[]') from top))
     from (
-      select coalesce(sum(value), 0) as "totalCartValue", count(*) filter (where is_abandoned) as "abandonedCarts",
+      select count(*) as "totalCarts", coalesce(sum(value), 0) as "totalCartValue",
+        coalesce(avg(value), 0) as "averageCartValue", (select count(distinct customer_id) from lines) as "uniqueCustomers",
+        count(*) filter (where is_abandoned) as "abandonedCarts",
         count(*) filter (where not is_abandoned) as "activeCarts", count(*) filter (where opened >= p_today) as "newCarts"
       from app.open_carts(p_store_id)) c,
       (select count(*) as "totalWishlists", count(*) filter (where created_at >= p_today) as "newWishlists"
@@ -218,8 +220,8 @@ begin
       (select count(*) as "abandonedCheckouts", count(*) filter (where left_at >= p_today) as "abandonedCheckoutsToday"
        from checkouts) r);
 end $$;
-comment on function get_shopping_summary is '{{ totalCartValue: number; abandonedCarts: number; activeCarts: number;
-  newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+comment on function get_shopping_summary is '{{ totalCarts: number; totalCartValue: number; averageCartValue: number;
+  uniqueCustomers: number; abandonedCarts: number; activeCarts: number; newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] }}';
 

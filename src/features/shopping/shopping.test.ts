@@ -140,6 +140,8 @@ test('a day-old cart is listed with its shopper and announced once', async () =>
     abandonedCarts: 1,
     activeCarts: 1,
     newCarts: 2,
+    totalCarts: 2,
+    averageCartValue: 30,
     topProducts: [{ product_name: 'Cup', total_quantity: 6 }],
   })
   const conversion = await service.getConversionAnalytics(shop.id)

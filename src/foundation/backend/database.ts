@@ -1769,8 +1769,8 @@ export interface Database {
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
   checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
   daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
-      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null }; Returns: { totalCartValue: number; abandonedCarts: number; activeCarts: number;
-  newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null }; Returns: { totalCarts: number; totalCartValue: number; averageCartValue: number;
+  uniqueCustomers: number; abandonedCarts: number; activeCarts: number; newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
