@@ -25,6 +25,7 @@ interface Order {
   orderId: string
   invoiceId: string
   balance: number
+  day: number
   toShip: Line[]
 }
 
@@ -38,6 +39,9 @@ export async function openWholesale(month: Month): Promise<Business> {
   })
 
   async function takeOrder() {
+    // The account is on hold until its overdue invoices are paid.
+    for (const order of orders)
+      if (order.balance > 0 && order.day < month.day - 15) await payInvoice(order, order.balance)
     const toShip = pickLines(month, 10)
     const line_items = toShip.map(({ article, quantity }) => ({
       variant_id: article.variantId,
@@ -59,7 +63,7 @@ export async function openWholesale(month: Month): Promise<Business> {
     const balance = roundToCents(
       line_items.reduce((sum, line) => sum + line.quantity * line.unit_price, tax_amount),
     )
-    orders.push({ orderId, invoiceId, balance, toShip })
+    orders.push({ orderId, invoiceId, balance, day: month.day, toShip })
     tally.billed += balance
     tally.owed += balance
     return true
@@ -81,8 +85,10 @@ export async function openWholesale(month: Month): Promise<Business> {
     moveStock(lines, -1)
   }
 
-  async function collect(order: Order) {
-    const amount = random.chance(0.4) ? order.balance : roundToCents(order.balance / 2)
+  const collect = (order: Order) =>
+    payInvoice(order, random.chance(0.4) ? order.balance : roundToCents(order.balance / 2))
+
+  async function payInvoice(order: Order, amount: number) {
     const payment = {
       invoiceId: order.invoiceId,
       amount,
