@@ -170,7 +170,10 @@ select
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
   p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
-  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at, v.image as variant_image
+  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at, v.image as variant_image,
+  -- A single unit of another variant has the barcode too, so that a scan may mean either.
+  exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = v.barcode and u.variant_id <> v.id
+    and u.status = 'available' and u.deleted_at is null) as shares_barcode
 from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
 left join inventory_tracking t on t.variant_id = v.id
@@ -196,7 +199,7 @@ grant select on inventory_view, pos_inventory_view, online_inventory_view to aut
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
-select app.always('inventory_view', 'is_inactive', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
+select app.always('inventory_view', 'is_inactive', 'shares_barcode', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
   'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
@@ -442,10 +445,12 @@ end $$;
  * The variants of which only somebody at the shelf can say how many there are; null if there are none. Either they were
  * sold or received since the count's sender read the stock (`stock_shown`), or they are to be tracked by unit again and
  * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
+ * Or online orders hold some of what is on the shelf: `held_shown` is how many the sender knows of.
  */
 create function app.unclear_counts(product products, listed jsonb) returns jsonb
 language sql stable set search_path = public as $$
   select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'barcodes', u.barcodes,
+    'held', coalesce(held, 0),
     'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
   from jsonb_array_elements(listed) one
   join product_variants v on (one ? 'stock_shown' or one ->> 'tracking_mode' = 'barcode')
@@ -456,8 +461,10 @@ language sql stable set search_path = public as $$
     where one ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
       and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
   ) u on true
+  left join lateral app.units_to_pack(v.id) held on one ? 'held_shown'
   where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0)
     or coalesce(t.stock, 0) <> (one ->> 'stock_shown')::integer
+    or held <> (one ->> 'held_shown')::integer
 $$;
 
 /** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
@@ -649,10 +656,27 @@ $$;
 select app.callable('update_product_with_variants');
 comment on function update_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 
+/** Adds pictures to a product's gallery, but for those that it has. */
+create function app.add_pictures(product_key uuid, more text[]) returns void language sql set search_path = public as $$
+  -- The main picture of a product whose gallery was never opened isn't in there yet.
+  insert into product_media (store_id, product_id, url, media_type, position, is_primary)
+  select p.store_id, p.id, added.url, 'image', held.last + added.place, held.last < 0 and added.place = 1
+  from products p
+  cross join lateral (
+    select coalesce(max(position), -1) as last, array_agg(url) as urls from product_media
+    where product_id = p.id and variant_id is null) held
+  cross join lateral (
+    select url, row_number() over (order by min(place)) as place
+    from unnest(case when held.last < 0 then nullif(p.image, '') || more else more end) with ordinality one (url, place)
+    where url <> '' and url <> all (coalesce(held.urls, '{}')) group by url) added
+  where p.id = product_key
+$$;
+
 /**
  * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
+ * A row may bring further `pictures`.
  */
 create function write_product_rows(
   p_store_id uuid, p_rows jsonb, p_save_key uuid default null, p_is_import boolean default false
@@ -691,6 +715,10 @@ begin
         written := app.update_product(p_store_id, given -> 'product', given -> 'variants');
       else
         written := app.create_product(p_store_id, given -> 'product', given -> 'variants');
+      end if;
+      if given ? 'pictures' then
+        perform app.add_pictures((written ->> 'product_id')::uuid,
+          array(select jsonb_array_elements_text(given -> 'pictures')));
       end if;
       refused := '[]';
       for field in select value from jsonb_array_elements(case when joined is null then given -> 'custom_fields' else '[]' end) loop

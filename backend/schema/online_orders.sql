@@ -40,6 +40,13 @@ language sql stable set search_path = public as $$
   group by i.variant_id order by i.variant_id
 $$;
 
+/** What a variant's stock lacks though it is still on the shelf: units of online orders that nobody has begun to pack. */
+create function app.units_to_pack(variant uuid) returns integer
+language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity), 0)::integer from online_order_items i join online_orders o on o.id = i.order_id
+  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
+$$;
+
 /** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
 create function app.set_order_stock(order_key uuid, taken boolean) returns void
 language plpgsql set search_path = public as $$

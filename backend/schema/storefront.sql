@@ -155,7 +155,10 @@ comment on function storefront_products is
   '{{ total: number; products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }}';
 select app.callable('storefront_products', true);
 
-/** The listed variants of up to 100 products, or those named by id or slug; a product's default variant first. */
+/**
+ * The listed variants of up to 100 products, or those named by id or slug; a product's default variant first, the others
+ * as they were entered.
+ */
 create function storefront_listings(
   p_product_ids uuid[] default null, p_variant_ids uuid[] default null, p_slug text default null
 ) returns setof marketplace_products_view language plpgsql stable security definer set search_path = public as $$
@@ -174,7 +177,7 @@ begin
     where deleted_at is null and (product_id = any (p_product_ids) or id = any (p_variant_ids)
       or id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid
       or product_id between (product_prefix || repeat('0', 27))::uuid and (product_prefix || repeat('f', 27))::uuid)
-    order by is_default desc nulls last, name, id limit 1000)) l
+    order by is_default desc nulls last, created_at, name, id limit 1000)) l
   where p_slug is null or l.product_slug = p_slug or left(p_slug, -6) = (
     select regexp_replace(regexp_replace(lower(name), '[^a-z0-9\s-]', '', 'g'), '\s+', '-', 'g')
     from products where id = l.product_id and product_prefix is not null);

@@ -301,7 +301,7 @@ test('a product of three options has sixty variants, and only the changed one is
     known_variant_ids: expect.any(Array),
   })
   const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
-  expect(changed).toEqual([{ id: sold, stock: 10, stock_shown: 7 }])
+  expect(changed).toEqual([{ id: sold, stock: 10, stock_shown: 7, held_shown: 0 }])
   await page.getByLabel('On the shelf: Linen Shirt - Red / S / Slim').fill('8')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(again).toBeHidden()
@@ -330,7 +330,9 @@ test('an edit asks for the stock if goods were sold meanwhile, and takes the pro
   const editor = page.getByRole('dialog', { name: 'Edit Product' })
   await expect(editor.getByLabel('Stock Quantity')).toHaveValue('7')
   await chooseCategory(page, 'Bakery')
-  await editor.getByLabel('Stock Quantity').fill('12')
+  // Counting as many as are shown is a count too.
+  await editor.getByLabel('Stock Quantity').selectText()
+  await page.keyboard.insertText('7')
   await takeOut(store, tea.variant, 1)
 
   await editor.getByRole('button', { name: 'Add a field' }).click()

@@ -4,6 +4,7 @@ import { expectStock, openTill, sellForCash, shelve } from '../support/shop.ts'
 const PRODUCTS = 300
 const SHELF = 30
 const BOOKED = 40
+const COST = 40
 /** What the system is wrong by, where it is; more than the tills sell of one product. */
 const CARTON = 15
 const DELIVERED = 60
@@ -24,7 +25,7 @@ async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
         p_store_id: id,
         p_rows: names.map((name) => ({
           product: { name },
-          variants: [{ sku: name, price: 100, cost_price: 40, stock: BOOKED }],
+          variants: [{ sku: name, price: 100, cost_price: COST, stock: BOOKED }],
         })),
       })
       .throwOnError()
@@ -37,7 +38,9 @@ async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
   return goods
 }
 
-test('a stock take while the shop sells ends with what is on the shelves', async ({ page }) => {
+test('a stock take while the shop sells ends with what is on the shelves, also in the books', async ({
+  page,
+}) => {
   test.slow()
   const store = await openTill()
   const { client, id } = store
@@ -124,6 +127,21 @@ test('a stock take while the shop sells ends with what is on the shelves', async
 
   const { data } = await client.from('inventory_view').select('name, stock').eq('store_id', id).throwOnError()
   expect(new Map(data.map(({ name, stock }) => [name, stock]))).toEqual(await look())
+
+  const worth = COST * data.reduce((units, { stock }) => units + stock, 0)
+  /** As if all sales, of one piece each, were posted: the open page does ten at a time. */
+  const inBooks = async () => {
+    const [account, waiting] = await Promise.all([
+      client
+        .from('account_balances')
+        .select('current_balance')
+        .match({ store_id: id, account_code: '1201' })
+        .single(),
+      client.from('sales').select('id').eq('store_id', id).neq('accounting_status', 'complete'),
+    ])
+    return (account.data?.current_balance ?? 0) - COST * (waiting.data?.length ?? 0)
+  }
+  await expect.poll(inBooks, { timeout: 60_000 }).toBe(worth)
 })
 
 test('the grid shows what is sold meanwhile, and asks about a count that is the number from before', async ({

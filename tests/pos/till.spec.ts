@@ -240,6 +240,8 @@ test('a barcode that two products have is the one that the cashier chooses', asy
     { name: 'Candle', price: 50, barcode: '6001000000001' },
     { name: 'Syrup', price: 680, barcode: '6001000000001' },
     { name: 'Soap', price: 20, barcode: '6001000000002' },
+    { name: 'Bulb', price: 30, barcode: '6001000000003' },
+    { name: 'Lamp', price: 900, units: ['6001000000003'] },
   ])
   await signIn(page, store, '/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -252,6 +254,10 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await expect(question).toBeVisible()
   await question.getByRole('button', { name: 'Syrup' }).click()
   await expect(cart(page)).toContainText('KSh 700.00')
+  // The code of one lamp is that of all bulbs.
+  await scan(page, '6001000000003')
+  await question.getByRole('button', { name: 'Lamp' }).click()
+  await expect(cart(page)).toContainText('KSh 1,600.00')
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

@@ -11,9 +11,12 @@ import { personOf, requireMember } from './member.ts'
 /** The second one has no costs, for callers who may not see them. */
 type ProductView = 'inventory_view' | 'seen.inventory_view'
 
-/** Much code takes a product's first row, so its default variant leads. */
-const productsOf = (view: ProductView) => `select * from ${view} where store_id = $1
-  order by name, product_id, is_default desc nulls last, variant_name, variant_id`
+/** Much code takes a product's first row, so its default variant leads. The others follow as they were entered. */
+const productsOf = (
+  view: ProductView,
+) => `select i.* from ${view} i join product_variants v on v.id = i.variant_id
+  where i.store_id = $1 and v.store_id = $1
+  order by i.name, i.product_id, i.is_default desc nulls last, v.created_at, i.variant_name, i.variant_id`
 
 /** What each resource other than the products reads, for the store $1. */
 const RESOURCES: Record<string, string> = {

@@ -20,7 +20,11 @@ function variantSince(id: string, now: VariantFields, before: VariantFields): Va
   const gone = before.scannedBarcodes?.filter((code) => !now.scannedBarcodes?.includes(code))
   return {
     ...changes,
-    ...(changes.tracking_mode === 'quantity' && { stock: now.stock, stock_shown: undefined }),
+    ...(changes.tracking_mode === 'quantity' && {
+      stock: now.stock,
+      stock_shown: undefined,
+      held_shown: undefined,
+    }),
     ...(gone?.length && { removed_barcodes: gone }),
   }
 }

@@ -35,7 +35,13 @@ describe('the editor of a product sold in one form', () => {
     ['nothing', {}, {}, []],
     ['the name', { name: 'Cup' }, { name: 'Cup' }, []],
     ['the price, the MPN emptied', { price: 11, mpn: '' }, {}, [{ price: 11, mpn: null }]],
-    ['the stock', { stock: 7 }, {}, [{ stock: 7, stock_shown: 10 }]],
+    ['the stock', { stock: 7 }, {}, [{ stock: 7, stock_shown: 10, held_shown: 0 }]],
+    [
+      'a count that is the number shown',
+      { hasCount: true },
+      {},
+      [{ stock: 10, stock_shown: 10, held_shown: 0 }],
+    ],
     [
       'the way of tracking',
       { tracking_mode: 'barcode', stock: 2 },
@@ -57,7 +63,9 @@ describe('the editor of a product sold in one form', () => {
     const _loaded: ProductFormValues = { ...LOADED, tracking_mode: 'barcode' }
     const sent = (stock: number) => productChanges('v1', edited({ _loaded, barcode: '', stock })).variants
     expect(sent(10)).toEqual([{ id: 'v1', tracking_mode: 'quantity' }])
-    expect(sent(0)).toEqual([{ id: 'v1', tracking_mode: 'quantity', stock: 0, stock_shown: 10 }])
+    expect(sent(0)).toEqual([
+      { id: 'v1', tracking_mode: 'quantity', stock: 0, stock_shown: 10, held_shown: 0 },
+    ])
   })
 
   test('registers a new product’s units in place of a stock and a shared code', () => {
@@ -123,9 +131,11 @@ describe('the editor of all variants', () => {
     const write = productWithVariantsChanges(PRODUCT, details, [{ ...first, stock: 6, price: 7 }, added])
     expect(write.product).toEqual({ brand: 'Loom', has_variants: true, known_variant_ids: ['v1', 'v2'] })
     expect(write.variants).toEqual([
-      { id: 'v1', price: 7, stock: 6, stock_shown: 4 },
+      { id: 'v1', price: 7, stock: 6, stock_shown: 4, held_shown: 0 },
       expect.objectContaining({ sku: 'C', stock: 3, gtin: '400', condition: 'used' }),
     ])
+    const counted = productWithVariantsChanges(PRODUCT, details, [{ ...first, hasCount: true }])
+    expect(counted.variants).toEqual([{ id: 'v1', stock: 4, stock_shown: 4, held_shown: 0 }])
     const untouched = productWithVariantsChanges(PRODUCT, detailsDraftOf(PRODUCT), [first])
     expect(untouched).toEqual({
       product: { has_variants: false, known_variant_ids: ['v1', 'v2'] },

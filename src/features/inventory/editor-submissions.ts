@@ -34,6 +34,8 @@ export interface ProductFormValues extends ProductValues {
   price: number | null
   cost_price: number | null
   stock: number | null
+  /** Somebody typed the stock, be it the number that was there. */
+  hasCount?: boolean
   threshold: number | null
   barcode: string
   barcode_type: BarcodeType
@@ -70,6 +72,8 @@ export interface VariantDraft {
   price: number
   cost_price: number
   stock: number
+  /** Somebody typed the stock, be it the number that was there. */
+  hasCount?: boolean
   threshold: number
   /** With the condition and the GTIN among them. */
   variant_attributes: Record<string, string>
@@ -212,11 +216,12 @@ export function variantChanges(
   after: VariantFields,
   before: VariantFields,
   shown: number,
+  hasCount = false,
 ): VariantChanges {
   const { stock: _, ...changes } = differences(after, before)
   const { stock = shown } = after
-  if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
-  return { ...changes, stock, stock_shown: shown, id }
+  if (after.tracking_mode === 'barcode' || (stock === shown && !hasCount)) return { ...changes, id }
+  return { ...changes, stock, stock_shown: shown, held_shown: 0, id }
 }
 
 export interface ProductWrite<Product, Variant> {
@@ -268,6 +273,7 @@ export function productChanges(
     onlyVariantFields(form),
     onlyVariantFields(loaded),
     loaded.stock ?? 0,
+    form.hasCount,
   )
   return {
     product: differences(productFields(form), productFields(loaded)),
@@ -307,7 +313,7 @@ export function productWithVariantsChanges(
       const loaded = before.get(draft.id ?? '')
       const fields = variantFields(draft)
       return draft.id && loaded
-        ? variantChanges(draft.id, fields, variantFields(loaded), loaded.stock)
+        ? variantChanges(draft.id, fields, variantFields(loaded), loaded.stock, draft.hasCount)
         : fields
     }),
   }

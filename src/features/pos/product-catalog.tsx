@@ -128,6 +128,10 @@ export function ProductCatalog({
   async function addFound() {
     if (browseOnly) return
     const exact = findExactly(products, search)
+    if (exact.some(({ barcode, shares_barcode }) => shares_barcode && barcode === search.trim())) {
+      await handleScan(search.trim())
+      return changeSearch('')
+    }
     const likely = rested === search ? rows[marked] : searchProducts(ordered, search)[0]
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return

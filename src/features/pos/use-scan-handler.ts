@@ -29,8 +29,9 @@ export function useScanHandler(
 
   async function handleScan(code: string) {
     try {
-      const found =
-        indexOf(products).byCode.get(code) ?? (storeId ? await getProductsByBarcode(code, storeId) : [])
+      const known = indexOf(products).byCode.get(code)
+      const isSure = known?.every(({ shares_barcode }) => !shares_barcode)
+      const found = isSure || !storeId ? (known ?? []) : await getProductsByBarcode(code, storeId)
       if (found.length === 0) return fail('Product not found', `Barcode: ${code}`)
       const row = await choose(found)
       if (row) await addScanned(row, code)

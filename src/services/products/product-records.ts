@@ -88,6 +88,8 @@ export interface StockChange {
   stock?: number
   /** The stock before the count: if it has changed since, the save fails with `UnclearCountError`. */
   stock_shown?: number
+  /** How many units online orders hold that are still on the shelf; the save also fails if they are others. */
+  held_shown?: number
   /** A delta, so that what is sold meanwhile stays sold. */
   stock_change?: number
   threshold?: number
@@ -109,6 +111,8 @@ export interface UnclearCount {
   name: string
   /** As it is stored now. */
   stock: number
+  /** Units of online orders that nobody has begun to pack. They are on the shelf, but not in the stock. */
+  held: number
   /** The units that are stored, oldest first, if it is to be tracked by unit again and their number isn't the stock. */
   barcodes: string[] | null
 }

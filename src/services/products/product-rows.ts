@@ -18,6 +18,8 @@ export interface ProductRow {
   /** Rows of one group without a product's id make one product, the first with its fields and all with their variants. */
   group?: string
   customFields?: { name: string; value: Json }[]
+  /** The addresses of further pictures for the product's gallery; those that it has are left out. */
+  pictures?: string[]
 }
 
 export type ProductRowAnswer =
@@ -71,7 +73,7 @@ export async function writeProductRows(
 ): Promise<ProductRowAnswer[]> {
   await setStoreContext(storeId)
   const payload = await Promise.all(
-    rows.map(async ({ product, variants, group, customFields = [] }) => ({
+    rows.map(async ({ product, variants, group, customFields = [], pictures }) => ({
       product: await productPayload(product),
       variants: variants.map(variantPayload),
       group,
@@ -79,6 +81,7 @@ export async function writeProductRows(
         field_name: name,
         ...(typeof value === 'string' ? { value } : { value_json: value }),
       })),
+      pictures,
     })),
   )
   const answers = unwrap(

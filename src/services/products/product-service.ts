@@ -34,7 +34,7 @@ export class DuplicateSkuError extends Error {
   }
 }
 
-/** Thrown where a count was typed and the stock has changed since it was shown. Nothing was written. */
+/** Thrown where only somebody at the shelf can tell a stock that was typed. Nothing was written. */
 export class UnclearCountError extends Error {
   override readonly name = 'UnclearCountError'
 
@@ -42,7 +42,7 @@ export class UnclearCountError extends Error {
     readonly counts: UnclearCount[],
     cause: unknown,
   ) {
-    super('The stock has changed meanwhile, so nothing was saved.', { cause })
+    super('The stock was not confirmed, so nothing was saved.', { cause })
   }
 }
 

@@ -20,11 +20,11 @@ test.each([
   ],
   [
     ['Red / L', 'Blue / S', 'Red / S', 'Blue / M'],
-    ['Blue / S', 'Blue / M', 'Red / S', 'Red / L'],
+    ['Red / S', 'Red / L', 'Blue / S', 'Blue / M'],
   ],
   [
-    ['EU 42', 'EU 9', 'Sand'],
-    ['EU 9', 'EU 42', 'Sand'],
+    ['Single', 'Double', 'King', '2 m'],
+    ['2 m', 'Single', 'Double', 'King'],
   ],
 ])('%j becomes %j', (given, ordered) => {
   const rows = given.map((variant_name) => ({ product_id: 'a', variant_name }))

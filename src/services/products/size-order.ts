@@ -10,8 +10,6 @@ const UNITS = new Map(
   Object.entries({ mg: 0.001, kg: 1000, cl: 10, l: 1000, cm: 10, m: 1000, gb: 1000, tb: 1e6 }),
 )
 
-const { compare } = new Intl.Collator(undefined, { numeric: true })
-
 /** How large a size is among others of its kind; null for what is none, such as a colour. */
 function sizeOf(text: string): number | null {
   const [, many, size = text] = /^(\d)(xs|xl)$/.exec(text) ?? []
@@ -40,24 +38,45 @@ function partsOf(name: string | null): Part[] {
   return parts
 }
 
-function compareNames(one: string | null, other: string | null): number {
+/** When each option of a product was first named. */
+function placesOf(variants: readonly Sized[]): (at: number, text: string) => number {
+  const places = new Map<string, number>()
+  for (const { variant_name } of variants) {
+    for (const [at, [text]] of partsOf(variant_name).entries()) {
+      if (!places.has(`${at} ${text}`)) places.set(`${at} ${text}`, places.size)
+    }
+  }
+  return (at, text) => places.get(`${at} ${text}`) ?? -1
+}
+
+function compareNames(
+  one: string | null,
+  other: string | null,
+  placeOf: ReturnType<typeof placesOf>,
+): number {
   const others = partsOf(other)
   for (const [at, [text, size]] of partsOf(one).entries()) {
     const [otherText = '', otherSize = null] = others[at] ?? []
     const bySize = (size ?? Number.MAX_VALUE) - (otherSize ?? Number.MAX_VALUE)
-    if (bySize || text !== otherText) return bySize || compare(text, otherText)
+    if (bySize || text !== otherText) return bySize || placeOf(at, text) - placeOf(at, otherText)
   }
   return 0
 }
 
-/** Puts the variants of each product, which follow each other, in order of size: 250 g before 1 kg, S before XL. */
+/**
+ * Puts the variants of each product, which follow each other, in order of size: 250 g before 1 kg, S before XL. Options that
+ * are no sizes, such as colours, keep the order in which they come.
+ */
 export function inSizeOrder<Row extends Sized>(rows: readonly Row[]): Row[] {
   const ordered: Row[] = []
   for (let start = 0; start < rows.length; ) {
     let end = start + 1
     while (rows[end] && rows[end]?.product_id === rows[start]?.product_id) end++
     const variants = rows.slice(start, end)
-    if (variants.length > 1) variants.sort((one, other) => compareNames(one.variant_name, other.variant_name))
+    if (variants.length > 1) {
+      const placeOf = placesOf(variants)
+      variants.sort((one, other) => compareNames(one.variant_name, other.variant_name, placeOf))
+    }
     ordered.push(...variants)
     start = end
   }

@@ -14,6 +14,7 @@ const COLUMNS = [
   'has_variants',
   'sku',
   'barcode',
+  'shares_barcode',
   'price',
   'cost_price',
   'stock',

@@ -152,7 +152,11 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
-    ...(differs('counts') && { stock: wholeCount(now.stock), stock_shown: wholeCount(stored.stock) }),
+    ...(differs('counts') && {
+      stock: wholeCount(now.stock),
+      stock_shown: wholeCount(stored.stock),
+      held_shown: 0,
+    }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
   }
 }

@@ -33,10 +33,10 @@ test.each<[BulkProductGroup, object, object[]]>([
   [
     withVariant({ stock: '9', counts: 1, threshold: '2.7' }),
     {},
-    [{ id: 'm', stock: 9, stock_shown: 7, threshold: 2 }],
+    [{ id: 'm', stock: 9, stock_shown: 7, held_shown: 0, threshold: 2 }],
   ],
-  [withVariant({ stock: '7', counts: 2 }), {}, [{ id: 'm', stock: 7, stock_shown: 7 }]],
-  [withVariant({ stock: '-3', counts: 1 }), {}, [{ id: 'm', stock: 0, stock_shown: 7 }]],
+  [withVariant({ stock: '7', counts: 2 }), {}, [{ id: 'm', stock: 7, stock_shown: 7, held_shown: 0 }]],
+  [withVariant({ stock: '-3', counts: 1 }), {}, [{ id: 'm', stock: 0, stock_shown: 7, held_shown: 0 }]],
   [withVariant({ variant_name: 'M', sku: ' TEE-M ' }), {}, [{ id: 'm', name: 'M', sku: 'TEE-M' }]],
 ])('a save sends what was changed and nothing else: %#', (now, product, variants) => {
   expect(problemOf({ now, stored: SHIRT })).toBeNull()

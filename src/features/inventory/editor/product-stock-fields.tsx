@@ -72,7 +72,16 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             <p className="text-ink-faint text-xs">Auto-calculated from scanned barcodes</p>
           </div>
         ) : (
-          <NumberField form={form} name="stock" label="Stock Quantity" required min={0} placeholder="0" />
+          <NumberField
+            form={form}
+            name="stock"
+            label="Stock Quantity"
+            required
+            min={0}
+            placeholder="0"
+            // A change event is not fired for the number that was there.
+            onInput={() => form.setValue('hasCount', true, { shouldDirty: true })}
+          />
         )}
         <NumberField
           form={form}

@@ -28,6 +28,8 @@ export type DetailsValues = z.infer<typeof detailsSchema>
 export const variantFields = {
   sku: z.string(),
   stock: z.number().nullable(),
+  /** Somebody typed the stock, be it the number that was there. */
+  hasCount: z.boolean().optional(),
   threshold: z.number().nullable(),
   barcode: z.string(),
   barcode_type: z.custom<BarcodeType>(),

@@ -1,10 +1,13 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
+import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
+import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
+import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
 import type { ImportRow, RowFixes } from './rows/row-record'
 
-export interface PlannedRow extends ImportRow {
+export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
   existing: InventoryItem | null
   /** What an update would write. */
@@ -60,16 +63,18 @@ export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already
 
 interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' | 'changedFields'> {
   isDuplicate: boolean
+  /** The row adds to a product that has its name and category already. */
+  isContinued: boolean
   isCategory: (id: string) => boolean
 }
 
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
-  const { record, unreadable, existing, changedFields, isDuplicate, isCategory } = row
+  const { record, unreadable, existing, changedFields, isDuplicate, isContinued, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missing: string[] = []
-  if (!existing && !record.name) missing.push('name')
+  if (!existing && !isContinued && !record.name) missing.push('name')
   if (!record.sku) missing.push('SKU')
   for (const [field, label] of [
     ['price', 'price'],
@@ -79,10 +84,10 @@ function validateRowForImport(row: Checked): string | null {
     if (Number.isNaN(amount)) missing.push(`${label} (invalid number)`)
     else if (counts(field) && amount <= 0) missing.push(label)
   }
-  if (!existing && !record.category_id) missing.push('category')
+  if (!existing && !isContinued && !record.category_id) missing.push('category')
   missing.push(...unreadable)
   if (missing.length > 0) return `Missing/invalid required field(s): ${missing.join(', ')}`
-  if (record.category_id && !isCategory(record.category_id)) {
+  if (record.category_id && !isContinued && !isCategory(record.category_id)) {
     return `Category "${record.category_id}" does not exist — create it in your catalog first`
   }
   return null
@@ -112,52 +117,13 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
-const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
-
-/**
- * A product has one online and one sale price for all its sizes. Where their rows differ, or some have none, it gets none,
- * as the price of one size would sell the others at a loss.
- */
-function clearUnevenPrices(
-  rows: readonly ImportRow[],
-  field: (typeof ONLINE_PRICES)[number],
-  productOf: (row: ImportRow) => string | undefined,
-): readonly ImportRow[] {
-  const prices = new Map<string, number>()
-  const uneven = new Set<string>()
-  for (const row of rows) {
-    const [product, price] = [productOf(row), row.record[field] ?? 0]
-    if (!product) continue
-    if (price !== (prices.get(product) ?? price)) uneven.add(product)
-    prices.set(product, price)
-  }
-  return rows.map((row) =>
-    uneven.has(productOf(row) ?? '') ? { ...row, record: { ...row.record, [field]: 0 } } : row,
-  )
-}
-
-/** An online price that is the base price of every size is none, so that the product follows its base price. */
-function clearBasePrices(
-  rows: readonly ImportRow[],
-  basePriceOf: (row: ImportRow) => number | undefined,
-  productOf: (row: ImportRow) => string | undefined,
-): readonly ImportRow[] {
-  const isBase = (row: ImportRow) => row.record.online_price === basePriceOf(row)
-  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
-  return rows.map((row) =>
-    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
-      ? { ...row, record: { ...row.record, online_price: 0 } }
-      : row,
-  )
-}
-
 /** Finds out for each row whose barcode its own already is. */
-function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow) => string | undefined) {
+function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {
   const owners = new Map<string, { product: string; name: string }>()
   for (const { barcode, product_id, name } of items) {
     if (barcode && !owners.has(barcode)) owners.set(barcode, { product: product_id, name })
   }
-  return (row: ImportRow): string | null => {
+  return (row: JoinedRow): string | null => {
     const { barcode, name, sku } = row.record
     if (!barcode) return null
     const product = productOf(row) || plain(sku)
@@ -167,16 +133,20 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: ImportRow)
   }
 }
 
+const NOT_FOR_SALE = { existing: null, changedFields: [], losesPrice: false, codeOwner: null }
+
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
-export function planImport(file: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
+export function planImport(source: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
+  const file = joinProductRows(source)
   const variants = bySku(items)
   const listed = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
     const found = variants.get(plain(record.sku))
     return found && isMeant(record, found, listed) ? found : null
   }
-  const productOf = (row: ImportRow) => plain(row.record.product_group) || existingOf(row)?.product_id
+  const productOf = (row: JoinedRow) =>
+    row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined
   const read = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
   const rows = clearUnevenPrices(
     clearUnevenPrices(read, 'online_price', productOf),
@@ -200,12 +170,21 @@ export function planImport(file: readonly ImportRow[], catalogue: Catalogue): Pl
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
   const duplicates = findDuplicateSkuRows(rows)
   const groups = new Set<string>()
+  // Exports and error reports name a group by the id of its product.
+  const made = new Set(items.map(({ product_id }) => product_id))
+  for (const row of rows) if (existingOf(row)) made.add(plain(row.record.product_group))
+  made.delete('')
   const ownerOf = codeOwners(items, (row) => existingOf(row)?.product_id ?? productOf(row))
   return rows.map((row, index) => {
-    const { record, given } = row
+    const { record, given, role } = row
     const group = plain(record.product_group)
     const leads = !group || !groups.has(group)
     groups.add(group)
+    if (role !== 'goods') {
+      const isLost = role === 'picture' && !isWebAddress(record.image ?? '')
+      const problem = isLost ? 'The picture has no web address' : null
+      return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
+    }
     const existing = existingOf(row)
     const changes = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
@@ -220,8 +199,10 @@ export function planImport(file: readonly ImportRow[], catalogue: Catalogue): Pl
     const problem = validateRowForImport({
       ...checked,
       isDuplicate: duplicates.has(row.number),
+      isContinued: existing ? !leads : made.has(group),
       isCategory: (id) => categoryIds.has(id),
     })
+    if (!problem && group) made.add(group)
     return { ...checked, problem, group, leads }
   })
 }
@@ -231,14 +212,19 @@ export function planImport(file: readonly ImportRow[], catalogue: Catalogue): Pl
  * one, and no product is written over that the preview did not show.
  */
 export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowFixes): PlannedRow {
-  if (!row.existing || row.changedFields.length === 0) return row
+  // A count that is the stock by now may have been made before the sale or after it.
+  const changes = new Set([
+    ...row.changedFields,
+    ...previewed.changedFields.filter((field) => field === 'stock'),
+  ])
+  if (!row.existing || changes.size === 0) return row
   if (row.existing.variant_id !== previewed.existing?.variant_id) {
     return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
   }
   const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
   // A counted stock takes the place of the previewed one, not of what was sold since.
   const existing = { ...row.existing, stock: previewed.existing.stock }
-  return { ...row, existing, changedFields: row.changedFields.filter(isAgreed) }
+  return { ...row, existing, changedFields: [...changes].filter(isAgreed) }
 }
 
 /** Rows whose SKU exists with different values, which the merchant decides about. */
@@ -249,7 +235,8 @@ export const conflictsOf = (rows: readonly PlannedRow[]) =>
 export const defaultAction = (row: PlannedRow): ConflictAction =>
   conflictTypeOf(row) === 'minor_changes' ? 'overwrite' : 'skip'
 
-type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged'
+/** `details` are of other rows' product, and written with it. */
+type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged' | 'picture' | 'details'
 
 /** `undecided` applies to rows without a decision. */
 export function fateOf(
@@ -258,6 +245,7 @@ export function fateOf(
   undecided: ConflictAction = 'skip',
 ): Fate {
   if (row.problem) return 'fail'
+  if (row.role !== 'goods') return row.role
   if (!row.existing) return 'create'
   if (row.changedFields.length === 0) return 'unchanged'
   return (actions.get(row.number) ?? undecided) === 'overwrite' ? 'update' : 'skip'
@@ -270,6 +258,8 @@ export interface ImportSummary {
   updates: number
   willFail: number
   unchanged: number
+  /** Further pictures of products. */
+  pictures: number
   /** Not selected. */
   skipped: number
 }
@@ -279,7 +269,7 @@ export function computeImportSummary(
   selection: ReadonlySet<number>,
   actions: ReadonlyMap<number, ConflictAction>,
 ): ImportSummary {
-  const fates = { create: 0, update: 0, fail: 0, skip: 0, unchanged: 0 }
+  const fates = { create: 0, update: 0, fail: 0, skip: 0, unchanged: 0, picture: 0, details: 0 }
   for (const row of rows) if (selection.has(row.number)) fates[fateOf(row, actions)]++
   return {
     total: rows.length,
@@ -288,6 +278,7 @@ export function computeImportSummary(
     updates: fates.update,
     willFail: fates.fail,
     unchanged: fates.unchanged,
+    pictures: fates.picture,
     skipped: rows.length - selection.size,
   }
 }

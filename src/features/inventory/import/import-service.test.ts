@@ -4,7 +4,7 @@ import { parseCsvText } from '@/foundation/files/parse-csv'
 import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { buildInitialMappings, changeMapping } from './columns/column-mapping.ts'
+import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -276,6 +276,84 @@ describe('a first import', () => {
   })
 })
 
+describe('rows that continue a product', () => {
+  const gallery = (name: string) =>
+    backend.database
+      .query<{ url: string }>(
+        `select m.url from product_media m join products p on p.id = m.product_id
+         where m.store_id = $1 and p.name = $2 order by m.position`,
+        [shop.id, name],
+      )
+      .then((rows) => rows.map(({ url }) => url))
+
+  test('need only what is theirs, and those with nothing but a picture add it', async () => {
+    const text = [
+      'Handle,Title,Type,Option1 Value,Variant SKU,Variant Price,Cost per item,Variant Inventory Qty,Image Src,Web Price',
+      'tee,Tee,Bakery,S,TEE-S,10,4,1,https://x.test/1.jpg,8',
+      'tee,,,M,TEE-M,10,4,2,,8',
+      'tee,,,,,,,,https://x.test/2.jpg,',
+      'cap,Cap,Bakery,Red,CAP-R,5,,3,https://x.test/cap.jpg,',
+      'cap,,,Blue,CAP-B,5,,3,,',
+      'cap,,,,,,,,https://x.test/cap-2.jpg,',
+      'mug,Mug,Bakery,,MUG,9,4,1,/mug.jpg,',
+      'mug,,,,,,,,/mug-2.jpg,',
+    ].join('\n')
+    const open = async (csv: string) => {
+      const run = await read(csv)
+      const mappings = changeMapping(run.mappings, 'variant_name', 'Option1 Value', run.file)
+      expect(validateMapping(run.file, mappings).some(isBlocking)).toBe(false)
+      const { rows } = await reading.readImport(
+        { ...run, mappings },
+        await reading.readStoreCatalogue(shop.id),
+      )
+      return { ...run, mappings, previewed: rows }
+    }
+    const run = await open(text)
+    const { failures, imported } = await service.runImport(run)
+    expect(imported).toBe(3)
+    expect(failures.map(({ row, name, reason }) => `${row} ${name}: ${reason}`)).toEqual([
+      '4 Cap: Missing/invalid required field(s): cost price',
+      '5 Cap: Missing/invalid required field(s): cost price',
+      '6 Cap: The product of this picture was not imported',
+      '8 Mug: The picture has no web address',
+    ])
+    const { items } = await reading.readStoreCatalogue(shop.id)
+    expect(items.find(({ name }) => name === 'Tee')).toMatchObject({ online_price: 8 })
+    const pictures = ['https://x.test/1.jpg', 'https://x.test/2.jpg']
+    expect(await gallery('Tee')).toEqual(pictures)
+
+    // The report of errors is mended and goes in, and then the whole file once more.
+    const report = await errorCsvFile({ ...run, failures: failures.slice(0, 3) }).text()
+    expect((await service.runImport(await open(report.replaceAll(',5,,3,', ',5,2,3,')))).failures).toEqual([])
+    await service.runImport(await open(text))
+    expect(await gallery('Tee')).toEqual(pictures)
+    expect(await gallery('Cap')).toEqual(['https://x.test/cap.jpg', 'https://x.test/cap-2.jpg'])
+    expect((await variants()).map(({ name, sku }) => `${sku} ${name}`)).toEqual([
+      'CAP-R Cap / Red',
+      'CAP-B Cap / Blue',
+      'MUG Mug / Default',
+      'TEE-S Tee / S',
+      'TEE-M Tee / M',
+    ])
+  })
+
+  test('take the rest from the row that they name as their parent, which is no goods itself', async () => {
+    const run = await read(
+      [
+        'SKU,Name,Category,Price,Cost,Stock,Parent',
+        'HOOD,Hoodie,Bakery,,,,',
+        'HOOD-R,Hoodie - Red,,45,20,1,HOOD',
+        'HOOD-B,Hoodie - Blue,,45,20,1,HOOD',
+      ].join('\n'),
+    )
+    expect(await service.runImport(run)).toMatchObject({ imported: 2, skipped: 0, failures: [] })
+    expect((await variants()).map(({ name, sku }) => `${sku} ${name}`)).toEqual([
+      'HOOD-R Hoodie / Red',
+      'HOOD-B Hoodie / Blue',
+    ])
+  })
+})
+
 describe('a file about goods that are there', () => {
   test('changes what it says and nothing else', async () => {
     const first = await imported([
@@ -326,19 +404,25 @@ describe('a file about goods that are there', () => {
       await imported([
         { SKU: 'A', 'Stock Quantity': 28 },
         { SKU: 'B', 'Stock Quantity': 28 },
+        { SKU: 'C', 'Stock Quantity': 28 },
       ]),
     )
-    const counted = await read('SKU,Stock Quantity\nA,24\nB,24')
+    const counted = await read('SKU,Stock Quantity\nA,24\nB,24\nC,24')
     await backend.database.query(
-      `update inventory_tracking set stock = 25 where store_id = $1 and variant_id in (select id from product_variants where sku = 'A')`,
+      `update inventory_tracking t set stock = case v.sku when 'A' then 25 else 24 end from product_variants v
+       where v.id = t.variant_id and t.store_id = $1 and v.sku in ('A', 'C')`,
       [shop.id],
     )
     const outcome = await service.runImport({ ...counted, actions: overwrite })
     expect(outcome).toMatchObject({
       imported: 1,
-      failures: [{ sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) }],
+      failures: [
+        { sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) },
+        // It may have been counted before the sale.
+        { sku: 'C' },
+      ],
     })
-    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24])
+    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24, 24])
   })
 
   test('sells no size online at the sale price of another', async () => {

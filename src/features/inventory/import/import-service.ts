@@ -92,6 +92,8 @@ async function prepareRows(
     })
 }
 
+const NO_PRODUCT = 'The product of this picture was not imported'
+
 /**
  * Imports the wanted rows. The catalogue is read again first, so that rows which are there already, from a run that was
  * left half done or from somebody else's work, are not written twice.
@@ -123,9 +125,12 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
       outcome.answered.add(row.number)
       if (answer.error) {
         console.error(`[import] row ${row.number} (${row.record.sku}) failed:`, answer.error)
-        outcome.failures.push(failureOf(row, explainImportError(answer.error, row.record.sku ?? '')))
+        const reason =
+          row.role === 'picture' ? NO_PRODUCT : explainImportError(answer.error, row.record.sku ?? '')
+        outcome.failures.push(failureOf(row, reason))
         continue
       }
+      if (row.role === 'picture') continue
       outcome.imported++
       outcome.refusals.push(
         ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
@@ -140,9 +145,23 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
 
   const products = new Set(catalogue.items.map(({ product_id }) => product_id))
   const toWrite: PlannedRow[] = []
+  /** What becomes of the products that pictures further down belong to. */
+  const groupFates = new Map<string, 'kept' | 'failed' | 'skipped'>()
   for (const row of rows) {
     if (outcome.answered.has(row.number)) continue
     const fate = wanted.has(row.number) ? fateOf(row, actions, undecided) : 'skip'
+    if (fate === 'details') continue
+    if (row.role === 'picture' && !row.problem) {
+      const product = groupFates.get(row.group)
+      // With a product that is mended, the pictures come that failed because of it.
+      if (product === 'kept' && (fate === 'picture' || run.fixes)) toWrite.push(row)
+      else if (product === 'failed' && fate === 'picture') outcome.failures.push(failureOf(row, NO_PRODUCT))
+      else outcome.skipped++
+      continue
+    }
+    if (groupFates.get(row.group) !== 'kept') {
+      groupFates.set(row.group, fate === 'fail' ? 'failed' : fate === 'skip' ? 'skipped' : 'kept')
+    }
     if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
     else if (fate === 'create' || fate === 'update') toWrite.push(row)
     else outcome.skipped++

@@ -5,18 +5,28 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { CheckboxList } from '@/ui/checkbox-list'
+import { cn } from '@/ui/cn'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
 
 const schema = z.object({
-  rows: z.array(z.object({ stock: requiredNumber('Enter a number'), units: z.array(z.string()) })),
+  rows: z.array(
+    z.object({
+      stock: requiredNumber('Enter a number'),
+      held: requiredNumber('Enter a number'),
+      units: z.array(z.string()),
+    }),
+  ),
 })
+type Entered = z.output<typeof schema>['rows'][number]
 
-function answerTo({ stock: now, barcodes }: CountQuestion, stock: number, units: string[]): CountAnswer {
-  return barcodes
+const answerTo = (
+  { stock: now, held: held_shown, barcodes }: CountQuestion,
+  { stock, held, units }: Entered,
+): CountAnswer =>
+  barcodes
     ? { removed_barcodes: barcodes.filter((code) => !units.includes(code)), unit_count: units.length }
-    : { stock, stock_shown: now }
-}
+    : { stock: Math.max(0, stock - held), stock_shown: now, held_shown }
 
 interface RecountDialogProps {
   questions: CountQuestion[]
@@ -28,8 +38,9 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
   const form = useZodForm({
     schema,
     defaultValues: {
-      rows: questions.map(({ typed, stock, barcodes }) => ({
-        stock: typed ?? stock,
+      rows: questions.map(({ typed, stock, held, barcodes }) => ({
+        stock: typed ?? stock + held,
+        held,
         // The till sells the oldest units first.
         units: barcodes?.slice(Math.max(0, barcodes.length - stock)) ?? [],
       })),
@@ -39,12 +50,13 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
         new Map(
           questions.flatMap((question, at) => {
             const row = rows[at]
-            return row ? [[question.variant_id, answerTo(question, row.stock, row.units)]] : []
+            return row ? [[question.variant_id, answerTo(question, row)]] : []
           }),
         ),
       ),
   })
   const counted = [...questions.entries()].filter(([, { barcodes }]) => !barcodes)
+  const isHeld = counted.some(([, { held }]) => held > 0)
   const coded = [...questions.entries()].filter(([, { barcodes }]) => barcodes)
   return (
     <FormDialog
@@ -58,23 +70,31 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       {counted.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            The stock has changed while this page was open. Look again and enter what is there now, without
-            goods that are set aside for online orders.
+            {counted.some(([, { shown, stock }]) => shown !== stock) &&
+              'The stock has changed while this page was open. Look again and enter what is there now. '}
+            {isHeld
+              ? 'Some of it was ordered online and is not being packed yet. It is taken off your count; enter 0 there if you have left it out already.'
+              : 'Leave out goods that are being packed for online orders.'}
           </p>
           <Table>
             <thead>
               <tr>
                 <TableHeading>Product</TableHeading>
-                <TableHeading numeric>Before</TableHeading>
+                <TableHeading numeric className={cn(isHeld && 'max-sm:hidden')}>
+                  Before
+                </TableHeading>
                 <TableHeading numeric>Stock now</TableHeading>
                 <TableHeading>On the shelf</TableHeading>
+                {isHeld && <TableHeading>Ordered online</TableHeading>}
               </tr>
             </thead>
             <tbody>
-              {counted.map(([at, { variant_id: id, name, shown, stock }]) => (
+              {counted.map(([at, { variant_id: id, name, shown, stock, held }]) => (
                 <tr key={id}>
                   <TableCell>{name}</TableCell>
-                  <TableCell numeric>{shown}</TableCell>
+                  <TableCell numeric className={cn(isHeld && 'max-sm:hidden')}>
+                    {shown}
+                  </TableCell>
                   <TableCell numeric>{stock}</TableCell>
                   <TableCell className="w-32">
                     <NumberField
@@ -85,6 +105,19 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
                       min={0}
                     />
                   </TableCell>
+                  {isHeld && (
+                    <TableCell className="w-24">
+                      {held > 0 && (
+                        <NumberField
+                          form={form}
+                          name={`rows.${at}.held`}
+                          label={`Ordered online: ${name}`}
+                          hideLabel
+                          min={0}
+                        />
+                      )}
+                    </TableCell>
+                  )}
                 </tr>
               ))}
             </tbody>

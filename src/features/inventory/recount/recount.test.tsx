@@ -134,6 +134,30 @@ test.each(Object.entries(EDITORS))(
   },
 )
 
+test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
+  await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
+  const [order] = await backend.database.query<{ id: string }>(
+    `with placed as (insert into online_orders (store_id, order_number, total_amount) values ($1, $2, 18) returning id),
+     items as (insert into online_order_items (store_id, order_id, variant_id, quantity, product_name, unit_price, total_price)
+       select $1, id, $3, 2, 'Mug', 9, 18 from placed)
+     select id from placed`,
+    [shop.id, `O-${shop.id}`, (await mug()).variant_id],
+  )
+  await backend.database.query('select app.set_order_stock($1, true)', [order?.id])
+  const save = await EDITORS['the product editor']()
+  let saving = Promise.resolve()
+  await act(async () => {
+    // Three are missing, and those of the order lie among the others.
+    saving = save(9)
+  })
+  await shows('Mug1010')
+  await click('button', 'Save')
+  await act(() => saving)
+  expect(await mug()).toMatchObject({ stock: 7 })
+  await backend.database.query(`select app.move_order($1, 'cancelled')`, [order?.id])
+  expect(await mug()).toMatchObject({ stock: 9 })
+})
+
 test('units that were sold by number don’t come back when they are tracked singly again', async () => {
   const coded = { ...MUG, tracking_mode: 'barcode' as const }
   await act(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['A', 'B', 'C'] }))

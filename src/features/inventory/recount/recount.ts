@@ -9,7 +9,10 @@ export interface CountQuestion extends UnclearCount {
   shown: number | null
 }
 
-export type CountAnswer = Pick<VariantChanges, 'stock' | 'stock_shown' | 'removed_barcodes' | 'unit_count'>
+export type CountAnswer = Pick<
+  VariantChanges,
+  'stock' | 'stock_shown' | 'held_shown' | 'removed_barcodes' | 'unit_count'
+>
 /** By variant. */
 export type CountAnswers = ReadonlyMap<string, CountAnswer>
 
@@ -23,7 +26,9 @@ export function questionsAbout(
   return counts.map((count) => {
     const sent = variants.find((one) => 'id' in one && one.id === count.variant_id)
     const shown = sent && 'stock_shown' in sent ? sent.stock_shown : null
-    return { ...count, typed: sent?.stock ?? null, shown: shown ?? null }
+    // An earlier answer leaves out what online orders held.
+    const held = sent && 'held_shown' in sent ? (sent.held_shown ?? 0) : 0
+    return { ...count, typed: sent?.stock === undefined ? null : sent.stock + held, shown: shown ?? null }
   })
 }
 

@@ -13,9 +13,10 @@ export const openedImage = (url: string | null | undefined): ImageValue => ({
   isUploaded: storageObjectPathFromUrl(url ?? '') !== null,
 })
 
+export const isWebAddress = (url: string) => URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
+
 /** Accepts http(s) URLs, and whatever is already stored. */
 export function imageAddressError({ url }: ImageValue, stored: ImageValue | undefined): string | undefined {
-  const isWebAddress = URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
-  if (!url || url === stored?.url || isWebAddress) return undefined
+  if (!url || url === stored?.url || isWebAddress(url)) return undefined
   return 'Enter the whole address of the picture, beginning with https://'
 }

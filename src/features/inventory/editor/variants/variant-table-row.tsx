@@ -196,6 +196,8 @@ export const VariantTableRow = memo(function VariantTableRow({
             min={0}
             placeholder="0"
             value={row.stock}
+            // A change event is not fired for the number that was there.
+            onInput={() => actions.change(key, { hasCount: true })}
             onValueChange={(stock) => actions.change(key, { stock })}
           />
         )}

@@ -102,9 +102,14 @@ describe('checking a mapping', () => {
     const rows = ['0', '', 'KES 0', ' ', '0', '0.00', '', '-5', 'abc'].map((Cost, at) =>
       row({ Cost, SKU: `S${at}` }),
     )
-    const told = (isKnown?: (sku: string) => boolean) => check(rows, isKnown).find(isBlocking)?.message
-    expect(told()).toContain('7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more).')
-    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2).')
+    const told = (isKnown?: (sku: string) => boolean) => {
+      expect(check(rows, isKnown).some(isBlocking)).toBe(false)
+      return check(rows, isKnown).find(({ row }) => row === 0)?.message
+    }
+    expect(told()).toContain(
+      '7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more) and are left out.',
+    )
+    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2) and are left out.')
     expect(told(() => true)).toBeUndefined()
   })
 

@@ -185,7 +185,7 @@ export function validateMapping(
     issues.push({ row: 0, field, message, severity: 'error' })
   const columnOf = (target: ImportTarget) =>
     headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
-  const [cost, sku] = [columnOf('cost_price'), columnOf('sku')]
+  const [cost, sku, group] = [columnOf('cost_price'), columnOf('sku'), columnOf('product_group')]
   const isUpdate = rows.length > 0 && rows.every((cells) => isKnownSku(cells[sku] ?? ''))
 
   for (const { required, sourceField, targetField, label } of mappings) {
@@ -213,26 +213,33 @@ export function validateMapping(
     } else {
       const without = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
-        return (text && parseLooseNumber(text) !== 0) || isKnownSku(cells[sku] ?? '') ? [] : index + 1
+        const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku])
+        return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : index + 1
       })
       if (without.length > 0) {
         const more = without.length > 5 ? ` and ${without.length - 5} more` : ''
-        block(
-          'cost_price',
-          `${without.length} products have no cost price (rows ${without.slice(0, 5).join(', ')}${more}). Add a cost price for every product — it is not estimated, because a guessed figure would flow into cost of goods sold and margin as though it were real.`,
-        )
+        issues.push({
+          row: 0,
+          field: 'cost_price',
+          severity: 'warning',
+          message: `${without.length} products have no cost price (rows ${without.slice(0, 5).join(', ')}${more}) and are left out. Add a cost price for every product — it is not estimated, because a guessed figure would flow into cost of goods sold and margin as though it were real.`,
+        })
       }
     }
   }
 
+  const groups = new Set<string>()
   for (const [index, cells] of rows.slice(0, ROWS_LOOKED_AT).entries()) {
+    const product = cells[group]?.trim()
+    const continues = product !== undefined && groups.has(product)
+    if (product) groups.add(product)
     for (const { sourceField, targetField: field, required, dataType, label } of mappings) {
       if (!sourceField) continue
       const row = index + 1
       const cell = cells[headers.indexOf(sourceField)] ?? ''
       const text = cell.trim()
       if (!text) {
-        if (required) {
+        if (required && !continues) {
           issues.push({ row, field, severity: 'warning', message: `Missing required value for "${label}"` })
         }
         continue

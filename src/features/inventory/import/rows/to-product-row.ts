@@ -61,8 +61,11 @@ export interface RowGround {
 
 /** A row's write: a new product or variant, or changes to the variant with its SKU. */
 export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
-  const { record, existing, changedFields, group, leads } = row
+  const { record, existing, changedFields, group, leads, role } = row
   const { details, subcategoryId, groupProductId } = ground
+  if (role === 'picture') {
+    return { product: { id: groupProductId }, variants: [], group, pictures: [record.image ?? ''] }
+  }
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
     const counts = existing ? changedFields.includes(`custom:${field.field_name}`) : !groupProductId

@@ -25,10 +25,11 @@ import type { ImportState, InventoryImport } from '../use-inventory-import'
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
-  const { total, selected, willImport, updates, willFail, unchanged, skipped } = summary
+  const { total, selected, willImport, updates, willFail, unchanged, pictures, skipped } = summary
   const lines: [boolean, string, string?][] = [
     [true, `${formatCount(willImport, 'new product')} will be created`],
     [updates > 0, `${formatCount(updates, 'product')} will be updated`],
+    [pictures > 0, `${formatCount(pictures, 'further picture')} of products`],
     [unchanged > 0, `${formatCount(unchanged, 'product')} already up to date`],
     [
       willFail > 0,

@@ -41,12 +41,21 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
             {' '}
             Product Name, SKU, Category, Price, Cost Price, Stock Quantity
           </Help>
+          <Help lead="What must exist already:">
+            {' '}
+            the categories, by the names that the file gives them. Subcategories are created.
+          </Help>
           <Help lead="Optional columns:">
             {' '}
             Low Stock Threshold (defaults to 0), Subcategory, Description, Brand, Image URL, Barcode, Barcode
             Type, GTIN (UPC / EAN), Condition, Product Group, Variant Name, SEO Title, SEO Description, SEO
             Keywords, Online Enabled, Online Price, Online Sale Price, MPN (Manufacturer Part Number), Weight
             (grams), Dimensions (cm), Google Product Category, Meta Product Category, Tags
+          </Help>
+          <Help lead="Sizes and colours:">
+            {' '}
+            rows with the same Product Group are one product. Only the first needs its name and category; a
+            row with nothing but an image adds a picture.
           </Help>
           <Help lead="Updating existing products:">
             {' '}
@@ -61,9 +70,9 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
         <div>
           <Help lead="Cost Price">
             {' '}
-            is required on every row and is never estimated — it is what your profit, margin and stock
-            valuation are calculated from, and a guessed figure is indistinguishable from a real one once it
-            reaches your books.
+            is required for everything you sell and is never estimated. Rows without it are left out — it is
+            what your profit, margin and stock valuation are calculated from, and a guessed figure is
+            indistinguishable from a real one once it reaches your books.
           </Help>
           <Help lead="Numbers">
             {' '}

@@ -1,0 +1,40 @@
+import type { ImportRow } from './row-record'
+
+export const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
+
+/**
+ * A product has one online and one sale price for all its sizes. Where their rows differ, or some have none, it gets none,
+ * as the price of one size would sell the others at a loss.
+ */
+export function clearUnevenPrices<Row extends ImportRow>(
+  rows: readonly Row[],
+  field: (typeof ONLINE_PRICES)[number],
+  productOf: (row: Row) => string | undefined,
+): readonly Row[] {
+  const prices = new Map<string, number>()
+  const uneven = new Set<string>()
+  for (const row of rows) {
+    const [product, price] = [productOf(row), row.record[field] ?? 0]
+    if (!product) continue
+    if (price !== (prices.get(product) ?? price)) uneven.add(product)
+    prices.set(product, price)
+  }
+  return rows.map((row) =>
+    uneven.has(productOf(row) ?? '') ? { ...row, record: { ...row.record, [field]: 0 } } : row,
+  )
+}
+
+/** An online price that is the base price of every size is none, so that the product follows its base price. */
+export function clearBasePrices<Row extends ImportRow>(
+  rows: readonly Row[],
+  basePriceOf: (row: Row) => number | undefined,
+  productOf: (row: Row) => string | undefined,
+): readonly Row[] {
+  const isBase = (row: Row) => row.record.online_price === basePriceOf(row)
+  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
+  return rows.map((row) =>
+    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
+      ? { ...row, record: { ...row.record, online_price: 0 } }
+      : row,
+  )
+}

@@ -1,0 +1,72 @@
+import type { ImportTarget } from '../columns/target-fields'
+import { plain } from './row-changes'
+import type { ImportRow, ImportRowRecord } from './row-record'
+
+/** What a row brings: goods to sell, a further picture of the product above, or what all sizes of a product have alike. */
+export type RowRole = 'goods' | 'picture' | 'details'
+
+export interface JoinedRow extends ImportRow {
+  role: RowRole
+}
+
+/** What most exports write in a product's first row alone. */
+const SHARED = [
+  'name',
+  'category_id',
+  'subcategory_id',
+  'description',
+  'brand',
+  'tags',
+  'seo_title',
+  'seo_description',
+  'seo_keywords',
+  'is_online_enabled',
+  'google_product_category',
+  'meta_product_category',
+] as const satisfies (ImportTarget & keyof ImportRowRecord)[]
+
+const groupOf = ({ record }: ImportRow) => plain(record.product_group)
+
+const OF_GOODS: ImportTarget[] = ['name', 'sku', 'price', 'variant_name']
+const isPicture = ({ given }: ImportRow) =>
+  given.has('image') && !OF_GOODS.some((target) => given.has(target))
+
+/** The row with what it leaves to its product's first one. `given` stays as it is, so that an update writes none of it. */
+function withShared(row: ImportRow, first: ImportRow): ImportRowRecord {
+  const missing = SHARED.filter((field) => !row.given.has(field) && first.given.has(field))
+  return { ...row.record, ...Object.fromEntries(missing.map((field) => [field, first.record[field]])) }
+}
+
+/**
+ * Tells the rows of a file apart and completes those that continue a product. In some exports the product has a row of its
+ * own, without a price, whose SKU the others name as their group.
+ */
+export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
+  const groups = new Set(rows.map(groupOf))
+  const parents = new Map<string, ImportRow>()
+  for (const row of rows) {
+    const sku = plain(row.record.sku)
+    if (sku && groups.has(sku) && !groupOf(row) && !row.given.has('price')) parents.set(sku, row)
+  }
+  const firsts = new Map<string, ImportRow>()
+  return rows.map((row) => {
+    const group = groupOf(row)
+    if (!group) return { ...row, role: parents.get(plain(row.record.sku)) === row ? 'details' : 'goods' }
+    const parent = parents.get(group)
+    const first = parent ?? firsts.get(group)
+    if (!first) {
+      firsts.set(group, row)
+      return { ...row, role: 'goods' }
+    }
+    const record = withShared(row, first)
+    if (parent?.record.name && record.name) {
+      // "Hoodie - Blue" is the size of the product "Hoodie".
+      const { name } = parent.record
+      record.variant_name ||= record.name.startsWith(`${name} - `)
+        ? record.name.slice(name.length + 3)
+        : record.name
+      record.name = name
+    }
+    return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
+  })
+}
