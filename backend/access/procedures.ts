@@ -63,7 +63,8 @@ export const PROCEDURES: Entries = {
   accountLookup: 'find_account',
   supplier: `
     b2b_accept_quote b2b_cancel_purchase_order b2b_catalog_variant_ids b2b_confirm_credit_limit
-    b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_record_fulfillment b2b_record_payment
+    b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_order_shortages b2b_record_fulfillment
+    b2b_record_payment b2b_record_refund
     b2b_replace_catalog_items b2b_resolve_price b2b_set_credit_limit b2b_summary b2b_variant_options
     b2b_void_invoice`,
   client: `
