@@ -28,7 +28,7 @@ async function chooseCategory(page: Page, label: string, name: string): Promise<
   await page.getByRole('option', { name, exact: true }).click()
 }
 
-test('a category goes off with all that is below it, and comes back alone', async ({ page }) => {
+test('a category goes off with all that is below it, and comes back with it', async ({ page }) => {
   const store = await openStore()
   const category_id = await categoryId(store, 'Bakery')
   const shelf = (at: number, parent_id?: string) => ({
@@ -66,13 +66,16 @@ test('a category goes off with all that is below it, and comes back alone', asyn
 
   await bakery.click()
   await expect(page.getByText('Bakery is now active')).toBeVisible()
-  expect(await activeBelow()).toBe(0)
+  expect(await activeBelow()).toBe(200)
+  await bakery.click()
+  await question.getByRole('button', { name: 'Deactivate all' }).click()
+  await expect(bakery).not.toBeChecked()
 
   await page.getByRole('tab', { name: 'Subcategories' }).click()
   await page.getByLabel('Search subcategories').fill('Shelf 2')
   await page.getByRole('switch', { name: 'Shelf 2', exact: true }).click()
   const parents = page.getByRole('alertdialog', { name: 'Parent is inactive' })
-  await expect(parents).toContainText('Shelf 2 sits under 1 inactive parent.')
+  await expect(parents).toContainText('Shelf 2 sits under 2 inactive parents.')
   await parents.getByRole('button', { name: 'Activate parent(s) too' }).click()
   await expect(page.getByRole('switch', { name: 'Shelf 0', exact: true })).toBeChecked()
   expect(await activeBelow()).toBe(2)

@@ -1014,9 +1014,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'payment_transaction_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pending_c2b_payments: {
-        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
-        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
-        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; picked_by: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; picked_by?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; picked_by?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
         Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rule_conditions: {
@@ -1691,11 +1691,12 @@ export interface Database {
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
       find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
-  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
 }[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
-  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
+  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null
+  payments: { reference: string; picked_by: string | null }[]; created_by: string | null
   processed_by_name: string | null; user_store_role: string | null; discount_breakdown: {
     subtotal?: number; promotions_total?: number; campaigns_total?: number; automation_total?: number; gift_cards_total?: number; total_discounts?: number
   } | null
@@ -1706,6 +1707,7 @@ export interface Database {
   total: number
   rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
 } }
+      find_sales_to_tie: { Args: { p_store_id: string | null; p_payment_id: string | null }; Returns: { id: string; created_at: string; processed_by_name: string | null; cash: number }[] }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
@@ -1851,8 +1853,7 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
-  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
+  unit_price: number; returnable_quantity: number; unit_codes: string[]
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
@@ -1950,6 +1951,7 @@ export interface Database {
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
+      preview_kept_gifts: { Args: { p_store_id: string | null; p_sale_id: string | null; p_items: Json | null }; Returns: { name: string; amount: number }[] }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
   amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean
