@@ -253,7 +253,7 @@ begin
         'transactionCount', coalesce(sum(conversions), 0),
         'topPerformer', coalesce(
           nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at))[1], ''), 'None'))
-      from campaigns where store_id = p_store_id and environment = 'production'),
+      from campaigns where store_id = p_store_id and environment = 'production' and deleted_at is null),
     'giftCards', (
       select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
         'totalRedeemed', coalesce(sum(value - balance), 0),

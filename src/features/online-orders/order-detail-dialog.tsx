@@ -104,7 +104,7 @@ export function OrderDetailDialog({
           <section className="flex flex-col gap-2">
             <div className="flex items-center justify-between">
               <h3 className="font-semibold text-ink">Refunds</h3>
-              {order.payment_status === 'partially_refunded' && order.paid_at && (
+              {mayHandle && order.payment_status === 'partially_refunded' && order.paid_at && (
                 <Button size="sm" onClick={onRefundPart}>
                   Refund another part
                 </Button>
