@@ -50,7 +50,11 @@ function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
           {title}
         </span>
       }
-      description={status ? `Status: ${status}` : 'No payout account linked yet.'}
+      description={
+        status
+          ? `Status: ${status}`
+          : 'The marketplace pays you out itself. Connect an account if it asks you to.'
+      }
       actions={<Badge tone={tone}>{badge}</Badge>}
     >
       <div className="flex flex-col gap-4">
@@ -83,7 +87,7 @@ export function MarketplaceOnboardingTab() {
     <div className="flex flex-col gap-4">
       <SectionHeading
         title="Marketplace Onboarding"
-        description="The marketplace transfers your earnings by hand, to the account that you give here."
+        description="What you need to sell on the marketplace."
       />
       <ListingReviewCard />
       <QueryState
@@ -95,7 +99,7 @@ export function MarketplaceOnboardingTab() {
       </QueryState>
       <Card
         title="Bank account"
-        description="The marketplace also sees the bank accounts that your invoices name under Bank Transfer."
+        description="The marketplace transfers your earnings by hand, to the bank account that your invoices name."
       >
         <Link className={buttonStyles()} to="/collections?tab=invoice-settings">
           Open invoice settings
