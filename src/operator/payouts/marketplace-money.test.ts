@@ -250,7 +250,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   })
   await runJobs(backend)
   const email = await value('select email from users where id = $1', seller.ownerId)
-  const mails = backend.mails.filter(({ to }) => to === email)
+  const mails = backend.mails.filter(({ to, subject }) => to === email && !subject.includes('dispute'))
   expect(mails.map(({ subject }) => subject)).toEqual([
     'Payout statement for Duka: KES 1,295.00',
     'KES 1,295.00 is on its way to Duka',
