@@ -103,9 +103,7 @@ declare
 begin
   select * into shop from stores where id = store;
   with wanted as materialized (
-    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku,
-      -- Reports count by category, whether shoppers see it or not.
-      (select c.name from categories c where c.id = v.category_id) as category_name,
+    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
       v.variant_attributes, i.quantity, i.position
     from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
     join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store
@@ -138,6 +136,7 @@ begin
   return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
     'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
     'status', status, 'threshold', threshold, 'delivery', delivery,
+    'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
     'tax', tax, 'added_tax', case when is_included then 0 else tax end,
     'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,

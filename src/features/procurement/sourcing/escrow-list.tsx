@@ -93,7 +93,15 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
   }
   async function cancel({ id }: SourcingEscrow) {
     const message = 'What you have paid goes back to your card.'
-    if (await confirm({ title: 'Cancel this order?', message, confirmLabel: 'Cancel order', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Cancel this order?',
+        message,
+        confirmLabel: 'Cancel order',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       cancelling.mutate(id)
   }
   function actionsOf(row: SourcingEscrow) {
