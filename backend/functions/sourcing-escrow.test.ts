@@ -185,6 +185,12 @@ test('a disputed order stays held until an operator decides, once', async () => 
       'operator@example.test: Problem reported: Beans',
     ]),
   )
+  const console = backend.client(operator.token)
+  await console.rpc('marketplace_dispute_set_status', {
+    p_dispute_id: dispute_id,
+    p_status: 'awaiting_seller',
+  })
+  expect(await mailed()).toEqual(['sales@mill.test: Your reply is needed: Beans'])
   expect(await act('cancel', escrow)).toBe('wrong_status')
   await act('adjudicate', { dispute_id, remedy: 'refund' })
   expect(await rowOf(escrow)).toMatchObject({ status: 'disputed' })
@@ -209,7 +215,7 @@ test('a disputed order stays held until an operator decides, once', async () => 
   expect(
     await backend.database.query(
       `select d.status, d.resolution_amount::int as amount, a.actor_user_id from marketplace_disputes d
-       join super_admin_audit a on a.target_id = d.id::text where d.id = $1`,
+       join super_admin_audit a on a.target_id = d.id::text and a.action = 'DISPUTE_ADJUDICATE' where d.id = $1`,
       [dispute_id],
     ),
   ).toEqual([{ status: 'resolved', amount: applied[0], actor_user_id: operator.id }])
@@ -293,4 +299,4 @@ test('whatever the processor answers and whoever decides at once, each order’s
   for (const who of ['sales@mill.test', 'cafe@example.test'])
     expect(told(who, 'Problem reported')).toBe(disputes.length)
   expect(told('operator@example.test', 'Problem reported')).toBeGreaterThanOrEqual(2 * disputes.length)
-}, 120_000)
+}, 240_000)

@@ -211,65 +211,95 @@ end $$;
  * Buyer and supplier hear of each step of an order's money, which may come long after somebody pressed a button, and
  * operators of disputes. It is the platform that writes, since neither side should depend on the other's mail.
  */
-create function app.mail_escrow_step() returns trigger language plpgsql security definer set search_path = public as $$
+create function app.mail_escrow_step(escrow sourcing_escrows, step text) returns void
+language plpgsql set search_path = public as $$
 declare
-  step text := case
-    when tg_op = 'INSERT' then 'accepted'
-    when new.status <> old.status then case new.status when 'pending_payment' then 'lapsed' else new.status end
-    when new.decision is null and old.decision is not null then 'refused' end;
-  paid text := new.currency || ' ' || to_char(new.gross_amount, 'FM999,999,999,990.00');
-  refund text := new.currency || ' ' || to_char(new.refund_amount, 'FM999,999,999,990.00');
-  rest text := new.currency || ' ' || to_char(new.gross_amount - new.refund_amount, 'FM999,999,999,990.00');
-  title text;
+  amount_format constant text := 'FM999,999,999,990.00';
+  refund text := escrow.currency || ' ' || to_char(escrow.refund_amount, amount_format);
+  rest text := escrow.currency || ' ' || to_char(escrow.gross_amount - escrow.refund_amount, amount_format);
   buyer stores;
   supplier record;
   dispute marketplace_disputes;
   letter jsonb;
+  readers text[];
 begin
-  select r.listing_title, s.display_name, s.contact_email into supplier
+  select * into buyer from stores where id = escrow.buyer_store_id;
+  select coalesce(r.listing_title, 'Sourcing order') as goods, s.display_name as name, s.contact_email as email into supplier
   from sourcing_quotes q join sourcing_rfqs r on r.id = q.rfq_id
   left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers s on s.id = l.supplier_id
-  where q.id = new.quote_id;
-  title := coalesce(supplier.listing_title, 'Sourcing order');
-  select * into buyer from stores where id = new.buyer_store_id;
-  select * into dispute from marketplace_disputes where sourcing_escrow_id = new.id order by created_at desc limit 1;
-  select jsonb_build_object('subject', m.subject || ': ' || title, 'text', jsonb_build_array(
-      format('%s units of %s, %s', new.quantity, title, paid),
-      format('Buyer: %s. Supplier: %s.', concat_ws(', ', buyer.store_name, nullif(buyer.email, '')),
-        coalesce(supplier.display_name, 'unknown')),
-      m.text, m.more)) into letter
-  from (values
-    ('accepted', 'Quote accepted', 'Your quote is accepted. Please ship once you have heard that the order is paid.', null),
-    ('held', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.', null),
-    ('lapsed', 'No longer paid', 'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
-      'Nothing should be shipped until the buyer has paid again, under Procurement.'),
-    ('disputed', 'Problem reported', 'The buyer has reported a problem: ' || replace(dispute.reason, '_', ' ')
-      || '. The payment stays held until the platform’s operators have decided who gets it.', dispute.description),
-    ('released', 'Payment released', 'The payment has been released to the supplier.', null),
-    ('refunded', 'Payment refunded', 'The whole payment goes back to the buyer.', null),
-    ('partially_refunded', 'Payment divided', format('%s goes back to the buyer, and %s to the supplier.', refund, rest), null),
-    ('cancelled', 'Cancelled', 'The buyer has cancelled this order, so please don’t ship it. What was paid goes back to the buyer.', null),
-    ('refused', 'Payment not moved', 'The payment processor has refused to move the payment, which is where it was before.',
-      'Please decide again who gets it.')) m (name, subject, text, more)
-  where name = step;
-  if letter is null then return null; end if;
+  where q.id = escrow.quote_id;
+  select * into dispute from marketplace_disputes where sourcing_escrow_id = escrow.id order by created_at desc limit 1;
 
-  if step <> 'refused' then
-    perform app.queue_mail(letter || jsonb_build_object('to', supplier.contact_email));
+  select told::text[], jsonb_build_object(
+    'subject', concat(subject, ': ', coalesce(supplier.goods, 'Sourcing order')),
+    'text', jsonb_build_array(
+      format('%s units of %s, %s %s', escrow.quantity, supplier.goods, escrow.currency, to_char(escrow.gross_amount, amount_format)),
+      format('Buyer: %s. Supplier: %s.', concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), supplier.name),
+      text, more),
+    'replyTo', case when dispute.id is not null then 'support' end)
+  into readers, letter
+  from (values
+    ('accepted', '{supplier}', 'Quote accepted', 'Please ship once you have heard that the order is paid.', null),
+    ('held', '{buyer,supplier}', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.', null),
+    ('lapsed', '{buyer,supplier}', 'No longer paid',
+      'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
+      'Nothing should be shipped until the buyer has paid again, under Procurement.'),
+    ('disputed', '{buyer,supplier,operators}', 'Problem reported',
+      format('The buyer has reported a problem: %s. The payment stays held until the platform has decided who gets it.',
+        replace(dispute.reason, '_', ' ')), dispute.description),
+    ('awaiting_buyer', '{buyer}', 'Your reply is needed',
+      'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
+    ('awaiting_seller', '{supplier}', 'Your reply is needed',
+      'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
+    ('released', '{buyer,supplier}', 'Payment released', 'The payment has been released to the supplier.', null),
+    ('refunded', '{buyer,supplier}', 'Payment refunded', 'The whole payment goes back to the buyer.', null),
+    ('partially_refunded', '{buyer,supplier}', 'Payment divided',
+      format('%s goes back to the buyer, and %s to the supplier.', refund, rest), null),
+    ('cancelled', '{buyer,supplier}', 'Cancelled',
+      'The buyer has cancelled this order, so please don’t ship it. What was paid goes back to the buyer.', null),
+    ('refused', case when dispute.id is null then '{buyer}' else '{operators}' end, 'Payment not moved',
+      'The payment processor has refused to move the payment, which is where it was before.',
+      'Please decide again who gets it.')) steps (name, told, subject, text, more)
+  where name = step;
+
+  if 'supplier' = any (readers) then
+    perform app.queue_mail(letter || jsonb_build_object('to', supplier.email));
   end if;
-  if step <> 'accepted' and not (step = 'refused' and new.status = 'disputed') then
+  if 'buyer' = any (readers) then
     perform app.queue_mail(letter || jsonb_build_object('to', u.email, 'button',
-      jsonb_build_object('label', 'Open your orders', 'url', '/procurement?sourcing=orders')), store => buyer.id)
+      jsonb_build_object('label', 'Open your orders', 'url', '/procurement?sourcing=orders')),
+      -- In an agency's name, the reply that this asks for would go to the agency, not to the operators.
+      store => case when step <> 'awaiting_buyer' then buyer.id end)
     from users u where u.id = buyer.owner_id;
   end if;
-  if new.status = 'disputed' or old.status = 'disputed' then
-    perform app.mail_operators('money_movement', letter || jsonb_build_object('button',
+  if 'operators' = any (readers) or dispute.id is not null and step in ('released', 'refunded', 'partially_refunded') then
+    perform app.mail_operators('money_movement', letter - 'replyTo' || jsonb_build_object('button',
       jsonb_build_object('label', 'Open disputes', 'url', '/super/disputes')));
+  end if;
+end $$;
+
+create function app.follow_escrow() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'INSERT' then
+    perform app.mail_escrow_step(new, 'accepted');
+  elsif new.status <> old.status then
+    perform app.mail_escrow_step(new, case new.status when 'pending_payment' then 'lapsed' else new.status end);
+  elsif new.decision is null and old.decision is not null then
+    perform app.mail_escrow_step(new, 'refused');
   end if;
   return null;
 end $$;
 create trigger mail_step after insert or update of status, decision on sourcing_escrows
-  for each row execute function app.mail_escrow_step();
+  for each row execute function app.follow_escrow();
+
+create function app.follow_escrow_dispute() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.mail_escrow_step(e, new.status) from sourcing_escrows e where e.id = new.sourcing_escrow_id;
+  return null;
+end $$;
+create trigger mail_awaited after update of status on marketplace_disputes for each row
+  when (new.status in ('awaiting_buyer', 'awaiting_seller') and new.status <> old.status)
+  execute function app.follow_escrow_dispute();
 
 create function app.count_supplier_order() returns trigger
 language plpgsql security definer set search_path = public as $$

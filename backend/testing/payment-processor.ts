@@ -28,6 +28,7 @@ export async function openPaymentProcessor() {
   const payments = new Map<string, Payment>()
   const transfers: Record<'amount' | 'currency' | 'destination' | 'transfer_group', string>[] = []
   const answers = new Map<string, object>()
+  const underway = new Set<string>()
   let moodOf = (): Mood => 'well'
 
   const shownPage = ({ id, status, payment }: { id: string; status: string; payment: Payment }) => ({
@@ -67,16 +68,21 @@ export async function openPaymentProcessor() {
   const moving =
     (work: (form: Record<string, string>, id: string) => object | null) =>
     async ({ form, headers, path }: HeardRequest, { id = '' }: Record<string, string>) => {
-      const key = headers['idempotency-key'] ?? crypto.randomUUID()
+      const key = `${path} ${headers['idempotency-key'] ?? crypto.randomUUID()}`
+      if (underway.has(key)) return Response.json({ error: { message: 'Key in use.' } }, { status: 409 })
       const act = () => {
-        const answer = answers.get(`${path} ${key}`) ?? work(form, id)
-        if (answer) answers.set(`${path} ${key}`, answer)
+        const answer = answers.get(key) ?? work(form, id)
+        if (answer) answers.set(key, answer)
+        underway.delete(key)
         return answer ?? refusal()
       }
       const mood = moodOf()
       if (mood === 'refused') return refusal()
       if (mood === 'never') return new Promise(() => {})
-      if (mood === 'late') return new Promise((done) => setTimeout(() => done(act()), LATE_MS))
+      if (mood === 'late') {
+        underway.add(key)
+        return new Promise((done) => setTimeout(() => done(act()), LATE_MS))
+      }
       if (mood === 'twice') act()
       return act()
     }

@@ -43,7 +43,7 @@ const statusOf = (row: SourcingEscrow) => (
   />
 )
 const goodsOf = ({ quote }: SourcingEscrow) => quote?.request?.listing_title ?? 'Sourcing order'
-const supplierOf = ({ quote }: SourcingEscrow) => quote?.request?.supplier_name ?? '—'
+const supplierOf = ({ quote }: SourcingEscrow) => quote?.request?.supplier_name
 
 /** The decision stands once it is made; the money may follow later. */
 const LATER = 'The payment processor has not confirmed it yet. We keep trying, and will mail you when it has.'
@@ -139,10 +139,20 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
         items={escrows}
         rowKey={(row) => row.id}
         primary={goodsOf}
+        secondary={supplierOf}
         trailing={statusOf}
         columns={[
-          { key: 'goods', header: 'Goods', mobile: 'hidden', cell: goodsOf },
-          { key: 'supplier', header: 'Supplier', cell: supplierOf },
+          {
+            key: 'goods',
+            header: 'Goods',
+            mobile: 'hidden',
+            cell: (row) => (
+              <>
+                <span className="font-medium text-ink">{goodsOf(row)}</span>
+                <span className="block text-ink-faint text-xs">{supplierOf(row)}</span>
+              </>
+            ),
+          },
           { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity },
           {
             key: 'amount',
