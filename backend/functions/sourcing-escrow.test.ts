@@ -143,6 +143,13 @@ test.each([
   },
 )
 
+test('a supplier is paid in the currency in which the platform has received the payment', async () => {
+  const escrow = await heldEscrow()
+  Object.assign(await paymentOf(escrow), { settled: { amount: 4001, currency: 'eur' } })
+  expect(await act('approve', escrow)).toEqual({ status: 'released' })
+  expect(processor.transfers.at(-1)).toMatchObject({ amount: '4001', currency: 'eur', destination: 'acct_1' })
+})
+
 test('an order whose card hold has lapsed is to be paid again, and both sides are told', async () => {
   const { escrow, hold } = await cardHold()
   await follow()
@@ -171,6 +178,13 @@ test('a dispute is opened only over money that is still held, and one over money
   ])
   expect(await decideAs(operator, dispute_id, 'refund', 20)).toEqual({ status: 'partially_refunded' })
   expect(processor.whereIs(hold)).toEqual({ supplier: 2500, buyer: 2000, platform: 0 })
+
+  // A refund of 15 whose answer was lost: the rest was captured.
+  const divided = await cardHold()
+  const second = await act('dispute', { ...divided.escrow, reason: 'damaged' })
+  Object.assign(divided.hold, { status: 'succeeded', received: 3000 })
+  expect(await decideAs(operator, second.dispute_id, 'release_to_seller')).toBe('already_refunded')
+  expect(await decideAs(operator, second.dispute_id, 'refund', 15)).toEqual({ status: 'partially_refunded' })
 })
 
 test('a disputed order stays held until an operator decides, once', async () => {

@@ -11,6 +11,8 @@ interface Payment {
   group: string
   /** An account that is paid by the capture itself. */
   direct: string | null
+  /** What the platform receives for it, where its account is in another currency. */
+  settled?: { amount: number; currency: string }
 }
 
 /** How the next request that moves money fares: `late` is carried out after its sender has given up. */
@@ -37,7 +39,7 @@ export async function openPaymentProcessor() {
     url: `https://pay.example/${id}`,
     payment_intent: status === 'complete' ? payment.id : null,
   })
-  const shown = ({ id, status, amount, received, refunded, currency, direct }: Payment) => ({
+  const shown = ({ id, status, amount, received, refunded, currency, direct, settled }: Payment) => ({
     id,
     status,
     amount,
@@ -45,8 +47,9 @@ export async function openPaymentProcessor() {
     transfer_data: direct && { destination: direct },
     latest_charge: {
       id: `ch_${id}`,
-      amount_refunded: refunded,
-      balance_transaction: received ? { amount: received, currency } : null,
+      // The real one counts what wasn't captured among the refunds.
+      amount_refunded: refunded + (received ? amount - received : 0),
+      balance_transaction: received ? (settled ?? { amount: received, currency }) : null,
     },
   })
   const add = (amount: number, group: string, direct: string | null, currency = 'usd') => {

@@ -58,6 +58,16 @@ export class Refusal extends HttpError {}
 
 export const groupOf = ({ id }: Escrow) => `escrow-${id}`
 
+/** What of a hold wasn't captured has gone back, and may be counted among the refunds or not. */
+const isDivided = ({ status, amount, amount_received }: Intent) =>
+  status === 'succeeded' && amount_received < amount
+
+function returnedOf(intent: Intent): number {
+  if (intent.status === 'canceled') return intent.amount
+  if (isDivided(intent)) return intent.amount - intent.amount_received
+  return intent.latest_charge?.amount_refunded ?? 0
+}
+
 /** What the processor has done with an order's payment, whoever asked for it and whether or not its answer came. */
 export async function readPayment(backend: Backend, escrow: Escrow): Promise<Payment> {
   const ask = processorFor(escrow)
@@ -74,13 +84,7 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
   const isHold = intent?.status === 'requires_capture'
   const isTaken = intent?.status === 'succeeded'
   const isDirect = Boolean(intent?.transfer_data)
-  const returned = !intent
-    ? 0
-    : isTaken
-      ? intent.amount - intent.amount_received + (intent.latest_charge?.amount_refunded ?? 0)
-      : intent.status === 'canceled'
-        ? intent.amount
-        : 0
+  const returned = intent ? returnedOf(intent) : 0
   const transfers =
     isTaken && !isDirect
       ? await ask<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
@@ -115,9 +119,13 @@ function nextStep(escrow: Escrow, payment: Payment): Step | null {
     if (isWhole) return [`payment_intents/${intent.id}/cancel`, {}]
     return [`payment_intents/${intent.id}/capture`, { amount_to_capture: String(intent.amount - due) }]
   }
-  if (returned > due) {
+  if (returned > due || (returned < due && isDivided(intent))) {
     const back = `${escrow.currency} ${(returned / stripeUnits(escrow.currency)).toFixed(2)}`
-    throw new Refusal('already_refunded', `The buyer has ${back} back already.`, 409)
+    throw new Refusal(
+      'already_refunded',
+      `The buyer has got ${back} back already: only a refund of that amount can be recorded.`,
+      409,
+    )
   }
   if (isWhole && payment.isPaidOut && !isDirect) {
     throw new Refusal('already_released', 'The supplier has been paid already.', 409)
