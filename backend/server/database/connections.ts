@@ -117,6 +117,7 @@ export class Connections {
   private readonly used = new Set<Connection>()
   private readonly timer = setInterval(() => this.lookAfterLate(), LOOK_EVERY_MS).unref()
   private isLooking = false
+  private isClosed = false
 
   constructor(private readonly url: string) {}
 
@@ -156,7 +157,7 @@ export class Connections {
 
   private keep(connection: Connection): void {
     if (!connection.isOpen) return
-    if (performance.now() - connection.opened > LONGEST_LIFE_MS) connection.close()
+    if (this.isClosed || performance.now() - connection.opened > LONGEST_LIFE_MS) connection.close()
     else this.free.push(connection)
   }
 
@@ -195,6 +196,7 @@ export class Connections {
   }
 
   async close(): Promise<void> {
+    this.isClosed = true
     clearInterval(this.timer)
     const all = [...this.free, ...this.used].filter((one) => one.isOpen)
     await Promise.all(all.map(({ client }) => client.end({ timeout: 2 })))
