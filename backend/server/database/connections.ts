@@ -4,11 +4,13 @@ import postgres from 'postgres'
 const CONNECT_SECONDS = 5
 /** A connection that has been idle for longer is asked for a sign of life before its next use. */
 const FRESH_MS = 200
-const SIGN_OF_LIFE_MS = 1000
+const SIGN_OF_LIFE_MS = 500
 const LONGEST_LIFE_MS = 30 * 60_000
 const LOOK_EVERY_MS = 200
 /** Once the server has done what it was asked, its answer takes no longer than this. */
-const LONGEST_ANSWER_MS = 3000
+const LONGEST_ANSWER_MS = 1000
+/** How long a server may be out of reach before what it was asked counts as lost. */
+const LONGEST_ABSENCE_MS = 4000
 /** Locks are held for milliseconds; whoever waits this long is better off trying again. */
 const LOCK_TIMEOUT_MS = 4000
 /** What a vanished process has locked is free again after this time. */
@@ -167,20 +169,21 @@ export class Connections {
     const late = [...this.used].filter(({ owesSince }) => owesSince && owesSince < since)
     if (!late.length || this.isLooking) return
     this.isLooking = true
-    const states = await this.statesOf(late.map((one) => one.process)).catch(() => new Map<number, boolean>())
+    const states = await this.statesOf(late.map((one) => one.process)).catch(() => null)
     this.isLooking = false
+    const patience = states ? LONGEST_ANSWER_MS : LONGEST_ABSENCE_MS
     for (const connection of late) {
       if (!connection.owesSince || !this.used.has(connection)) continue
-      const waits = states.get(connection.process)
+      const waits = states?.get(connection.process)
       connection.onWait(waits === true)
       if (waits !== undefined) connection.lastHeard = performance.now()
-      else if (performance.now() - Math.max(connection.owesSince, connection.lastHeard) > LONGEST_ANSWER_MS)
+      else if (performance.now() - Math.max(connection.owesSince, connection.lastHeard) > patience)
         connection.close()
     }
   }
 
   /** By process, whether it waits for a lock. Those that do nothing are left out. */
-  private async statesOf(processes: number[]): Promise<Map<number, boolean>> {
+  private async statesOf(processes: number[]): Promise<Map<number, boolean> | null> {
     const observer = await this.take()
     const rows = observer.client<{ pid: number; waits: boolean }[]>`
       select pid, wait_event_type is not distinct from 'Lock' as waits
@@ -188,7 +191,7 @@ export class Connections {
     const found = await Promise.race([rows, sleep(SIGN_OF_LIFE_MS, null, { ref: false })]).catch(() => null)
     if (!found) {
       observer.close()
-      return new Map()
+      return null
     }
     observer.isAnswered()
     this.keep(observer)

@@ -27,7 +27,12 @@ const quoteSchema = z.object({
 export async function quoteOwnTax(backend: Backend, storeId: string, cart: Cart, timeoutMs: number) {
   const extension = await selectedExtension(backend, storeId, 'TaxProvider')
   if (!extension || isSilent(extension.id)) return null
-  const { status, output } = await runExtension(backend, extension, { type: 'tax.quote', data: cart }, { timeoutMs })
+  const { status, output } = await runExtension(
+    backend,
+    extension,
+    { type: 'tax.quote', data: cart },
+    { timeoutMs },
+  )
   if (status === 'timeout') noteSilence(extension.id)
   const quote = quoteSchema.safeParse(output).data
   const subtotal = cart.lines.reduce((sum, { amount }) => sum + amount, 0)
