@@ -1,14 +1,14 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import postgres from 'postgres'
 
 const CONNECT_SECONDS = 5
 /** A connection that has been idle for longer is asked for a sign of life before its next use. */
 const FRESH_MS = 200
-const SIGN_OF_LIFE_MS = 500
+const SIGN_OF_LIFE_MS = 400
 const LONGEST_LIFE_MS = 30 * 60_000
-const LOOK_EVERY_MS = 200
+const LOOK_EVERY_MS = 100
 /** Once the server has done what it was asked, its answer takes no longer than this. */
-const LONGEST_ANSWER_MS = 1000
+const LONGEST_ANSWER_MS = 400
 /** How long a server may be out of reach before what it was asked counts as lost. */
 const LONGEST_ABSENCE_MS = 4000
 /** Locks are held for milliseconds; whoever waits this long is better off trying again. */
@@ -51,20 +51,21 @@ export type Client = ReturnType<typeof connect>
 /** Closes a client at once, without waiting for a server that may be gone. */
 export const drop = (client: Client) => void client.end({ timeout: 0 }).catch(() => {})
 
-/** Whether the server answers now. */
-export function answers(client: Client): Promise<boolean> {
-  const answer = client`select 1`.then(
-    () => true,
-    () => false,
-  )
-  return Promise.race([answer, sleep(SIGN_OF_LIFE_MS, false, { ref: false })])
+/** What the server answers to a quick question; null if it doesn't. */
+async function answerOf<T>(question: Promise<T>): Promise<T | null> {
+  // If this process was busy meanwhile, the answer may lie unread until the event loop's next turn.
+  const tooLate = sleep(SIGN_OF_LIFE_MS, null, { ref: false }).then(() => setImmediate(null))
+  return Promise.race([question, tooLate]).catch(() => null)
 }
+
+/** Whether the server answers now. */
+export const answers = async (client: Client): Promise<boolean> => (await answerOf(client`select 1`)) !== null
 
 /** The codes of the driver and of a server that stops, is full or has ended a session that was idle. */
 const AWAY = /^(CONNECT|57P0|25P03$|53300$)/
 
 /** In place of an error that only says how the connection was lost. */
-class DatabaseAway extends Error {
+export class DatabaseAway extends Error {
   /** connection_failure */
   readonly code = '08006'
 }
@@ -80,6 +81,8 @@ class Connection {
   /** Since when the server owes an answer; 0 if it owes none. */
   owesSince = 0
   lastHeard = performance.now()
+  /** Since when the server is known to work on nothing for this connection, though it owes an answer. */
+  silentSince = 0
   /** Told whether the connection waits for a lock. */
   onWait: (waits: boolean) => void = () => {}
 
@@ -101,6 +104,7 @@ class Connection {
 
   isAnswered(): void {
     this.owesSince = 0
+    this.silentSince = 0
     this.lastHeard = performance.now()
   }
 
@@ -139,11 +143,12 @@ export class Connections {
   }
 
   private async take(): Promise<Connection> {
+    if (this.isClosed) throw new Error('The database is closed')
     for (let kept = this.free.pop(); kept; kept = this.free.pop()) {
       if (!kept.isOpen) continue
       if (performance.now() - kept.lastHeard < FRESH_MS || (await answers(kept.client))) return kept
       kept.close()
-      // The others have most likely fallen silent with it, and finding that out takes a second each.
+      // The others have most likely fallen silent with it, and finding that out takes its time with each.
       for (const other of this.free.splice(0)) other.close()
     }
     const connection = new Connection(this.url)
@@ -176,9 +181,11 @@ export class Connections {
       if (!connection.owesSince || !this.used.has(connection)) continue
       const waits = states?.get(connection.process)
       connection.onWait(waits === true)
-      if (waits !== undefined) connection.lastHeard = performance.now()
-      else if (performance.now() - Math.max(connection.owesSince, connection.lastHeard) > patience)
-        connection.close()
+      if (waits !== undefined) connection.silentSince = 0
+      else connection.silentSince ||= performance.now()
+      if (!connection.silentSince || performance.now() - connection.silentSince < patience) continue
+      connection.close()
+      for (const other of this.free.splice(0)) other.close()
     }
   }
 
@@ -188,7 +195,7 @@ export class Connections {
     const rows = observer.client<{ pid: number; waits: boolean }[]>`
       select pid, wait_event_type is not distinct from 'Lock' as waits
       from pg_stat_activity where pid = any (${processes}) and state not like 'idle%'`
-    const found = await Promise.race([rows, sleep(SIGN_OF_LIFE_MS, null, { ref: false })]).catch(() => null)
+    const found = await answerOf(rows)
     if (!found) {
       observer.close()
       return null

@@ -1,5 +1,5 @@
 import type postgres from 'postgres'
-import { Connections, connect } from './connections.ts'
+import { Connections, connect, DatabaseAway } from './connections.ts'
 import type { Database, Queries, Row } from './database.ts'
 import { Notifications } from './notifications.ts'
 import { Turns } from './turns.ts'
@@ -52,24 +52,33 @@ export async function openRemote(url: string): Promise<Database> {
       }
     },
     transaction: <T>(work: (inside: Queries) => Promise<T>) =>
-      turns.take((turn) =>
-        connections.use(async (on) => {
-          let asked = 0
-          const asks = () => {
-            asked++
-            on.asks()
-          }
-          const isAnswered = () => {
-            on.isAnswered()
-            if (--asked) on.asks()
-          }
-          asks()
-          return (await on.client.begin(async (inside) => {
-            isAnswered()
-            return work(queries(inside, asks, isAnswered)).finally(asks)
-          })) as T
-        }, turn.waits),
-      ),
+      turns.take(async (turn) => {
+        let state: 'connecting' | 'beginning' | 'working' = 'connecting'
+        const attempt = () =>
+          connections.use(async (on) => {
+            state = 'beginning'
+            let asked = 0
+            const asks = () => {
+              asked++
+              on.asks()
+            }
+            const isAnswered = () => {
+              on.isAnswered()
+              if (--asked) on.asks()
+            }
+            asks()
+            return (await on.client.begin(async (inside) => {
+              state = 'working'
+              isAnswered()
+              return work(queries(inside, asks, isAnswered)).finally(asks)
+            })) as T
+          }, turn.waits)
+        return attempt().catch((error) => {
+          // The connection fell silent before anything was done on it.
+          if (state === 'beginning' && error instanceof DatabaseAway) return attempt()
+          throw error
+        })
+      }),
     listen: (channel, onNotify) => notifications.listen(channel, onNotify),
     close: async () => {
       notifications.close()
