@@ -63,7 +63,7 @@ async function openTown() {
 type Town = Awaited<ReturnType<typeof openTown>>
 
 /** A store whose tills sell one product until they are told to stop, each sale as often as it takes. */
-async function openBusyStore({ backend }: Town, name: string) {
+async function openBusyStore({ backend, direct }: Town, name: string) {
   const shop = await openShop(backend, name)
   const variants = [{ name: 'One', price: 10, cost: 4, stock: STOCK }]
   const [product] = await addProduct(backend, shop.id, { name: 'Tea', variants })
@@ -94,6 +94,11 @@ async function openBusyStore({ backend }: Town, name: string) {
       await sleep(100)
     }
     sold.push(checkout_key)
+    const letter = { to: `${name}@mail.example`, subject: checkout_key, text: ['Sold'] }
+    await direct.query('select app.queue_mail($1::text::jsonb, store => $2)', [
+      JSON.stringify(letter),
+      shop.id,
+    ])
   }
   const tills = Array.from({ length: TILLS }, async () => {
     while (isOpen) {
@@ -137,8 +142,7 @@ test.runIf(SERVER)(
 
     proxy.cut()
     await sleep(4000)
-    const afterSilence = other.longestWait()
-    expect(afterSilence).toBeLessThan(usual + 2000)
+    expect(other.longestWait()).toBeLessThan(usual + 2000)
     await town.restart()
     await sleep(2000)
 
@@ -152,9 +156,13 @@ test.runIf(SERVER)(
       )
       expect(stored).toEqual({ sales: store.sold.length, stock: STOCK - store.sold.length })
     }
+    const sold = [...unlucky.sold, ...other.sold].sort()
+    const mailed = () => town.backend.mails.map(({ subject }) => subject).sort()
+    await expect.poll(() => new Set(mailed()).size, { timeout: 30_000 }).toBe(sold.length)
+    expect(mailed()).toEqual(sold)
+    // A receiver knows a webhook that was repeated by its id.
     const messages = () => new Set(other.receiver.requests.map(({ json }) => Object(json).id))
     await expect.poll(() => messages().size, { timeout: 30_000 }).toBe(other.sold.length)
-    console.log({ usual, afterSilence, sold: other.sold.length, sent: other.receiver.requests.length })
     await town.close()
     await Promise.all([unlucky.receiver.close(), other.receiver.close()])
   },

@@ -143,7 +143,7 @@ export class Connections {
   }
 
   private async take(): Promise<Connection> {
-    if (this.isClosed) throw new Error('The database is closed')
+    if (this.isClosed) throw away(new Error('The database is closed'))
     for (let kept = this.free.pop(); kept; kept = this.free.pop()) {
       if (!kept.isOpen) continue
       if (performance.now() - kept.lastHeard < FRESH_MS || (await answers(kept.client))) return kept
