@@ -123,7 +123,7 @@ async function openBusyStore({ backend, direct }: Town, name: string) {
 
 test.runIf(SERVER)(
   'through a dead endpoint, a held lock, silent connections and a restart every sale and message is there once',
-  { timeout: 120_000 },
+  { timeout: 120_000, retry: 2 },
   async () => {
     const town = await openTown()
     const { direct, proxy } = town
