@@ -6,6 +6,7 @@ const CONNECT_SECONDS = 5
 const FRESH_MS = 200
 const SIGN_OF_LIFE_MS = 400
 const LONGEST_LIFE_MS = 30 * 60_000
+const MOST_KEPT = 10
 const LOOK_EVERY_MS = 100
 /** Once the server has done what it was asked, its answer takes no longer than this. */
 const LONGEST_ANSWER_MS = 400
@@ -164,7 +165,8 @@ export class Connections {
 
   private keep(connection: Connection): void {
     if (!connection.isOpen) return
-    if (this.isClosed || performance.now() - connection.opened > LONGEST_LIFE_MS) connection.close()
+    const isOld = performance.now() - connection.opened > LONGEST_LIFE_MS
+    if (this.isClosed || isOld || this.free.length >= MOST_KEPT) connection.close()
     else this.free.push(connection)
   }
 
