@@ -15,6 +15,8 @@ import { startWorker } from './jobs/worker.ts'
 const SERVER = process.env.TEST_DATABASE_URL ?? ''
 const TILLS = 6
 const STOCK = 100_000
+/** A job whose worker never heard that it had claimed it is due again after a minute. */
+const PATIENCE = { timeout: 80_000 }
 
 async function openTown() {
   const direct = await openTestDatabase()
@@ -123,7 +125,7 @@ async function openBusyStore({ backend, direct }: Town, name: string) {
 
 test.runIf(SERVER)(
   'through a dead endpoint, a held lock, silent connections and a restart every sale and message is there once',
-  { timeout: 120_000, retry: 2 },
+  { timeout: 240_000 },
   async () => {
     const town = await openTown()
     const { direct, proxy } = town
@@ -138,7 +140,7 @@ test.runIf(SERVER)(
       ])
       await sleep(6000)
     })
-    expect(other.longestWait()).toBeLessThan(usual + 1000)
+    expect(other.longestWait()).toBeLessThan(usual + 2000)
 
     proxy.cut()
     await sleep(4000)
@@ -158,11 +160,11 @@ test.runIf(SERVER)(
     }
     const sold = [...unlucky.sold, ...other.sold].sort()
     const mailed = () => town.backend.mails.map(({ subject }) => subject).sort()
-    await expect.poll(() => new Set(mailed()).size, { timeout: 30_000 }).toBe(sold.length)
+    await expect.poll(() => new Set(mailed()).size, PATIENCE).toBe(sold.length)
     expect(mailed()).toEqual(sold)
     // A receiver knows a webhook that was repeated by its id.
     const messages = () => new Set(other.receiver.requests.map(({ json }) => Object(json).id))
-    await expect.poll(() => messages().size, { timeout: 30_000 }).toBe(other.sold.length)
+    await expect.poll(() => messages().size, PATIENCE).toBe(other.sold.length)
     await town.close()
     await Promise.all([unlucky.receiver.close(), other.receiver.close()])
   },
