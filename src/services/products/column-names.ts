@@ -1,19 +1,89 @@
-import type { ImportField } from './target-fields'
-
-/** Header aliases, in matching order. */
-export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
-  name: ['name', 'product name', 'item name', 'title', 'product title', 'item', 'product'],
-  sku: ['sku', 'product code', 'item code', 'product id'],
-  price: ['price', 'unit price', 'selling price', 'retail price', 'msrp', 'sale price'],
-  cost_price: ['cost price', 'cost_price', 'cogs', 'cost', 'purchase price', 'wholesale price'],
-  stock: ['stock', 'quantity', 'qty', 'inventory', 'stock level', 'available', 'on hand'],
-  threshold: ['threshold', 'min stock', 'reorder level', 'low stock', 'minimum', 'reorder point'],
-  category_id: ['category', 'cat', 'type', 'department', 'section', 'class', 'group'],
+/** What files and feeds call a product's fields, the surest first. */
+export const COLUMN_NAMES = {
+  name: ['name', 'product name', 'item name', 'title', 'product title', 'nombre', 'item', 'product'],
+  sku: ['sku', 'variant sku', 'product code', 'item code', 'product id', 'ref', 'id'],
+  price: [
+    'price',
+    'variant price',
+    'regular price',
+    'unit price',
+    'selling price',
+    'retail price',
+    'msrp',
+    'precio',
+    'sale price',
+  ],
+  cost_price: [
+    'cost price',
+    'cost per item',
+    'cost of goods sold',
+    'cogs',
+    'cost',
+    'purchase price',
+    'wholesale price',
+    'coste',
+  ],
+  stock: [
+    'stock',
+    'stock quantity',
+    'quantity',
+    'qty',
+    'variant inventory qty',
+    'inventory quantity',
+    'inventory',
+    'stock level',
+    'available',
+    'on hand',
+    'en inventario',
+  ],
+  threshold: [
+    'threshold',
+    'low stock threshold',
+    'min stock',
+    'reorder level',
+    'low stock',
+    'low stock amount',
+    'minimum',
+    'reorder point',
+    'existencias bajas',
+  ],
+  category_id: [
+    'category',
+    'product category',
+    'categoria',
+    'collection',
+    'cat',
+    'type',
+    'product type',
+    'department',
+    'section',
+    'class',
+    'group',
+  ],
   subcategory_id: ['subcategory', 'sub category', 'sub-category', 'subcat', 'sub cat'],
-  description: ['description', 'details', 'product details', 'notes', 'summary'],
+  description: [
+    'description',
+    'body (html)',
+    'descripción',
+    'details',
+    'product details',
+    'notes',
+    'summary',
+    'short description',
+  ],
   brand: ['brand', 'supplier', 'vendor', 'manufacturer', 'make'],
-  image: ['image', 'photo', 'picture', 'image url', 'photo url'],
-  barcode: ['barcode', 'bar code', 'scan code', 'scancode'],
+  image: [
+    'image',
+    'image src',
+    'image url',
+    'image link',
+    'product image url',
+    'base image',
+    'photo',
+    'picture',
+    'photo url',
+  ],
+  barcode: ['barcode', 'variant barcode', 'bar code', 'scan code', 'scancode', 'codigo de barras'],
   gtin: ['gtin', 'upc', 'ean', 'upc/ean', 'ean13', 'global trade item number'],
   condition: ['condition', 'item condition', 'product condition'],
   mpn: [
@@ -29,8 +99,8 @@ export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
   ],
   weight_grams: [
     'weight',
+    'variant grams',
     'weight (g)',
-    'weight_grams',
     'weight grams',
     'grams',
     'weight in grams',
@@ -70,6 +140,8 @@ export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
     'product_group',
     'group',
     'handle',
+    'handle id',
+    'item group id',
     'product handle',
     'parent',
     'parent group',
@@ -91,6 +163,7 @@ export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
     'online',
     'published',
     'is published',
+    'visible',
     'visible online',
     'storefront enabled',
   ],
@@ -103,4 +176,18 @@ export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
     'discount price',
     'special price',
   ],
-}
+} satisfies Record<string, string[]>
+
+/** A heading as singular words between blanks, so that "productImageUrl", "Product image URL" and "Categoría" are found. */
+export const headerWords = (text: string) =>
+  ` ${text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+    .replace(/(\p{L})(\d)/gu, '$1 $2')
+    .toLowerCase()
+    .replaceAll('#', ' no ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+    .replace(/ies\b/g, 'y')
+    .replace(/(?<=[^s ])s\b/g, '')} `
