@@ -191,3 +191,13 @@ export const headerWords = (text: string) =>
     .trim()
     .replace(/ies\b/g, 'y')
     .replace(/(?<=[^s ])s\b/g, '')} `
+
+/** A column with what tells a product's variants apart, such as "Option1 Value". */
+export const isOptionHeader = (header: string) =>
+  /^ (option|opcion|attribute) \d+ (value|valor) |^ product option description \d+ /.test(headerWords(header))
+
+/** Some exports have a column "Type" that tells products from their sizes, and is no category. */
+export const isRowKind = (text: string) =>
+  /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i.test(
+    text,
+  )

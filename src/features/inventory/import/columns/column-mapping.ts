@@ -1,10 +1,9 @@
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { COLUMN_NAMES, headerWords } from '@/services/products/column-names'
+import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '../rows/loose-number'
 import { numbersOf } from './number-columns'
-import { isOptionHeader } from './shop-exports'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportDataType,
@@ -94,9 +93,6 @@ function samplesOf({ headers, rows }: ImportFile): string[][] {
   })
 }
 
-/** Some exports have a column "Type" that tells products from their sizes. */
-const ROW_KIND =
-  /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i
 const NUMBER_FIELDS = new Set<ImportField>(
   IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
 )
@@ -104,7 +100,7 @@ const NUMBER_FIELDS = new Set<ImportField>(
 /** Whether a column's texts can be what the field holds. */
 function holds(field: ImportField, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
-  if (field === 'category_id') return !texts.every((text) => ROW_KIND.test(text))
+  if (field === 'category_id') return !texts.every(isRowKind)
   if (field === 'dimensions_cm') return texts.some((text) => /\d/.test(text))
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2

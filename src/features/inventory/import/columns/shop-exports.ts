@@ -1,10 +1,6 @@
-import { headerWords } from '@/services/products/column-names'
+import { headerWords, isOptionHeader } from '@/services/products/column-names'
 import { parseLooseNumber } from '../rows/loose-number'
 import type { ImportFile } from './target-fields'
-
-/** A column with what tells a product's variants apart, such as "Option1 Value". */
-export const isOptionHeader = (header: string) =>
-  /^ (option|opcion|attribute) \d+ (value|valor) |^ product option description \d+ /.test(headerWords(header))
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
 function joinOptions(file: ImportFile): ImportFile {
