@@ -23,8 +23,15 @@ function delimiterOf(text: string): string {
 const isComment = (row: readonly string[]) =>
   row.filter(Boolean).length > 1 && row.every((cell) => !cell || cell.startsWith('#'))
 
+interface CsvText {
+  headers: string[]
+  rows: string[][]
+  /** What stands between the columns, where it isn't a comma. */
+  delimiter?: string
+}
+
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
-export function parseCsvText(text: string): { headers: string[]; rows: string[][] } {
+export function parseCsvText(text: string): CsvText {
   const rows: string[][] = []
   let row: string[] = []
   let cell = ''
@@ -71,7 +78,7 @@ export function parseCsvText(text: string): { headers: string[]; rows: string[][
   if (inQuotes && cell.trim().includes('\n')) throw new Error('A quotation mark is never closed.')
   if (cell || row.length > 0) endRow()
   const [headers = [], ...data] = rows[0] && isComment(rows[0]) ? rows.slice(1) : rows
-  return { headers, rows: data }
+  return { headers, rows: data, ...(delimiter !== ',' && { delimiter }) }
 }
 
 export const readTextFile = async (file: Blob) => decodeText(await file.arrayBuffer())

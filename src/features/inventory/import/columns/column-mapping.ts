@@ -50,7 +50,7 @@ const ONLINE_HEADER_PATTERN =
 
 /** Headings that resemble a field's names and hold something else. */
 const OTHER_HEADER =
-  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option \d+ (name|linked)|field type|compare at|included item) /
+  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option \d+ (name|linked)|variation \d+|field type|compare at|included item) /
 
 const plain = (text: string) => text.trim().toLowerCase()
 

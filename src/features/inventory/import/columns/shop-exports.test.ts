@@ -96,12 +96,20 @@ test.each<[string, string[], string[]]>([
   expect(rows).toEqual(expected)
 })
 
-test('what an export lacks is said, and no other column takes its place', () => {
-  const { mappings, blocks } = open([
+test.each([
+  [
+    'stock',
     'Handle,Title,Type,Variant SKU,Variant Inventory Tracker,Variant Price,Cost per item',
     'tee,Tee,Clothing,TEE,shopify,10,4',
-  ])
-  expect(blocks.map(({ field }) => field)).toEqual(['stock'])
+  ],
+  [
+    'category_id',
+    'TITLE,PRICE,CURRENCY_CODE,QUANTITY,IMAGE1,VARIATION 1 TYPE,VARIATION 1 VALUES,SKU,COST',
+    'Tee,10,EUR,4,https://x.test/1.jpg,Size,"S,M",TEE,4',
+  ],
+])('a missing %s is said, and no other column takes its place', (missing, ...lines) => {
+  const { mappings, blocks } = open(lines)
+  expect(blocks.map(({ field }) => field)).toEqual([missing])
   expect(mappings.find(({ targetField }) => targetField === 'variant_name')?.sourceField).toBe('')
 })
 

@@ -75,7 +75,7 @@ test.each<[string, string, string[][]]>([
     ],
   ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
-  expect(parseCsvText(text)).toEqual({ headers, rows })
+  expect(parseCsvText(text)).toMatchObject({ headers, rows })
 })
 
 test('a quotation mark that is never closed does not swallow the rows below it', () => {
