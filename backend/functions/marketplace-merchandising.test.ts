@@ -131,3 +131,26 @@ it('resolves a collection to what is on sale, by hand or by rule', async () => {
   await insert(`update stores set marketplace_status = 'suspended' where id = $1`, rival.id)
   expect(await members()).toEqual([tea])
 })
+
+it('enters every change of an operator in the audit log', async () => {
+  const { promo } = await ask(operator, 'create_marketplace_promo', { promo: PROMO })
+  const collection = { ...COLLECTION, slug: 'audited', placement_kind: 'merchant' }
+  const { id } = (await ask(operator, 'create_collection', { collection })).collection
+  await ask(operator, 'add_collection_item', { item: { collection_id: id, merchant_store_id: shop.id } })
+  await ask(operator, 'update_marketplace_promo', { id: promo.id, promo: { ...PROMO, status: 'ended' } })
+  await ask(operator, 'update_marketplace_promo', { id: promo.id, promo: { ...PROMO, status: 'ended' } })
+  await ask(operator, 'delete_collection', { id })
+  const trail = await backend.database.query<{ action: string }>(
+    `select action from super_admin_audit where target_id in ($1, $2) or payload ->> 'collection_id' = $2
+     order by created_at`,
+    [promo.id, id],
+  )
+  expect(trail.map(({ action }) => action)).toEqual([
+    'CREATE_MARKETPLACE_PROMOTION',
+    'CREATE_MARKETPLACE_COLLECTION',
+    'CREATE_MARKETPLACE_COLLECTION_ITEM',
+    'UPDATE_MARKETPLACE_PROMOTION',
+    'DELETE_MARKETPLACE_COLLECTION',
+    'DELETE_MARKETPLACE_COLLECTION_ITEM',
+  ])
+})

@@ -430,6 +430,8 @@ begin
       'We approved the listing of %s, except for these products:']
     when 'listing_approved' then array['The listing of %s was approved',
       'We reviewed and approved the listing of %s.']
+    when 'ad_slot_closed' then array['A placement that %s booked is no longer offered',
+      'We have closed a placement that %s had booked.']
     when 'wholesale_approved' then array['Wholesale is on for %s',
       '%s can now quote, take purchase orders and invoice on terms.']
     when 'wholesale_rejected' then array['The wholesale request of %s was declined',

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
-import { description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
+import { asOperator, description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
 
 const collectionSchema = z.object({
   slug: name,
@@ -38,9 +38,9 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   )
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
-  const saved = await saveRecord(database, 'marketplace_collections', collection, collectionId).catch(
-    onDuplicate('Another collection already has this slug.'),
-  )
+  const saved = await asOperator(call, (inside) =>
+    saveRecord(inside, 'marketplace_collections', collection, collectionId),
+  ).catch(onDuplicate('Another collection already has this slug.'))
   return { collection: saved }
 }
 
@@ -64,9 +64,10 @@ export const collectionActions = forOperators({
   update_collection: (call) => saveCollection(call, parseBody(call, byId).id),
 
   async delete_collection(call) {
-    await call.backend.database.query('delete from marketplace_collections where id = $1', [
-      parseBody(call, byId).id,
-    ])
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) =>
+      inside.query('delete from marketplace_collections where id = $1', [id]),
+    )
     return { deleted: true }
   },
 
@@ -105,18 +106,21 @@ export const collectionActions = forOperators({
         kind === 'merchant' ? 'Merchant not found.' : `Enter the ID of one of this merchant’s ${kind}s.`
       throw new HttpError('invalid_item', message)
     }
-    const saved = await saveRecord(database, 'marketplace_collection_items', {
-      ...item,
-      product_id: kind === 'product' ? item.product_id : null,
-      promotion_id: kind === 'promotion' ? item.promotion_id : null,
-    }).catch(onDuplicate(`This ${kind} is already in the collection.`))
+    const saved = await asOperator(call, (inside) =>
+      saveRecord(inside, 'marketplace_collection_items', {
+        ...item,
+        product_id: kind === 'product' ? item.product_id : null,
+        promotion_id: kind === 'promotion' ? item.promotion_id : null,
+      }),
+    ).catch(onDuplicate(`This ${kind} is already in the collection.`))
     return { item: saved }
   },
 
   async remove_collection_item(call) {
-    await call.backend.database.query('delete from marketplace_collection_items where id = $1', [
-      parseBody(call, byId).id,
-    ])
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) =>
+      inside.query('delete from marketplace_collection_items where id = $1', [id]),
+    )
     return { deleted: true }
   },
 })
