@@ -108,6 +108,8 @@ it('resolves a collection to what is on sale, by hand or by rule', async () => {
   const change = (changes: object) =>
     ask(operator, 'update_collection', { id: collection_id, collection: { ...COLLECTION, ...changes } })
 
+  const search = { kind: 'product', merchant_store_id: rival.id, search: 'thi' }
+  expect((await ask(operator, 'find_collection_items', search)).records).toEqual([{ id: mug, name: 'Thing' }])
   await add(rival.id, mug, 2)
   await add(shop.id, tea, 1)
   expect((await add(shop.id, mug)).error.code).toBe('invalid_item')

@@ -21,8 +21,8 @@ const collectionSchema = z.object({
 const itemSchema = z.object({
   collection_id: id,
   merchant_store_id: id,
-  product_id: z.guid('That is not a product ID.').nullish(),
-  promotion_id: z.guid('That is not a promotion ID.').nullish(),
+  product_id: id.nullish(),
+  promotion_id: id.nullish(),
   sort_order: z.int32().default(0),
 })
 
@@ -79,7 +79,10 @@ export const collectionActions = forOperators({
     const { database } = call.backend
     return {
       items: await database.query(
-        'select * from marketplace_collection_items where collection_id = $1 order by sort_order, created_at',
+        `select i.*, s.store_name as merchant_name, coalesce(p.name, o.name) as record_name
+         from marketplace_collection_items i join stores s on s.id = i.merchant_store_id
+         left join products p on p.id = i.product_id left join promotions o on o.id = i.promotion_id
+         where i.collection_id = $1 order by i.sort_order, i.created_at`,
         [asked.collection_id],
       ),
       members: await database.query('select * from app.collection_members($1, $2)', [
@@ -87,6 +90,24 @@ export const collectionActions = forOperators({
         asked.limit,
       ]),
     }
+  },
+
+  /** What a merchant has that can be picked for a collection, by name. */
+  async find_collection_items(call) {
+    const { kind, merchant_store_id, search } = parseBody(
+      call,
+      z.object({
+        kind: z.enum(['product', 'promotion']),
+        merchant_store_id: id,
+        search: z.string().trim().max(200).default(''),
+      }),
+    )
+    const records = await call.backend.database.query(
+      `select id, name from ${kind}s where store_id = $1 and deleted_at is null
+         and strpos(lower(name), lower($2)) > 0 order by name, id limit 50`,
+      [merchant_store_id, search],
+    )
+    return { records }
   },
 
   async add_collection_item(call) {
@@ -102,8 +123,7 @@ export const collectionActions = forOperators({
     )
     const { kind, is_merchants } = found(rows, 'Collection')
     if (!is_merchants) {
-      const message =
-        kind === 'merchant' ? 'Merchant not found.' : `Enter the ID of one of this merchant’s ${kind}s.`
+      const message = kind === 'merchant' ? 'Merchant not found.' : `Pick one of this merchant’s ${kind}s.`
       throw new HttpError('invalid_item', message)
     }
     const saved = await asOperator(call, (inside) =>
