@@ -24,8 +24,8 @@ export const PROCEDURES: Entries = {
     get_store_credit_summary get_till_payments gift_card_analytics gift_card_figures gift_card_rule_performance
     hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
     list_zero_priced_online_products
-    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_return process_exchange
-    process_return
+    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_kept_gifts preview_return
+    process_exchange process_return
     reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
     resolve_storefront_builder sales_by_user search_products set_store_context stop_payment_wait
     store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
@@ -38,7 +38,7 @@ export const PROCEDURES: Entries = {
     close_operator_sessions collection_summary convert_inquiry_to_thread count_website_products
     create_journal_entry create_owner_store create_product_with_variants custom_field_definition_delete
     custom_field_definition_set custom_field_value_set dashboard_catalog dashboard_products dashboard_sales
-    ensure_order_thread ensure_store_currency get_cms_post_breakdown get_cms_stats
+    ensure_order_thread ensure_store_currency find_sales_to_tie get_cms_post_breakdown get_cms_stats
     get_general_ledger get_ledger_sums get_marketplace_earnings get_messaging_stats get_online_order_stats get_waiting_mails
     get_review_stats get_shopping_conversion get_shopping_summary get_store_analytics
     get_store_collections_with_members get_store_order_stats has_unseen_hmac_secret
@@ -63,7 +63,8 @@ export const PROCEDURES: Entries = {
   accountLookup: 'find_account',
   supplier: `
     b2b_accept_quote b2b_cancel_purchase_order b2b_catalog_variant_ids b2b_confirm_credit_limit
-    b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_record_fulfillment b2b_record_payment
+    b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_order_shortages b2b_record_fulfillment
+    b2b_record_payment b2b_record_refund
     b2b_replace_catalog_items b2b_resolve_price b2b_set_credit_limit b2b_summary b2b_variant_options
     b2b_void_invoice`,
   client: `

@@ -57,6 +57,18 @@ describe('subcategories', () => {
     expect((await states(boots, winter, lined)).map((row) => row?.active)).toEqual([false, false, false])
   })
 
+  test('go off with their category, and those that were on come back with it', async () => {
+    const [on, below, off] = [await branch('Slippers'), await branch('Felt slippers'), await branch('Spats')]
+    await owner.from('subcategories').update({ parent_id: on }).eq('id', below)
+    await owner.from('subcategories').update({ active: false }).eq('id', off)
+    const p_id = categories.Shoes ?? ''
+    await owner.rpc('set_category_active_cascade', { p_store_id: shop.id, p_id, p_active: false })
+    const meanwhile = (await states(on, below, off)).map((row) => row?.active)
+    await owner.from('categories').update({ active: true }).eq('id', p_id)
+    expect(meanwhile).toEqual([false, false, false])
+    expect((await states(on, below, off)).map((row) => row?.active)).toEqual([true, true, false])
+  })
+
   test('move to another category with their branch, unless a name there is taken', async () => {
     const top = await branch('Sandals')
     const below = await branch('Beach', top)

@@ -265,6 +265,35 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
           p_changes: { stock_change: 2 },
         })
         .throwOnError(),
+    'sell out, and restock': async (store) => {
+      const goods = store.goods.filter(({ mode }) => mode === 'quantity')
+      for (const stock of [0, 100000])
+        await store.owner
+          .rpc('write_product_rows', {
+            p_store_id: store.id,
+            p_rows: shuffle(goods)
+              .slice(0, 3)
+              .map(({ product, variant }) => ({
+                product: { id: product },
+                variants: [{ id: variant, stock }],
+              })),
+          })
+          .throwOnError()
+    },
+    'change what a rule gives': (store) =>
+      store.owner
+        .rpc('save_pricing_rule', {
+          p_store_id: store.id,
+          p_rule_id: store.id,
+          p_changes: { name: 'Rule', rule_type: 'percentage', discount_value: random.between(1, 50) },
+          p_conditions: [],
+        })
+        .throwOnError(),
+    'switch a category': (store) =>
+      sql(
+        'update categories set active = not active where id = (select min(id::text) from categories where store_id = $1)::uuid',
+        store.id,
+      ),
     'ship wholesale': (store) =>
       store.owner
         .rpc('b2b_record_fulfillment', {
@@ -362,6 +391,15 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
   )
   expect([...failures]).toEqual([])
   expect([...done].sort()).toEqual(names.sort())
+  // Shoppers find what is on sale, whichever transaction was the last.
+  expect(
+    await sql(
+      `select variant_id, in_stock, final_price from marketplace_products_view where store_id = any ($1)
+      except select variant_id, in_stock, round(price / (1 - r.discount_value / 100), 1)
+      from app.listings l left join pricing_rules r on r.id = l.store_id`,
+      stores.map(({ id }) => id),
+    ),
+  ).toEqual([])
   // Also counts those that a procedure caught.
   const [{ deadlocks } = {}] = await sql<{ deadlocks: number }>(
     'select deadlocks::int from pg_stat_database where datname = current_database()',

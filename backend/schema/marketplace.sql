@@ -281,12 +281,14 @@ join app.selling_stores s on s.id = p.store_id
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null and v.is_active
 cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list, app.online_price(v.price, p.online_price, p.online_sale_price) as final) price
 left join inventory_tracking t on t.variant_id = v.id
--- A product stays on sale when its category is switched off, but shoppers no longer see the category.
-left join categories c on c.id = p.category_id and c.active
+left join categories c on c.store_id = p.store_id and c.id = p.category_id
 left join app.featured_picks f on f.product_id = p.id
 left join app.first_online o on o.product_id = p.id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
-  and p.id not in (select product_id from app.rejected_products);
+  -- What a store has switched off isn't sold to shoppers.
+  and c.active is not false
+  -- Looked up for each product: there are few of one store's, and many of all stores'.
+  and (select r.product_id from app.rejected_products r where r.product_id = p.id) is null;
 select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 

@@ -1,9 +1,9 @@
 -- Payments at the till: one way for all of them, whoever takes the money.
 --
---   asked for --> received --> sale      the sale that a till has made with it
---       |            |  |  --> tied      a sale that staff found for it afterwards
+--   asked for --> received --> sale      the sale that a till has made with it; untied again only if a cashier picked it
+--       |            |  ^  <-> tied      a sale that staff found for it afterwards; untied if it was the wrong one
 --       v            |  |  --> invoice   an invoice that was recorded as paid under its number
---    refused         v  ^
+--    refused         v  |
 --                 returned               given back, as staff have noted; the note can be taken back
 --
 -- A payment is asked for by a till (app.ask_payment, or its own row in pending_c2b_payments), and received or refused by
@@ -30,6 +30,7 @@ create table pending_c2b_payments (
   sale_id uuid,
   settled_at timestamptz,
   settled_by uuid,
+  picked_by uuid,
   created_at timestamptz not null default now()
 );
 
@@ -63,6 +64,7 @@ create table app.payments (
   sale_id uuid,
   settled_at timestamptz,
   settled_by uuid,
+  picked_by uuid,
   created_at timestamptz not null default now(),
   primary key (store_id, provider, reference)
 );
@@ -70,6 +72,8 @@ comment on column app.payments.reference is 'The provider''s name for the reques
 comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
 comment on column app.payments.received is 'What has come, in the store''s currency, where that can differ from the amount.';
 comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
+comment on column app.payments.picked_by is
+  'Who chose it by hand for its sale, which had asked for none or for another one. So in pending_c2b_payments.';
 comment on column app.payments.held_until is 'Until then only its own checkout may use the payment; null once that has given up.';
 
 -- == keys and policies ==
@@ -83,17 +87,17 @@ alter table app.payments add constraint payments_sale_id_fkey foreign key (store
 create index on pending_c2b_payments (store_id, transaction_id);
 create index on pending_c2b_payments (store_id, expires_at) where status = 'pending';
 create index on pending_c2b_payments (store_id, confirmed_at desc) where status = 'confirmed' and outcome is null;
-create index on pending_c2b_payments (store_id, settled_at desc) where outcome <> 'sale';
+create index on pending_c2b_payments (store_id, settled_at desc) where outcome <> 'sale' or picked_by is not null;
 create index on pending_c2b_payments (sale_id);
 create index on payment_transaction_logs (store_id, created_at desc);
 create index on app.payments (store_id, receipt);
 create index on app.payments (store_id, checkout_key);
 create index on app.payments (store_id, paid_at desc) where paid_at is not null and outcome is null;
-create index on app.payments (store_id, settled_at desc) where outcome <> 'sale';
+create index on app.payments (store_id, settled_at desc) where outcome <> 'sale' or picked_by is not null;
 create index on app.payments (sale_id);
 
 select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
-  only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by) = 0$$);
+  only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by, picked_by) = 0$$);
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 
 -- == procedures ==
@@ -102,11 +106,11 @@ select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 create view app.received_payments as
 select id, store_id, provider, reference as requested_as,
   case when provider in ('mpesa_api', 'paypal') then coalesce(receipt, reference) else reference end as reference, receipt,
-  coalesce(received, amount) as amount, phone as sender, paid_at as received_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by
+  coalesce(received, amount) as amount, phone as sender, paid_at as received_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by
 from app.payments where paid_at is not null
 union all
 select id, store_id, 'mpesa_c2b', reference_code, coalesce(transaction_id, id::text), transaction_id,
-  amount, phone_number, confirmed_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by
+  amount, phone_number, confirmed_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by
 from public.pending_c2b_payments c
 where status = 'confirmed' and environment = 'production' and not exists (
   select from app.payments p
@@ -192,7 +196,8 @@ begin
     received = greatest(p.received, case when paid <> p.charged then round(p.amount * paid / p.charged, 2) else p.amount end)
   where p.id = payment.id returning * into payment;
   -- A till may have used it already, as a payment to the store's number.
-  update app.payments p set outcome = c.outcome, sale_id = c.sale_id, settled_at = c.settled_at, settled_by = c.settled_by
+  update app.payments p set outcome = c.outcome, sale_id = c.sale_id, settled_at = c.settled_at, settled_by = c.settled_by,
+    picked_by = c.picked_by
   from pending_c2b_payments c
   where p.id = payment.id and way = 'mpesa_api' and c.store_id = store and c.transaction_id = payment.receipt and c.outcome is not null;
   return payment.received >= payment.amount;
@@ -274,21 +279,32 @@ end $$;
 
 -- == using ==
 
-/** Ends the way of a payment, under both names if M-Pesa has reported it twice. Without an outcome it is unclaimed again. */
+/**
+ * Ends the way of a payment, under both names if M-Pesa has reported it twice. Without an outcome it is unclaimed again. A
+ * sale that takes a payment which its own checkout didn't ask for is told with who picked it.
+ */
 create function app.settle_payment(payment uuid, how text, sale uuid default null) returns void
 language plpgsql set search_path = public as $$
 declare
   store uuid;
   number text;
+  picker uuid;
   moment timestamptz := case when how is not null then app.now() end;
   person uuid := case when how is not null then app.user_id() end;
 begin
-  select store_id, case when provider in ('mpesa_api', 'mpesa_c2b') then receipt end into store, number
-  from app.received_payments where id = payment;
-  update app.payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person
+  select r.store_id, case when r.provider in ('mpesa_api', 'mpesa_c2b') then r.receipt end, case when how = 'sale' then coalesce(r.picked_by,
+    case when r.checkout_key is distinct from (select s.checkout_key from sales s where s.id = sale) then person end) end
+  into store, number, picker from app.received_payments r where r.id = payment;
+  update app.payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person, picked_by = picker
   where id = payment or store_id = store and provider = 'mpesa_api' and receipt = number;
-  update pending_c2b_payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person
+  update pending_c2b_payments set outcome = how, sale_id = sale, settled_at = moment, settled_by = person, picked_by = picker
   where id = payment or store_id = store and transaction_id = number;
+  if picker is not null then
+    perform app.note_activity(store, 'update', 'payments', payment::text, r.reference,
+      jsonb_build_object('picked_for_sale', jsonb_build_object('from', null, 'to', '#' || right(sale::text, 12))),
+      app.money_text(store, r.amount))
+    from app.received_payments r where r.id = payment;
+  end if;
 end $$;
 
 /**
@@ -380,6 +396,7 @@ create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key 
 language plpgsql security definer set search_path = public as $$
 declare
   until timestamptz := case when p_checkout_key is not null then app.now() + interval '5 minutes' end;
+  picker uuid := case when p_checkout_key is not null then app.user_id() end;
 begin
   perform app.require(p_store_id, 'create_sales');
   perform app.lock_payments(p_store_id);
@@ -389,8 +406,8 @@ begin
   ) then
     raise exception 'Another till has used this payment meanwhile.';
   end if;
-  update app.payments set checkout_key = p_checkout_key, held_until = until where id = p_payment_id;
-  update pending_c2b_payments set checkout_key = p_checkout_key, held_until = until where id = p_payment_id;
+  update app.payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
+  update pending_c2b_payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
 end $$;
 select app.callable('pick_payment');
 
@@ -419,73 +436,141 @@ $$;
 
 -- == the sales history ==
 
-/** The payments that nobody has claimed, or those that staff have settled, the newest first; `found` is how many there are. */
+/** What a sale was paid with, as the providers name it, and who picked that by hand. */
+create function app.payments_of(sale uuid) returns jsonb language sql stable security definer set search_path = public as $$
+  select jsonb_agg(jsonb_build_object('reference', coalesce(r.receipt, r.reference), 'picked_by', u.name) order by r.amount desc, r.id)
+  from app.received_payments r left join users u on u.id = r.picked_by where r.sale_id = sale
+$$;
+
+/** The sales whose payments have this text in a reference. */
+create function app.sales_paid_as(store uuid, wanted text) returns setof uuid language sql stable security definer set search_path = public as $$
+  select sale_id from app.received_payments
+  where store_id = store and sale_id is not null and strpos(lower(concat_ws(' ', requested_as, reference, receipt)), wanted) > 0
+$$;
+
+/** What a sale has taken in cash: all that no payment has brought. */
+create function app.cash_part(sale sales) returns numeric language sql stable set search_path = public as $$
+  select case when (sale).payment_method = 'cash' then (sale).total else coalesce((
+    select greatest(0, (sale).total - sum(amount)) from app.received_payments where sale_id = (sale).id), 0) end
+$$;
+
+/**
+ * The payments that nobody has claimed, or those that staff have settled or picked by hand, the newest first; `found` is how
+ * many there are.
+ */
 create function find_payments(p_store_id uuid, p_settled boolean default false, p_offset integer default 0, p_limit integer default 25)
 returns table (id uuid, provider text, reference text, amount numeric, sender text, received_at timestamptz, outcome text, sale_id uuid,
-  settled_at timestamptz, settled_by text, found integer)
+  settled_at timestamptz, settled_by text, is_picked boolean, found integer)
 language plpgsql stable security definer set search_path = public as $$
 #variable_conflict use_column
 begin
   perform app.require(p_store_id, 'view_sales');
   return query
-  select r.id, r.provider, r.reference, r.amount, r.sender, r.received_at, r.outcome, r.sale_id, r.settled_at, u.name, count(*) over ()::integer
+  select r.id, r.provider, r.reference, r.amount, r.sender, r.received_at, r.outcome, r.sale_id, r.settled_at, u.name, r.picked_by is not null,
+    count(*) over ()::integer
   from (
     select * from app.received_payments where not p_settled and store_id = p_store_id and outcome is null
     union all
-    select * from app.received_payments where p_settled and store_id = p_store_id and outcome <> 'sale'
-  ) r left join users u on u.id = r.settled_by
+    select * from app.received_payments where p_settled and store_id = p_store_id and outcome is not null
+      and (outcome <> 'sale' or picked_by is not null)
+  ) r left join users u on u.id = case when r.outcome = 'sale' then r.picked_by else r.settled_by end
   order by coalesce(r.settled_at, r.received_at) desc, r.id offset greatest(p_offset, 0) limit least(p_limit, 100);
 end $$;
 select app.callable('find_payments');
 comment on function find_payments is '{{
   id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
-  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
 }[]}';
 
 /**
+ * The sales that a payment may have been for: recorded as paid in cash, at least in part, with no more than it has brought,
+ * and rung up around the time that it came.
+ */
+create function find_sales_to_tie(p_store_id uuid, p_payment_id uuid) returns table (
+  id uuid, created_at timestamptz, processed_by_name text, cash numeric
+) language plpgsql stable security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  perform app.require_to(p_store_id, 'settle_payments');
+  return query
+  select s.id, s.created_at, s.processed_by_name, c.cash
+  from app.received_payments r
+  join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
+  cross join lateral (select app.cash_part(s) as cash) c
+  where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0 and c.cash <= r.amount
+  order by c.cash desc, s.created_at desc limit 50;
+end $$;
+select app.callable('find_sales_to_tie');
+comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';
+
+/**
+ * Names the payments that a sale has now, after `cash` of it had been taken for paid in cash, and moves the difference in
+ * the books.
+ */
+create function app.follow_payments_of(sale sales, cash numeric) returns void language plpgsql set search_path = public as $$
+declare
+  main app.received_payments;
+  paid sales;
+begin
+  select * into main from app.received_payments where sale_id = sale.id order by amount desc, id limit 1;
+  update sales set payment_method = coalesce(app.method_of(main.provider), 'cash'), payment_provider = coalesce(main.provider, 'cash'),
+    payment_reference = main.reference, change = 0
+  where id = sale.id returning * into paid;
+  if exists (select from journal_entries where store_id = sale.store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
+    perform app.post_transfer(sale.store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale',
+      case when main.id is null then 'Sale paid in cash after all' else 'Sale not paid in cash' end, cash - app.cash_part(paid),
+      array['1002', 'Payment ' || coalesce(main.reference, sale.payment_reference)], '{1001,Cash of the sale}');
+  end if;
+  perform app.note_activity(sale.store_id, 'update', 'sales', sale.id::text, '#' || right(sale.id::text, 12),
+    jsonb_build_object('payment_method', jsonb_build_object('from', sale.payment_method, 'to', paid.payment_method),
+      'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', paid.payment_reference)),
+    app.money_text(sale.store_id, sale.total));
+end $$;
+
+/**
  * Settles an unclaimed payment by hand: 'returned' notes that it was given back, and 'tied' makes it the payment of a sale
- * that was recorded as paid in cash, which takes the same amount out of what the drawer should hold. Null takes back a note
- * of a refund.
+ * that was recorded as paid in cash, which takes the same amount out of what the drawer should hold. Null takes that back, and
+ * also what a cashier has picked by hand: the payment is unclaimed again, and its sale counts as paid in cash.
  */
 create function resolve_payment(p_store_id uuid, p_payment_id uuid, p_outcome text default null, p_sale_id uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   payment app.received_payments;
   sale sales;
+  cash numeric;
 begin
   perform app.require_to(p_store_id, 'settle_payments');
   perform app.lock_payments(p_store_id);
   select * into payment from app.received_payments where id = p_payment_id and store_id = p_store_id;
   if payment.id is null then raise exception 'This payment was not found.'; end if;
   if (payment.outcome, payment.sale_id) is not distinct from (p_outcome, p_sale_id) then return; end if;
-  if payment.outcome is not null and (p_outcome is not null or payment.outcome <> 'returned') then
+  if payment.outcome is not null and (p_outcome is not null or payment.outcome = 'invoice'
+    or payment.outcome = 'sale' and payment.picked_by is null) then
     raise exception 'This payment has been settled meanwhile.';
-  end if;
-  if p_outcome = 'tied' then
-    select * into sale from sales where id = p_sale_id and store_id = p_store_id for no key update;
-    if sale.id is null then raise exception 'This sale was not found.'; end if;
-    if sale.payment_method <> 'cash' then raise exception 'This sale is already paid. Give the payment back.'; end if;
-    if payment.amount < sale.total then
-      raise exception 'The payment of % is smaller than the total of %.', payment.amount, sale.total;
-    end if;
-    update sales set payment_provider = payment.provider, payment_reference = payment.reference, change = 0,
-      payment_method = app.method_of(payment.provider)
-    where id = sale.id;
-    if exists (select from journal_entries where store_id = p_store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
-      perform app.post_transfer(p_store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale', 'Sale not paid in cash', sale.total,
-        array['1002', 'Payment ' || payment.reference], '{1001,Not paid in cash}');
-    end if;
-    perform app.note_activity(p_store_id, 'update', 'sales', sale.id::text, '#' || right(sale.id::text, 12),
-      jsonb_build_object('payment_method', jsonb_build_object('from', 'cash', 'to', app.method_of(payment.provider)),
-        'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', payment.reference)),
-      app.money_text(p_store_id, sale.total));
-  elsif p_outcome <> 'returned' or p_sale_id is not null then
+  elsif (p_outcome is not distinct from 'tied') <> (p_sale_id is not null) or p_outcome not in ('tied', 'returned') then
     raise exception 'A payment is tied to a sale or given back.' using errcode = '22023';
-  else
+  end if;
+
+  if p_sale_id is null and payment.sale_id is null then
     perform app.note_activity(p_store_id, 'update', 'payments', payment.id::text, payment.reference,
       jsonb_build_object('given_back', jsonb_build_object('from', payment.outcome is not null, 'to', p_outcome is not null)),
       app.money_text(p_store_id, payment.amount));
+    perform app.settle_payment(payment.id, p_outcome);
+    return;
+  end if;
+  select * into sale from sales where id = coalesce(p_sale_id, payment.sale_id) and store_id = p_store_id for no key update;
+  if sale.id is null then raise exception 'This sale was not found.'; end if;
+  cash := app.cash_part(sale);
+  if p_outcome = 'tied' then
+    if cash = 0 then raise exception 'This sale is already paid. Give the payment back.'; end if;
+    if payment.amount < cash then
+      raise exception 'The payment of % is smaller than the total of %.', payment.amount, cash;
+    end if;
+  elsif exists (select from refunds where store_id = p_store_id and provider = app.method_of(payment.provider)
+    and reference = coalesce(payment.receipt, payment.reference)) then
+    raise exception 'A return of this sale was refunded through this payment, so it stays with the sale.';
   end if;
   perform app.settle_payment(payment.id, p_outcome, p_sale_id);
+  perform app.follow_payments_of(sale, cash);
 end $$;
 select app.callable('resolve_payment');

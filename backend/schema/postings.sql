@@ -314,45 +314,66 @@ select app.callable('post_collection_journal');
 
 -- == campaign budgets ==
 
+/** How much of its budget the ledger has to hold. */
+create function app.prepaid_budget(campaign campaigns) returns numeric language sql immutable as $$
+  select case when campaign.deleted_at is null and campaign.budget_type = 'prepaid' then greatest(0, campaign.budget) else 0 end
+$$;
+
+/** Moves this much between the bank and prepaid expenses. Null when there is nothing to post. */
+create function app.post_campaign_budget(campaign campaigns, change numeric, is_increase boolean)
+returns uuid language plpgsql set search_path = public as $$
+declare
+  store uuid := campaign.store_id;
+  title text := coalesce(nullif(campaign.name, ''), 'Campaign #' || campaign.id);
+  money text := app.money_text(store, abs(change));
+begin
+  update campaigns set budget_posted = budget_posted + change where id = campaign.id and change <> 0;
+  if change < 0 then
+    return app.post_transfer(store, 'CAMPAIGN_BUDGET_DECREASE', null, 'CAM-REDUCE', 'campaign budget reduction',
+      format('Campaign budget decrease - %s - Reduction %s', title, money), -change,
+      '{1002,Campaign budget reduction (refund to bank)}', '{1401,Campaign budget reduction (decrease prepaid)}');
+  elsif is_increase then
+    return app.post_transfer(store, 'CAMPAIGN_BUDGET_UPDATE', null, 'CAM-UPDATE', 'campaign budget allocation',
+      format('Campaign budget increase - %s - Additional %s', title, money), change,
+      '{1401,Additional campaign budget allocation}', '{1002,Additional campaign budget payment}');
+  end if;
+  return app.post_transfer(store, 'CAMPAIGN_ALLOCATION', null, 'CAM-ALLOC', 'campaign budget allocation',
+    format('Campaign budget allocation - %s - %s', title, money), change,
+    '{1401,Campaign budget allocation}', '{1002,Campaign budget payment}');
+end $$;
+
 /**
- * Moves a prepaid budget, or a change of it, between the bank and prepaid expenses. The campaign bounds `p_change`: an
- * entry only ever brings `budget_posted` closer to `budget`. Null when there is nothing to post.
+ * Posts a prepaid budget, or a change of it. The campaign bounds `p_change`: an entry only ever brings `budget_posted`
+ * closer to `budget`.
  */
 create function post_campaign_budget_journal(p_store_id uuid, p_campaign_id uuid, p_change numeric, p_is_increase boolean)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare
   campaign campaigns;
   gap numeric;
-  change numeric;
-  title text;
-  money text;
 begin
   perform app.require(p_store_id, 'manage_campaigns', 'view_accounting');
   select * into campaign from campaigns
-  where id = p_campaign_id and store_id = p_store_id and environment = 'production' for no key update;
+  where id = p_campaign_id and store_id = p_store_id and environment = 'production' and deleted_at is null
+  for no key update;
   if not found then raise exception 'Campaign not found'; end if;
   if campaign.budget_type is distinct from 'prepaid' then raise exception 'The budget of this campaign is not prepaid.'; end if;
-
-  gap := greatest(0, campaign.budget) - campaign.budget_posted;
-  change := case when sign(p_change) = sign(gap) then sign(gap) * least(abs(p_change), abs(gap)) else 0 end;
-  update campaigns set budget_posted = budget_posted + change where id = campaign.id and change <> 0;
-  title := coalesce(nullif(campaign.name, ''), 'Campaign #' || campaign.id);
-  money := app.money_text(p_store_id, abs(change));
-
-  if change < 0 then
-    return app.post_transfer(p_store_id, 'CAMPAIGN_BUDGET_DECREASE', null, 'CAM-REDUCE', 'campaign budget reduction',
-      format('Campaign budget decrease - %s - Reduction %s', title, money), -change,
-      '{1002,Campaign budget reduction (refund to bank)}', '{1401,Campaign budget reduction (decrease prepaid)}');
-  elsif p_is_increase then
-    return app.post_transfer(p_store_id, 'CAMPAIGN_BUDGET_UPDATE', null, 'CAM-UPDATE', 'campaign budget allocation',
-      format('Campaign budget increase - %s - Additional %s', title, money), change,
-      '{1401,Additional campaign budget allocation}', '{1002,Additional campaign budget payment}');
-  end if;
-  return app.post_transfer(p_store_id, 'CAMPAIGN_ALLOCATION', null, 'CAM-ALLOC', 'campaign budget allocation',
-    format('Campaign budget allocation - %s - %s', title, money), change,
-    '{1401,Campaign budget allocation}', '{1002,Campaign budget payment}');
+  gap := app.prepaid_budget(campaign) - campaign.budget_posted;
+  return app.post_campaign_budget(campaign,
+    case when sign(p_change) = sign(gap) then sign(gap) * least(abs(p_change), abs(gap)) else 0 end, p_is_increase);
 end $$;
 select app.callable('post_campaign_budget_journal');
+
+/** A deleted campaign's prepaid budget goes back to the bank; a restored one's is set aside again. */
+create function app.campaign_deleted_or_restored() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.post_campaign_budget(new, app.prepaid_budget(new) - new.budget_posted, false);
+  return null;
+end $$;
+create trigger deleted_or_restored after update of deleted_at on campaigns
+  for each row when (old.deleted_at is distinct from new.deleted_at)
+  execute function app.campaign_deleted_or_restored();
 
 -- == stock ==
 
@@ -478,10 +499,10 @@ returns table (id uuid, created_at timestamptz, amount numeric, kind text, error
 language sql stable set search_path = public as $$
   select id, created_at, quantity * unit_cost, 'Change of stock', error from unposted_stock_changes where store_id = store
   union all
-  select id, created_at, greatest(0, budget) - budget_posted, 'Campaign budget',
+  select id, created_at, app.prepaid_budget(c) - budget_posted, 'Campaign budget',
     format('The budget of "%s" was saved without its entry.', name)
-  from campaigns where store_id = store and environment = 'production' and budget_type = 'prepaid'
-    and greatest(0, budget) <> budget_posted
+  from campaigns c where store_id = store and environment = 'production' and budget_type = 'prepaid'
+    and deleted_at is null and app.prepaid_budget(c) <> budget_posted
 $$;
 
 create function list_unposted(p_store_id uuid) returns jsonb

@@ -249,7 +249,7 @@ begin
         'transactionCount', coalesce(sum(conversions), 0),
         'topPerformer', coalesce(
           nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at))[1], ''), 'None'))
-      from campaigns where store_id = p_store_id and environment = 'production'),
+      from campaigns where store_id = p_store_id and environment = 'production' and deleted_at is null),
     'giftCards', (
       select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
         'totalRedeemed', coalesce(sum(value - balance), 0),
@@ -302,11 +302,27 @@ set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
+    with came as (
+      select sale_id, app.method_of(provider) as method, sum(amount) as amount,
+        sum(sum(amount)) over (partition by sale_id) as whole,
+        sum(sum(amount)) over (partition by sale_id order by sum(amount) desc, app.method_of(provider)) - sum(amount) as before
+      from app.received_payments where store_id = p_store_id and sale_id is not null group by 1, 2
+    ), counted as (
+      select s.total, s.payment_method, came.* from app.counted_sales(p_store_id, p_from, p_to, p_channel) s
+      left join came on came.sale_id = s.id and s.channel = 'pos'
+    ), parts as (
+      -- A sale counts under each method that it was paid by, with what that has brought.
+      select coalesce(method, payment_method) as method,
+        case when method is null then total else greatest(0, least(amount, total - before)) end as part
+      from counted
+      union all
+      select 'cash', total - whole from counted where before = 0 and whole < total
+    )
     select coalesce(jsonb_agg(m order by m.revenue desc, m.method), '[]') from (
       -- Invoices write "Cash" where the till writes "cash".
-      select coalesce(nullif(lower(payment_method), ''), 'Unknown') as method, count(*), sum(total) as revenue,
-        app.percent(sum(total), sum(sum(total)) over ()) as percentage
-      from app.counted_sales(p_store_id, p_from, p_to, p_channel) group by 1) m);
+      select coalesce(nullif(lower(method), ''), 'Unknown') as method, count(*), sum(part) as revenue,
+        app.percent(sum(part), sum(sum(part)) over ()) as percentage
+      from parts group by 1) m);
 end $$;
 select app.callable('report_payment_methods');
 comment on function report_payment_methods is

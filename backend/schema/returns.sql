@@ -129,7 +129,9 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
   with lines as (
     select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold.line ->> 'image' as image,
       coalesce(nullif(sold.line ->> 'name', ''), p.name collate "default") as product,
-      nullif(coalesce(nullif(sold.line ->> 'variant_name', ''), v.name collate "default"), 'Default') as variant
+      -- A free line is stored under its full name.
+      case when sold.line -> 'isFreeItem' = 'true' and sold.line ->> 'name' <> '' then null
+        else nullif(coalesce(nullif(sold.line ->> 'variant_name', ''), v.name collate "default"), 'Default') end as variant
     from sale_items i cross join lateral (select app.read_line(i.items) as line) sold
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
@@ -160,7 +162,7 @@ create function app.claimed(line uuid, but uuid default null, out units numeric,
 language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity_returned), 0), coalesce(sum(i.return_amount), 0), coalesce(sum(i.tax_amount), 0)
   from return_items i join returns r on r.id = i.return_id
-  where i.source_item_id = line and i.id is distinct from but and i.item_status <> 'rejected'
+  where i.source_item_id = line and i.quantity_returned > 0 and i.id is distinct from but and i.item_status <> 'rejected'
     and r.status <> 'cancelled'
 $$;
 
@@ -227,8 +229,6 @@ begin
   -- A free unit that was charged for, and comes back after all, was paid for by that.
   line.paid := line.paid + charged.amount;
   line.tax := line.tax + charged.tax;
-  held.amount := held.amount + charged.amount;
-  held.tax := held.tax + charged.tax;
   part := (held.units + item.quantity_returned) / line.quantity;
   item.inventory_id := line.variant_id;
   item.product_name := line.name;
@@ -240,33 +240,42 @@ begin
   return item;
 end $$;
 
+/**
+ * The units of a line that have gone back, or do so with the return at hand: once staff have decided on some of its items,
+ * only with those that they have approved. Other open returns may still come to nothing.
+ */
+create function app.units_back(line uuid, request uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity_returned), 0) from return_items i join returns r on r.id = i.return_id
+  where i.source_item_id = line and case when r.id = request and r.status = 'approved' then i.item_status = 'approved'
+    else i.item_status <> 'rejected' and (r.id = request or r.status = 'processed') end
+$$;
+
 /** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
-create function app.units_exchanged(line uuid) returns numeric language plpgsql stable set search_path = public as $$
+create function app.units_exchanged(line uuid, request uuid) returns numeric
+language plpgsql stable set search_path = public as $$
 begin
   return (
     select coalesce(sum(e.quantity_returned * (
-      select sum(i.subtotal * (i.quantity - (app.claimed(i.id)).units + app.units_exchanged(i.id)) / i.quantity) / nullif(sum(i.subtotal), 0)
+      select sum(i.subtotal * (i.quantity - app.units_back(i.id, request) + app.units_exchanged(i.id, request)) / i.quantity)
+        / nullif(sum(i.subtotal), 0)
       from sale_items i where i.sale_id = r.exchange_sale_id)), 0)
     from return_items e join returns r on r.id = e.return_id
     where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null);
 end $$;
 
 /**
- * The free units of a sale that the customer keeps while what they came with has gone back, and their worth at what the
- * sale's other goods were paid, less what returns have taken off for them. `needs` is what else of the sale has to stay
- * with the customer for them to be free. Older sales don't say what came with what.
+ * The free units of a sale that the customer keeps although what they came with has gone back, and their worth at what the
+ * sale's other goods were paid, less what earlier returns have taken off for them. Older sales don't say what came with what.
  */
-create function app.kept_gifts(sale uuid) returns table (
-  line uuid, name text, units numeric, worth numeric, tax numeric, needs jsonb, is_forfeited boolean
-) language sql stable set search_path = public as $$
+create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid, name text, units numeric, worth numeric, tax numeric)
+language sql stable set search_path = public as $$
   with lines as (
-    select i.id, v.product_id::text as product, i.quantity - held.units as units, sold.line -> 'gift' as gift, i.subtotal,
-      p.name, p.paid, p.tax, coalesce(charged.amount, 0) as charged, coalesce(charged.tax, 0) as charged_tax,
-      app.units_exchanged(i.id) as exchanged
+    select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units, sold.line -> 'gift' as gift,
+      i.subtotal, p.name, p.paid, p.tax, charged.amount as charged, charged.tax as charged_tax,
+      app.units_exchanged(i.id, request) as exchanged
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold
-    cross join app.claimed(i.id) held
     cross join app.charged_for_gift(i.id) charged
     where i.sale_id = sale
   ), whole as (
@@ -274,15 +283,12 @@ create function app.kept_gifts(sale uuid) returns table (
   )
   select l.id, l.name, l.units,
     coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charged,
-    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax, n.needs, n.is_forfeited
-  from lines l cross join whole w cross join lateral (
-    select jsonb_agg(jsonb_build_object('productId', need."productId", 'quantity', need.quantity - there.exchanged)) as needs,
-      coalesce(bool_or(need.quantity > there.units + there.exchanged), false) as is_forfeited
-    from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
-    cross join lateral (select coalesce(sum(o.units), 0) as units, coalesce(sum(o.exchanged), 0) as exchanged
-      from lines o where o.product = need."productId" and o.gift is null) there
-  ) n
-  where jsonb_typeof(l.gift) = 'object' and l.units > 0
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax
+  from lines l cross join whole w
+  where jsonb_typeof(l.gift) = 'object' and l.units > 0 and exists (
+    select from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
+    where need.quantity > (select coalesce(sum(o.units + o.exchanged), 0) from lines o
+      where o.product = need."productId" and o.gift is null))
 $$;
 
 /** What returns have taken off for the free units of a line, as items of no units. */
@@ -290,37 +296,60 @@ create function app.charged_for_gift(line uuid, out amount numeric, out tax nume
 language sql stable set search_path = public as $$
   select coalesce(-sum(i.return_amount), 0), coalesce(-sum(i.tax_amount), 0)
   from return_items i join returns r on r.id = i.return_id
-  where i.source_item_id = line and i.quantity_returned = 0 and i.item_status <> 'rejected' and r.status <> 'cancelled'
+  where i.source_item_id = line and i.quantity_returned = 0 and i.item_status <> 'rejected' and r.status = 'processed'
 $$;
 
 /**
- * Takes off a return what the customer keeps of free units that are no longer free, also where goods come back that they
- * had got in exchange for what was paid.
+ * Takes off an open return what the customer keeps of free units that are no longer free, also where goods come back that
+ * they had got in exchange for what was paid. Worked out anew whenever something is decided.
  */
 create function app.charge_kept_gifts(request returns) returns void language plpgsql set search_path = public as $$
 declare
   bought uuid := (app.first_purchase(request)).sale_id;
+  charges uuid[] := '{}';
+  item return_items;
   gift record;
   given record;
   charge numeric;
   share numeric;
 begin
-  for gift in select * from app.kept_gifts(bought) g where g.is_forfeited
-    -- Staff may have waived it.
-    and not exists (select from return_items where return_id = request.id and source_item_id = g.line and quantity_returned = 0)
+  -- An earlier return may have charged for a free unit since this one was recorded.
+  for item in select i.* from return_items i join sale_items s on s.id = i.source_item_id
+    where i.return_id = request.id and i.quantity_returned > 0 and i.item_status <> 'rejected' and s.price = 0
   loop
-    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given
-    from return_items i where i.return_id = request.id and i.item_status <> 'rejected';
+    item := app.price_return_item(request, item);
+    update return_items set return_amount = item.return_amount, tax_amount = item.tax_amount, added_tax = item.added_tax
+    where id = item.id;
+  end loop;
+  update return_items set return_amount = 0, tax_amount = 0, added_tax = 0
+  where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
+  for gift in select * from app.kept_gifts(bought, request.id) g
+    -- Staff may have waived it.
+    where not exists (select from return_items
+      where return_id = request.id and source_item_id = g.line and quantity_returned = 0 and item_status = 'rejected')
+  loop
+    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given from return_items i join returns r on r.id = i.return_id
+    where r.id = request.id and case r.status when 'approved' then i.item_status = 'approved' else i.item_status <> 'rejected' end;
     charge := least(gift.worth, given.amount);
-    continue when charge <= 0;
+    continue when charge is null or charge <= 0;
     -- No cent of tax is left where nothing is given back.
     share := case when charge = given.amount then given.tax else least(given.tax, round(gift.tax * charge / gift.worth, 2)) end;
-    insert into return_items (return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
+    select * into item from return_items where return_id = request.id and source_item_id = gift.line and quantity_returned = 0;
+    item.id := coalesce(item.id, gen_random_uuid());
+    insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
-    select request.id, request.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
-    from app.paid_lines(request.store_id, false, bought) l where l.id = gift.line;
+    from returns r cross join app.paid_lines(request.store_id, false, bought) l where r.id = request.id and l.id = gift.line
+    on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
+      return_amount = excluded.return_amount, tax_amount = excluded.tax_amount, added_tax = excluded.added_tax;
+    charges := charges || item.id;
   end loop;
+  delete from return_items
+  where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected' and id <> all (charges);
+  update returns set total_return_amount = (select sum(return_amount) from return_items
+    where return_id = request.id and (quantity_returned > 0 or item_status <> 'rejected'))
+  where id = request.id;
 end $$;
 
 /** The newest 50 sales that match an id, a customer's name or a total, and how many match in all. */
@@ -357,10 +386,8 @@ begin
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
       'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity,
       'unit_price', (l.paid + charged.amount) / l.quantity,
-      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id),
-      'product_id', v.product_id,
-      'gift', (select jsonb_build_object('unit_worth', g.worth / g.units, 'needs', g.needs)
-        from app.kept_gifts(p_sale_id) g where g.line = l.id)) order by l.name, l.id), '[]')
+      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id))
+      order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
     -- Deleted ones too: what a store no longer sells can still come back.
     join product_variants v on v.id = l.variant_id
@@ -372,8 +399,7 @@ end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
-  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
+  unit_price: number; returnable_quantity: number; unit_codes: string[]
 }[]}';
 
 -- == the store's switch and window ==
@@ -525,8 +551,6 @@ begin
       to_jsonb(coalesce(asked.media, '{}')), item.unit_codes);
   end loop;
   perform app.charge_kept_gifts(request);
-  update returns set total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
-  where id = request.id;
 
   perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
     'subject', format('We received your return %s', request.return_number),
@@ -535,6 +559,24 @@ begin
   return request.id;
 end $$;
 select app.callable('create_return');
+
+/** What a return of these items would take off for free units that the customer keeps. Nothing of it is stored. */
+create function preview_kept_gifts(p_store_id uuid, p_sale_id uuid, p_items jsonb) returns table (name text, amount numeric)
+language plpgsql security definer set search_path = public as $$
+declare
+  kept jsonb;
+  draft uuid;
+begin
+  begin
+    draft := create_return(p_store_id, 'pos', 'partial_refund', 'other', p_items, p_sale_id);
+    select jsonb_agg(i) into kept from return_items i where return_id = draft and quantity_returned = 0;
+    raise exception using errcode = 'RB001';
+  exception when sqlstate 'RB001' then
+  end;
+  return query select split_part(i.product_name, ':', 1), -i.return_amount from jsonb_populate_recordset(null::return_items, kept) i;
+end $$;
+select app.callable('preview_kept_gifts');
+comment on function preview_kept_gifts is '{{ name: string; amount: number }[]}';
 
 -- == deciding ==
 
@@ -588,9 +630,9 @@ begin
       tax_amount = item.tax_amount, added_tax = item.added_tax, unit_codes = item.unit_codes
     where id = item.id;
   end loop;
-  update returns set status = 'approved',
-    total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
-  where id = request.id;
+  update returns set status = 'approved' where id = request.id;
+  -- A free unit that isn't approved stays with the customer after all.
+  perform app.charge_kept_gifts(request);
   return cardinality(p_item_ids);
 end $$;
 select app.callable('approve_return_items');
@@ -616,7 +658,6 @@ begin
   update return_items set item_status = 'rejected', rejection_reason = nullif(trim(p_reason), '')
   where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
-  -- A free unit that isn't taken back stays with the customer after all.
   perform app.charge_kept_gifts(request);
 end $$;
 select app.callable('reject_return_item');
@@ -629,10 +670,11 @@ language plpgsql set search_path = public as $$
 begin
   if request.status <> 'approved' then raise exception 'Approve this return first.'; end if;
   perform app.lock_purchase(request);
+  -- What was offered to the customer stays as it is.
+  if request.credit_offer_status is null then perform app.charge_kept_gifts(request); end if;
   select sum(i.return_amount), sum(i.tax_amount), sum(i.added_tax) into amount, tax, added_tax
   from return_items i where i.return_id = request.id and i.item_status = 'approved';
   if amount is null then raise exception 'This return has no approved items.'; end if;
-  if amount < 0 then raise exception 'This return takes off more than it gives back. Reject what was kept as well.'; end if;
 end $$;
 
 /** Posts lines of [account code, amount, text]: debits above 0, credits below, none for 0. */
@@ -998,11 +1040,9 @@ declare
 begin
   perform app.require_returns_enabled(p_store_id);
   if request.credit_offer_status is not null then raise exception 'The customer asked for a refund.'; end if;
-  with waived as (
-    update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
-    where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected' returning return_amount
-  ) update returns set total_return_amount = total_return_amount - (select coalesce(sum(return_amount), 0) from waived)
-  where id = request.id;
+  perform app.charge_kept_gifts(request);
+  update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
+  where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
   due := app.approved_value(request);
   if cardinality(goods) = 0 or app.amount_of(goods) <> due.amount - due.added_tax then
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',

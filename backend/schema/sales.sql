@@ -307,7 +307,7 @@ declare
 begin
   discounts := '[]';
   for campaign in select c.* from campaigns c join app.chosen_offers(ids) asked on c.id = asked.id
-    where c.store_id = store and c.environment = 'production' order by asked.position
+    where c.store_id = store and c.environment = 'production' and c.deleted_at is null order by asked.position
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
       else net * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
@@ -708,6 +708,15 @@ exception when invalid_text_representation then
   return null;
 end $$;
 
+/** A sold line's product with its size, as the till names them. A free line is stored under its full name. */
+create function app.sold_name(line jsonb) returns text language sql immutable as $$
+  select concat_ws(', ', nullif(line ->> 'name', ''), case
+    when line -> 'isFreeItem' = 'true' then null
+    when coalesce(line -> 'variant_attributes', 'null') not in ('null', '{}')
+      then (select string_agg(value, ', ') from jsonb_each_text(line -> 'variant_attributes'))
+    else nullif(nullif(line ->> 'variant_name', ''), 'Default') end)
+$$;
+
 /** The receipt of one sale, for anyone who knows its id. */
 create function get_public_sale(p_sale_id uuid) returns table (
   id uuid, created_at timestamptz, is_walk_in boolean, payment_method text, total numeric, change numeric, currency jsonb, items jsonb, store jsonb
@@ -716,7 +725,7 @@ create function get_public_sale(p_sale_id uuid) returns table (
     coalesce(
       (select jsonb_build_object('code', c.currency_code, 'symbol', c.currency_symbol) from store_currencies c where c.store_id = s.store_id and c.is_default limit 1),
       jsonb_build_object('code', coalesce(o.currency, 'USD'), 'symbol', null)),
-    (select coalesce(jsonb_agg(jsonb_build_object('name', l.line ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
+    (select coalesce(jsonb_agg(jsonb_build_object('name', nullif(app.sold_name(l.line), ''), 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
       'is_free', coalesce(l.line -> 'isFreeItem' = 'true', false))), '[]')
      from sale_items i cross join lateral (select app.read_line(i.items) as line) l where i.sale_id = s.id),
     jsonb_build_object('store_name', o.store_name, 'address', coalesce(o.full_address, o.address), 'city', o.city, 'country', o.country,

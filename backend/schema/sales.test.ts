@@ -202,6 +202,14 @@ test('a free line counts as discount given, once, and only when it is handed ove
   ])
 })
 
+test('the public receipt names the size of what was sold', async () => {
+  const tea = await goods(10, 5)
+  const item = { name: 'Tea', variant_name: 'Size: 250 g', variant_attributes: { Size: '250 g' } }
+  const sale = await commit(saleOf(tea, { items: [{ variant_id: tea.variant, quantity: 1, item }] }))
+  const { data } = await backend.client().rpc('get_public_sale', { p_sale_id: sale }).single().throwOnError()
+  expect(data.items).toMatchObject([{ name: 'Tea, 250 g' }])
+})
+
 test('goods named by their product alone leave the stock as well', async () => {
   const item = await goods(10, 5)
   expect(await commit(saleOf(item, { items: [{ id: item.product, quantity: 2 }], total: 20 }))).toMatch(SOLD)

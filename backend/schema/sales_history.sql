@@ -42,6 +42,8 @@ create function app.filter_sales(store uuid, filter jsonb) returns setof sales l
     and ((select filter ->> 'search' is null)
       or strpos(s.id::text, (select lower(filter ->> 'search'))) > 0
       or strpos(lower(s.processed_by_name), (select lower(filter ->> 'search'))) > 0
+      or strpos(lower(s.payment_reference), (select lower(filter ->> 'search'))) > 0
+      or s.id in (select app.sales_paid_as(store, lower(filter ->> 'search')))
       or s.customer_id is null and (select strpos('walk-in', lower(filter ->> 'search')) > 0)
       or s.customer_id in (select c.id from public.customers c where c.deleted_at is null and strpos(lower(c.name), lower(filter ->> 'search')) > 0)
       or strpos(s.customer_id::text, (select lower(filter ->> 'search'))) > 0
@@ -51,11 +53,13 @@ $$;
 /** One page of the sales that match a filter, newest first. */
 create function find_sales(p_store_id uuid, p_filter jsonb, p_offset integer default 0, p_limit integer default 25) returns table (
   id uuid, created_at timestamptz, customer_id uuid, customer_name text, total numeric, subtotal_before_tax numeric,
-  change numeric, tax_amount numeric, tax numeric, payment_method text, payment_provider text, created_by uuid, processed_by_name text, user_store_role text, discount_breakdown jsonb,
+  change numeric, tax_amount numeric, tax numeric, payment_method text, payment_provider text, payments jsonb, created_by uuid, processed_by_name text, user_store_role text, discount_breakdown jsonb,
   applied_promotions jsonb, applied_campaigns jsonb, used_gift_cards jsonb, applied_automation_rules jsonb
 ) language sql stable set search_path = public as $$
   select s.id, s.created_at, s.customer_id, c.name, s.total, s.subtotal_before_tax, s.change, s.tax_amount, s.tax, s.payment_method,
-    s.payment_provider, s.created_by, s.processed_by_name, s.user_store_role, s.discount_breakdown,
+    s.payment_provider,
+    coalesce(app.payments_of(s.id), case when s.payment_reference <> '' then jsonb_build_array(jsonb_build_object('reference', s.payment_reference, 'picked_by', null)) else '[]' end),
+    s.created_by, s.processed_by_name, s.user_store_role, s.discount_breakdown,
     app.read_list(s.applied_promotions), app.read_list(s.applied_campaigns), app.read_list(s.used_gift_cards), app.read_list(s.applied_automation_rules)
   from (select * from app.filter_sales(p_store_id, p_filter) f order by f.created_at desc, f.id offset p_offset limit p_limit) s
   left join customers c on c.id = s.customer_id and c.deleted_at is null
@@ -64,7 +68,8 @@ $$;
 select app.callable('find_sales');
 comment on function find_sales is '{{
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
-  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
+  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null
+  payments: { reference: string; picked_by: string | null }[]; created_by: string | null
   processed_by_name: string | null; user_store_role: string | null; discount_breakdown: {
     subtotal?: number; promotions_total?: number; campaigns_total?: number; automation_total?: number; gift_cards_total?: number; total_discounts?: number
   } | null

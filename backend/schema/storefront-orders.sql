@@ -103,9 +103,7 @@ declare
 begin
   select * into shop from stores where id = store;
   with wanted as materialized (
-    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku,
-      -- Reports count by category, whether shoppers see it or not.
-      (select c.name from categories c where c.id = v.category_id) as category_name,
+    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
       v.variant_attributes, i.quantity, i.position
     from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
     join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store

@@ -1,4 +1,4 @@
--- What shoppers read of the marketplace. The catalogue view stays closed, so that these procedures bound what a
+-- What shoppers read of the marketplace. Tables and the catalogue view stay closed, so that these procedures bound what a
 -- visitor's request can cost.
 
 -- == keys and policies ==
@@ -49,107 +49,134 @@ end $$;
 create function app.priced_listings(variant_ids uuid[]) returns setof marketplace_products_view
 language sql stable set search_path = public as $$
   with listed as materialized (
-    select m as listing, m.variant_id, m.product_id, m.store_id, m.online_price
+    select m as listing, m.variant_id, m.product_id, m.store_id, m.online_price, m.final_price
     from marketplace_products_view m where m.variant_id = any (variant_ids)
   ), prices as materialized (
     select p.variant_id, p.price
-    from (select store_id, array_agg(distinct product_id) as products from listed group by store_id) s,
+    from (
+      select store_id, array_agg(distinct product_id) as products from listed
+      where store_id in (select store_id from pricing_rules where is_active and deleted_at is null) group by store_id) s,
       app.storefront_prices(s.store_id, s.products, app.own_shopper_id(), 'KES') p
   )
-  select priced.* from listed l join prices p using (variant_id),
-    jsonb_populate_record(l.listing, jsonb_build_object('final_price', p.price,
-      'online_sale_price', case when p.price < l.online_price then p.price end,
-      'discount_percentage', round((1 - p.price / l.online_price) * 100))) priced
+  select priced.*
+  from listed l left join prices p using (variant_id), coalesce(p.price, l.final_price) charged,
+    jsonb_populate_record(l.listing, jsonb_build_object('final_price', charged,
+      'online_sale_price', case when charged < l.online_price then charged end,
+      'discount_percentage', round((1 - charged / l.online_price) * 100))) priced
   order by array_position(variant_ids, l.variant_id)
 $$;
 
-/** The catalogue's filters, bar the price, as a condition on `m`. Values enter it as quoted literals only. */
+/** The table behind lists and facets, `l`, with what the search found in `w`. */
+create function app.searched_listings(search tsquery, filters jsonb) returns text language sql stable as $$
+  select 'app.listings l' || case when trim(filters ->> 'query') <> ''
+    then format(' join app.listing_words w on w.product_id = l.product_id and w.words @@ %L', search) else '' end
+$$;
+
+/** The catalogue's filters, bar search and price, as a condition on `l`. Values enter it as quoted literals only. */
 create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
-    -- Descriptions are HTML: what is found must not be part of a tag. The quick search spares the slower one.
-    (select '(' || string_agg(format('case when strpos(lower(%1$s), %2$L) > 0 then lower(%1$s) ~ %3$L end',
-        'concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)', words,
-        '(^|>|<(?![a-z/]))[^<]*' || regexp_replace(words, '[^\w\s]', '\\\&', 'g')), ' or ') || ')'
-      from app.search_texts(filters ->> 'query') words),
     -- Each store has its own category rows, so a name stands for all that bear it.
-    (select format('m.category_id = any (%L)',
-        array(select id from categories where active and (name = any (names) or id::text = any (names))))
-      from app.filter_values(filters -> 'categories') names where names is not null),
-    'm.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
-    'm.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
-    'm.product_id <> ' || quote_literal((filters ->> 'exceptProductId')::uuid),
-    'm.tags && ' || quote_literal(app.filter_values(filters -> 'tags')),
-    'm.product_brand = any (' || quote_literal(app.filter_values(filters -> 'brands')) || ')',
-    'm.condition = ' || quote_literal(filters ->> 'condition'),
-    case when filters -> 'inStockOnly' = 'true' then 'm.in_stock' end,
-    case when filters -> 'featured' = 'true' then 'm.featured' end)
+    (select '(l.category_name = any (' || quote_literal(names) || ')'
+        || coalesce(' or l.category_id = any (' || quote_literal(ids) || ')', '') || ')'
+      from app.filter_values(filters -> 'categories') names,
+        lateral (select array_agg(name) as ids from unnest(names) name
+          where name ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$') chosen
+      where names is not null),
+    'l.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
+    'l.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
+    'l.product_id <> ' || quote_literal((filters ->> 'exceptProductId')::uuid),
+    'l.tags && ' || quote_literal(app.filter_values(filters -> 'tags')),
+    'l.brand = any (' || quote_literal(app.filter_values(filters -> 'brands')) || ')',
+    'l.condition = ' || quote_literal(filters ->> 'condition'),
+    case when filters -> 'inStockOnly' = 'true' then 'l.in_stock' end,
+    case when filters -> 'eachOnce' = 'true' then 'l.leads' end,
+    case when filters -> 'featured' = 'true' then 'l.featured > 0' end)
 $$;
 
 /** A catalogue row for a list, which shows the beginning of its description. */
 create function app.in_brief(listing marketplace_products_view) returns jsonb language sql immutable as $$
-  select to_jsonb(listing) || jsonb_build_object('online_description', left(listing.online_description, 1000),
-    'product_description', left(listing.product_description, 1000))
+  select to_jsonb(brief) from jsonb_populate_record(listing, jsonb_build_object(
+    'online_description', left(listing.online_description, 1000),
+    'product_description', left(listing.product_description, 1000))) brief
 $$;
 
-/** One page of the catalogue, of at most 100 rows, and how many match in all. */
+/** The stores whose rules know this shopper, who may pay less there than a visitor. */
+create function app.stores_with_own_prices(shopper uuid) returns uuid[] language sql stable set search_path = public as $$
+  select array_agg(store_id) from (
+    select distinct c.store_id from pricing_rule_conditions c join pricing_rules r on r.id = c.rule_id
+    where shopper is not null and r.is_active and r.deleted_at is null) s
+  where (app.known_customer(store_id, shopper)).id is not null
+$$;
+
+/**
+ * One page of the catalogue, of at most 100 rows, and how many match in all. The first size of each product stands
+ * before all further sizes, except where prices, names or distances are in order.
+ */
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   sort text := p_filters ->> 'sortBy';
+  typed text := nullif(trim(p_filters ->> 'query'), '');
   least_price numeric := p_filters ->> 'minPrice';
   most_price numeric := p_filters ->> 'maxPrice';
+  is_near boolean := coalesce(p_filters ->> 'userLatitude', p_filters ->> 'userLongitude') is not null
+    or p_filters -> 'deliveryOnly' = 'true';
   by_price boolean := coalesce(sort like 'price%', false) or least_price is not null or most_price is not null;
-  -- One of a product's matching variants comes first, the default where it matches, so that sizes don't fill a page.
-  lead text := 'row_number() over product = 1';
+  own_prices uuid[] := case when by_price then app.stores_with_own_prices(app.own_shopper_id()) end;
+  price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
+  search app.found_words := app.search_finds(typed);
   ids uuid[];
   total integer;
 begin
   perform app.require_short_filters(p_filters);
-  -- Whole stores are priced only when the price decides what is on the page, and only those that have rules.
   execute format($query$
-    with reach as materialized (select * from app.stores_in_reach($1)),
-    ruled as materialized (
-      select p.variant_id, p.price
-      from (select distinct store_id from pricing_rules
-        where $2 and is_active and deleted_at is null and store_id in (select id from reach)) s,
-        app.storefront_prices(s.store_id, null, app.own_shopper_id(), 'KES') p
-      where p.rule_id is not null
-    ), matching as materialized (
-      select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant
-      from marketplace_products_view m
-      join reach on reach.id = m.store_id
-      left join ruled on ruled.variant_id = m.variant_id
-      where %3$s and ($3 is null or coalesce(ruled.price, m.final_price) >= $3)
-        and ($4 is null or coalesce(ruled.price, m.final_price) <= $4)
-      window product as (partition by m.product_id order by m.is_default_variant desc, m.variant_id)
+    with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
+    own as materialized (
+      select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
+    ), matching as %2$s (
+      select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
+      from %4$s %5$s
+      where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
     )
-    select (select count(*) from matching), array(
-      select variant_id from matching
-      order by first_key %4$s nulls last, second_key desc, product_id, is_default_variant desc, variant_id
-      limit $5 offset $6)
+    select (select count(*) from matching), array(select variant_id from matching order by %8$s limit $5 offset $6)
     $query$,
+    is_near,
+    -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
+    case when is_near or typed <> '' or p_filters ? 'storeId' then 'materialized' else 'not materialized' end,
     case
-      when sort in ('price_asc', 'price_desc') then 'coalesce(ruled.price, m.final_price)'
-      when sort in ('name_asc', 'name_desc') then 'lower(m.product_name)'
-      when sort = 'newest' then 'm.last_restocked'
-      when sort = 'arrival' then lead
-      when sort = 'distance' then 'reach.distance_meters'
-      else format('case when not m.featured then -2 when %s then 5 - coalesce(m.featured_order, 5) else -1 end', lead)
+      when sort in ('price_asc', 'price_desc') then price
+      when sort in ('name_asc', 'name_desc') then 'l.name'
+      when sort = 'newest' then 'l.restocked'
+      when sort = 'distance' and is_near then 'reach.distance_meters'
+      when typed <> '' and sort is distinct from 'arrival' then format($rank$
+        case when l.sku = %L then 4 when not w.names @@ %L then 0 when w.names @@ %L then 3 when w.names @@ %L then 2 else 1 end
+        $rank$, replace(app.plain_words(typed), ' ', ''), search.in_names, search.in_name, search.in_begun_name)
+      else '0'
     end,
-    case when sort in ('newest', 'arrival') then 'm.online_created_at'
-      else format('extract(epoch from m.online_created_at)::float8 + (%s)::integer * 1e11', lead) end,
+    app.searched_listings(search.anywhere, p_filters),
+    concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id' end,
+      case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
     app.listing_condition(p_filters),
-    case when sort in ('price_asc', 'name_asc', 'distance') then 'asc' else 'desc' end)
+    price,
+    case
+      when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
+      when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
+      when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
+      when sort = 'arrival' then 'leads desc, since desc, variant_id'
+      when typed <> '' then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
+      else 'leads desc, featured desc, since desc, variant_id'
+    end)
   into total, ids
-  using p_filters, by_price, least_price, most_price,
+  using p_filters, own_prices, least_price, most_price,
     least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100),
     greatest((p_filters ->> 'offset')::bigint, 0);
 
   return jsonb_build_object('total', total, 'products', (
     select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)
       order by array_position(ids, l.variant_id)), '[]')
-    from app.priced_listings(ids) l join app.stores_in_reach(p_filters) r on r.id = l.store_id));
+    from app.priced_listings(ids) l
+    left join (select * from app.stores_in_reach(p_filters) where is_near) r on r.id = l.store_id));
 end $$;
 comment on function storefront_products is
   '{{ total: number; products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }}';
@@ -200,9 +227,8 @@ language sql stable security definer set search_path = public as $$
     select s.place as section, m.product_id, m.place
     from sections s, unnest((app.collection_members(s.collection))[:200]) with ordinality m (product_id, place)
   ), listed as materialized (
-    select distinct on (product_id) product_id, variant_id from marketplace_products_view
-    where store_id = p_store_id and product_id = any (array(select product_id from members))
-    order by product_id, is_default_variant desc, variant_id
+    select product_id, variant_id from app.listings
+    where store_id = p_store_id and product_id = any (array(select product_id from members)) and leads
   ), shown as materialized (
     select * from (
       select section, variant_id, row_number() over (partition by section order by place) as place,
@@ -222,16 +248,27 @@ comment on function storefront_collections is '{{ id: string; name: string; imag
   products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }[]}';
 select app.callable('storefront_collections', true);
 
-/** The 200 largest categories or brands among the rows that match, with their counts. */
+/** The 200 largest categories or brands among the rows that match, with their counts; categories with a picture. */
 create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_short_filters(p_filters);
-  return query execute format(
-    'select %1$I, count(*)::integer, min(variant_image) from marketplace_products_view m
-     where %1$I <> '''' and %2$s group by 1 order by 2 desc, 1 limit 200',
-    case when p_facet = 'brand' then 'product_brand' else 'category_name' end, app.listing_condition(p_filters));
+  if p_facet = 'brand' then
+    return query execute format(
+      $query$select l.brand, count(*)::integer, null::text from %s where l.brand <> '' and %s group by 1 order by 2 desc, 1 limit 200$query$,
+      app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters), app.listing_condition(p_filters));
+    return;
+  end if;
+  return query execute format($query$
+    select c.name, c.listed, (
+      select min(coalesce(v.image, p.image))
+      from (select * from app.listings l where l.category_name = c.name and %2$s limit 20) l
+      join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id)
+    from (select l.category_name as name, count(*)::integer as listed from %1$s
+      where l.category_name <> '' and %2$s group by 1 order by 2 desc, 1 limit 200) c
+    order by 2 desc, 1$query$,
+    app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters), app.listing_condition(p_filters));
 end $$;
 comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
 select app.callable('storefront_facet', true);
@@ -284,9 +321,9 @@ create function storefront_stats() returns jsonb language sql stable security de
     'totalCategories', count(distinct category_name), 'featuredProducts', coalesce(sum(featured), 0),
     'inStockProducts', coalesce(sum(in_stock), 0))
   from (
-    select store_id, category_name, count(*) as listed, count(*) filter (where featured) as featured,
+    select store_id, category_name, count(*) as listed, count(*) filter (where featured > 0) as featured,
       count(*) filter (where in_stock) as in_stock
-    from marketplace_products_view group by store_id, category_name) shelf
+    from app.listings group by store_id, category_name) shelf
 $$;
 comment on function storefront_stats is '{{ totalProducts: number; totalStores: number; totalCategories: number;
   featuredProducts: number; inStockProducts: number }}';
@@ -312,8 +349,8 @@ begin
         and (p_filters ->> 'code' is null or upper(s.store_code) = upper(p_filters ->> 'code'))
         and (p_filters ->> 'businessType' is null or s.business_type = p_filters ->> 'businessType')
         and (p_filters -> 'hasProducts' is distinct from 'true' and category is null or exists (
-          select from marketplace_products_view m
-          where m.store_id = s.id and (category is null or category in (m.category_name, m.category_id::text))
+          select from app.listings l
+          where l.store_id = s.id and (category is null or category in (l.category_name, l.category_id::text))
           offset 0))
     ), page as materialized (
       select *, row_number() over (order by distance_meters, case when sort = 'newest' then created_at end desc,
@@ -339,8 +376,11 @@ begin
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
       order by s.place), '[]'))
     from page s, lateral (
-      select count(*) as listed, coalesce(min(m.variant_image) filter (where m.featured), min(m.variant_image)) as cover
-      from marketplace_products_view m where m.store_id = s.id) goods);
+      select (select count(*) from app.listings l where l.store_id = s.id) as listed, (
+        select coalesce(v.image, p.image) from app.listings l
+        join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id
+        where l.store_id = s.id and coalesce(v.image, p.image) is not null
+        order by l.featured desc, l.leads desc, l.since desc, l.variant_id limit 1) as cover) goods);
 end $$;
 comment on function storefront_stores is '{{ total: number; stores: { id: string; store_name: string;
   store_code: string; description: string | null; logo_url: string | null; business_type: string | null;

@@ -41,6 +41,11 @@ create table app.unfiled_subcategories (
   primary key (parent_id, subcategory_id)
 );
 
+/** Those that went off with their category, and come back with it. */
+create table app.rested_subcategories (
+  subcategory_id uuid primary key
+);
+
 -- == keys and policies ==
 
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -57,6 +62,7 @@ create index on app.unfiled_products (product_id);
 alter table app.unfiled_subcategories add foreign key (parent_id) references subcategories (id) on delete cascade;
 alter table app.unfiled_subcategories add foreign key (subcategory_id) references subcategories (id) on delete cascade;
 create index on app.unfiled_subcategories (subcategory_id);
+alter table app.rested_subcategories add foreign key (subcategory_id) references subcategories (id) on delete cascade;
 
 select app.members('categories', '{}', '{manage_inventory}', rights := 'update');
 select app.fixed('categories', 'name');
@@ -94,18 +100,34 @@ create function set_category_active_cascade(p_id uuid, p_store_id uuid, p_active
 language plpgsql security definer set search_path = public as $$
 declare
   categories_changed integer;
-  subcategories_changed integer := 0;
+  rested uuid[] := '{}';
 begin
   perform app.require(p_store_id, 'manage_inventory');
   update categories set active = p_active where id = p_id and store_id = p_store_id and active <> p_active;
   get diagnostics categories_changed = row_count;
   if not p_active then
-    update subcategories set active = false where category_id = p_id and store_id = p_store_id and active and deleted_at is null;
-    get diagnostics subcategories_changed = row_count;
+    with off as (
+      update subcategories set active = false
+      where category_id = p_id and store_id = p_store_id and active and deleted_at is null returning id
+    ) select array_agg(id) into rested from off;
+    insert into app.rested_subcategories select unnest(rested) on conflict do nothing;
   end if;
-  return categories_changed + subcategories_changed;
+  return categories_changed + coalesce(cardinality(rested), 0);
 end $$;
 select app.callable('set_category_active_cascade');
+
+/** A category that is switched on again has the subcategories that it had before. */
+create function app.wake_subcategories() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  with woken as (
+    delete from app.rested_subcategories r using subcategories s
+    where s.id = r.subcategory_id and s.category_id = new.id returning s.id
+  ) update subcategories set active = true where id in (select id from woken) and deleted_at is null;
+  return null;
+end $$;
+create trigger wake_subcategories after update of active on categories for each row
+  when (new.active and not old.active) execute function app.wake_subcategories();
 
 /** Activates exactly these categories, and deactivates the others. */
 create function set_categories_active_bulk(p_store_id uuid, p_active_ids uuid[]) returns integer
@@ -154,6 +176,9 @@ begin
   )
   update subcategories set active = true where id in (select id from chain) and active is not true and deleted_at is null;
   get diagnostics subcategories_changed = row_count;
+  -- Whoever switches on this one hasn't asked for its neighbours.
+  delete from app.rested_subcategories r using subcategories s, subcategories chosen
+  where s.id = r.subcategory_id and s.category_id = chosen.category_id and chosen.id = p_id and chosen.store_id = p_store_id;
   update categories set active = true where store_id = p_store_id and not active
     and id = (select category_id from subcategories where id = p_id and store_id = p_store_id);
   get diagnostics categories_changed = row_count;
@@ -178,6 +203,7 @@ insert into app.restorable (table_name, action, lasting) values
   ('customers', 'change_customers', null),
   ('gift_cards', 'issue_gift_cards', null),
   ('promotions', 'change_campaigns', null),
+  ('campaigns', 'change_campaigns', null),
   ('expenses', 'change_expenses', null),
   ('expense_categories', 'change_expenses', null),
   ('collections', 'change_receivables', null),

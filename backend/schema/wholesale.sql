@@ -204,6 +204,7 @@ create table b2b_payments (
   store_id uuid not null,
   environment text not null default 'production',
   invoice_id uuid not null,
+  -- Negative where money was given back.
   amount numeric not null,
   payment_method text not null,
   payment_reference text,
@@ -413,7 +414,7 @@ create index on b2b_buyer_accounts (buyer_store_id);
 create index on b2b_approvals (purchase_order_id);
 create index on b2b_payments (invoice_id);
 create index on b2b_buyer_price_assignments (buyer_account_id);
-create unique index on b2b_invoices (purchase_order_id);
+create unique index on b2b_invoices (purchase_order_id) where status <> 'void';
 create unique index on b2b_purchase_orders (quote_id);
 create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
 create unique index b2b_price_lists_one_default_per_store on b2b_price_lists (store_id, environment) where is_default;
@@ -433,6 +434,7 @@ select app.members('b2b_rfqs', '{view_b2b}');
 select app.members('b2b_purchase_orders', '{view_b2b}');
 select app.members('b2b_fulfillments', '{view_b2b}');
 select app.members('b2b_invoices', '{view_b2b}');
+select app.members('b2b_payments', '{view_b2b}');
 select app.members('b2b_catalog_items', '{view_b2b}');
 select app.settable('b2b_buyer_accounts', 'payment_terms', 'tax_exempt', 'exemption_ref', 'checkout_policy',
   'upfront_orders_required', 'updated_at');

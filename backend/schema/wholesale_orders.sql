@@ -167,18 +167,26 @@ begin
     direction * tax, '{1101,Receivable from buyer}', '{2101,Sales tax}');
 end $$;
 
-/** The order's one invoice, which is issued if it has none yet. */
+create function app.invoice_status(amount numeric, paid numeric) returns text language sql immutable as $$
+  select case when paid = amount then 'paid' when paid > 0 then 'partially_paid' else 'issued' end
+$$;
+
+/** An order's invoice. It has a second one only where its first was voided after a part had shipped. */
+create function app.invoice_of(order_id uuid) returns b2b_invoices language sql stable set search_path = public as $$
+  select * from b2b_invoices where purchase_order_id = order_id order by status = 'void', created_at desc limit 1
+$$;
+
+/** The order's invoice, which is issued if it has none yet. */
 create function app.invoice_order(po b2b_purchase_orders) returns b2b_invoices
 language plpgsql set search_path = public as $$
 declare
-  invoice b2b_invoices;
+  invoice b2b_invoices := app.invoice_of(po.id);
 begin
-  select * into invoice from b2b_invoices where purchase_order_id = po.id;
-  if found then return invoice; end if;
+  if invoice.id is not null then return invoice; end if;
   insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, online_order_id, invoice_number, status,
     amount, due_date)
   values (po.store_id, po.buyer_account_id, po.id, case when po.requires_payment and po.quote_id is null then po.id end,
-    app.next_wholesale_number(po.store_id, 'WINV'), case when po.total = 0 then 'paid' else 'issued' end, po.total,
+    app.next_wholesale_number(po.store_id, 'WINV'), app.invoice_status(po.total, 0), po.total,
     app.store_day(po.store_id) + case when po.requires_payment then 0 else substr(po.payment_terms, 4)::integer end)
   returning * into invoice;
   perform app.post_wholesale_invoice(invoice, 1);
@@ -201,6 +209,40 @@ begin
     app.wholesale_currency(po.store_id));
   return true;
 end $$;
+
+/** Those who may approve have no page for it, so they are asked by mail, and told of what is decided in their name. */
+create function app.mail_approvers() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  subject text;
+  body text[];
+begin
+  select format('%s over %s', o.po_number, app.money_text(o.store_id, o.total)) into subject
+  from b2b_purchase_orders o where o.id = new.purchase_order_id;
+  if tg_op = 'INSERT' then
+    body := array[format('%s has ordered %s, which is above their limit of %s.',
+        (select c.name from b2b_buyer_users u join customers c on c.id = u.customer_id where u.id = new.requested_by),
+        subject, app.money_text(new.store_id, new.threshold_cents / 100.0)),
+      'The order waits until you tell us whether to go ahead.'];
+    subject := subject || ' needs your approval';
+  else
+    body := array[format('We have recorded that you %s the order %s.', new.status, subject),
+      'If that is not so, please tell us at once.'];
+    subject := format('%s: %s in your name', subject, new.status);
+  end if;
+  perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email, 'subject', subject,
+    'text', to_jsonb(format('Hello %s,', c.name) || body)))
+  from b2b_buyer_users u join customers c on c.id = u.customer_id
+  where u.buyer_account_id = new.buyer_account_id and case when tg_op = 'UPDATE' then u.id = new.decided_by
+    else u.id <> new.requested_by and u.is_active and u.role in ('admin', 'approver') end;
+  return null;
+end $$;
+create trigger ask after insert on b2b_approvals for each row
+  when (new.purchase_order_id is not null and current_setting('app.events_muted', true) is distinct from 'on')
+  execute function app.mail_approvers();
+create trigger tell after update of status on b2b_approvals for each row
+  when (new.decided_by is not null and new.purchase_order_id is not null
+    and current_setting('app.events_muted', true) is distinct from 'on')
+  execute function app.mail_approvers();
 
 create function b2b_accept_quote(p_quote_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
@@ -229,6 +271,35 @@ end $$;
 select app.callable('b2b_accept_quote');
 comment on function b2b_accept_quote is '{{ already_accepted: boolean; po_number: string; purchase_order_id: string }}';
 
+/** What these orders still have to ship of each variant; negative where more was shipped than ordered. */
+create function app.left_to_ship(orders uuid[]) returns table (variant_id uuid, units numeric)
+language sql stable set search_path = public as $$
+  select l.variant_id, sum(direction * l.quantity) from (
+    select line_items, 1 from b2b_purchase_orders where id = any (orders)
+    union all select line_items, -1 from b2b_fulfillments where purchase_order_id = any (orders)
+  ) moves (lines, direction), jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) group by l.variant_id
+$$;
+
+/** The lines of an order that are more than the stock which earlier confirmed orders leave. */
+create function b2b_order_shortages(p_purchase_order_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  po b2b_purchase_orders;
+begin
+  select * into po from b2b_purchase_orders where id = p_purchase_order_id;
+  perform app.require(po.store_id, 'view_b2b');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('name', l.name, 'ordered', l.quantity, 'available', available)), '[]')
+    from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric, name text)
+    left join inventory_tracking t using (variant_id) left join app.left_to_ship(array(
+      select id from b2b_purchase_orders where store_id = po.store_id and status in ('confirmed', 'partially_fulfilled')
+    )) promised using (variant_id),
+    greatest(0, coalesce(t.stock, 0) - coalesce(promised.units, 0)) available
+    where po.status = 'issued' and l.quantity > available);
+end $$;
+select app.callable('b2b_order_shortages');
+comment on function b2b_order_shortages is '{{ name: string; ordered: number; available: number }[]}';
+
 /** Idempotent by the order's status, whatever the key. */
 create function b2b_confirm_purchase_order(p_purchase_order_id uuid, p_idempotency_key text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -254,23 +325,71 @@ end $$;
 select app.callable('b2b_confirm_purchase_order');
 comment on function b2b_confirm_purchase_order is '{{ invoice_id: string; invoice_number: string }}';
 
+/** The order as if only what has shipped had been ordered, with a word on the rest. */
+create function app.shipped_part(po b2b_purchase_orders) returns b2b_purchase_orders
+language plpgsql stable set search_path = public as $$
+declare
+  goods numeric;
+  shipped numeric;
+  is_tax_on_top boolean;
+begin
+  select sum(l.line_total), sum(worth),
+    'Not delivered: ' || string_agg(format('%s × %s', units, l.name), ', ' order by place) filter (where units > 0),
+    jsonb_agg(line || jsonb_build_object('quantity', l.quantity - units, 'line_total', worth) order by place)
+      filter (where l.quantity > units)
+  into goods, shipped, po.cancellation_reason, po.line_items
+  from jsonb_array_elements(po.line_items) with ordinality lines (line, place),
+    jsonb_to_record(line) l (variant_id uuid, quantity numeric, line_total numeric, name text)
+    join app.left_to_ship(array[po.id]) using (variant_id),
+    round(l.line_total * (l.quantity - units) / l.quantity, 2) worth;
+  is_tax_on_top := po.total > goods;
+  po.tax_amount := coalesce(round(po.tax_amount * shipped / nullif(goods, 0), 2), 0);
+  po.total := shipped + case when is_tax_on_top then po.tax_amount else 0 end;
+  return po;
+end $$;
+
+/** Ends the order. What has shipped of it stays billed, on an invoice of its own that takes over the payments. */
 create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   invoice b2b_invoices;
+  po b2b_purchase_orders;
+  part b2b_purchase_orders;
+  billed b2b_invoices;
 begin
   perform app.lock_buyer((select buyer_account_id from b2b_invoices where id = p_invoice_id));
   update b2b_invoices set status = 'void', void_reason = p_reason where id = p_invoice_id and status <> 'void'
   returning * into invoice;
   if not found then return; end if;
-  if invoice.amount_paid > 0 then
-    raise exception 'Invoice % has payments and cannot be voided.', invoice.invoice_number;
+  select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.status = 'partially_fulfilled' then
+    part := app.shipped_part(po);
+    -- Before the ledger is locked, as when an order is invoiced.
+    billed.invoice_number := app.next_wholesale_number(po.store_id, 'WINV');
+  end if;
+  if invoice.amount_paid > coalesce(part.total, 0) then
+    raise exception 'Invoice % has payments and cannot be voided. Record a refund of % first.', invoice.invoice_number,
+      app.money_text(invoice.store_id, invoice.amount_paid - coalesce(part.total, 0));
   end if;
   perform app.post_wholesale_invoice(invoice, -1);
+
+  if part.id is null then
+    update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(p_reason, 'Its invoice was voided.')
+    where id = po.id and status in ('issued', 'confirmed');
+  else
+    update b2b_purchase_orders set status = 'fulfilled', line_items = part.line_items, total = part.total,
+      tax_amount = part.tax_amount, cancellation_reason = concat_ws(' ', p_reason, part.cancellation_reason)
+    where id = po.id;
+    update b2b_invoices set online_order_id = null, amount_paid = 0 where id = invoice.id;
+    insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, online_order_id, invoice_number, status,
+      amount, amount_paid, due_date)
+    values (po.store_id, po.buyer_account_id, po.id, invoice.online_order_id, billed.invoice_number,
+      app.invoice_status(part.total, invoice.amount_paid), part.total, invoice.amount_paid, invoice.due_date)
+    returning * into billed;
+    update b2b_payments set invoice_id = billed.id where invoice_id = invoice.id;
+    perform app.post_wholesale_invoice(billed, 1);
+  end if;
   perform app.settle_credit(invoice.buyer_account_id);
-  -- An order has one invoice and can't be shipped without it.
-  update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(p_reason, 'Its invoice was voided.')
-  where id = invoice.purchase_order_id and status in ('issued', 'confirmed');
 end $$;
 select app.callable('b2b_void_invoice');
 
@@ -287,13 +406,29 @@ begin
 end $$;
 select app.callable('b2b_cancel_purchase_order');
 
-/** What is still to ship of each variant; negative where more was shipped than ordered. */
-create function app.left_to_ship(po b2b_purchase_orders) returns setof numeric
-language sql stable set search_path = public as $$
-  select sum(direction * l.quantity) from (
-    select po.line_items, 1 union all select line_items, -1 from b2b_fulfillments where purchase_order_id = po.id
-  ) moves (lines, direction), jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) group by l.variant_id
-$$;
+/** Tells the buyer that an order, or the rest of it, will not come. */
+create function app.mail_order_end() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  is_cancelled boolean := new.status = 'cancelled';
+  worth text := app.money_text(new.store_id, new.total);
+  given_back numeric := (select -sum(p.amount) from b2b_payments p join b2b_invoices i on i.id = p.invoice_id
+    where i.purchase_order_id = new.id and p.amount < 0);
+begin
+  perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
+    'subject', format(case when is_cancelled then 'Your order %s was cancelled' else 'The rest of your order %s was cancelled' end,
+      new.po_number),
+    'text', jsonb_build_array(format('Hello %s,', c.name),
+      case when is_cancelled then format('Your order %s over %s was cancelled. You owe nothing for it.', new.po_number, worth)
+        else format('Your order %s ends with what has shipped, which comes to %s.', new.po_number, worth) end,
+      new.cancellation_reason,
+      case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end)))
+  from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = new.buyer_account_id;
+  return null;
+end $$;
+create trigger mail_end after update of status on b2b_purchase_orders for each row
+  when (new.status <> old.status and (new.status = 'cancelled' or new.status = 'fulfilled' and new.cancellation_reason <> '')
+    and current_setting('app.events_muted', true) is distinct from 'on')
+  execute function app.mail_order_end();
 
 create function b2b_record_fulfillment(p_purchase_order_id uuid, p_line_items jsonb,
   p_tracking_number text default null, p_idempotency_key text default null)
@@ -314,14 +449,14 @@ begin
   if earlier is not null then raise exception 'This shipment was already recorded with other quantities.'; end if;
 
   if po.status not in ('confirmed', 'partially_fulfilled') then raise exception 'Only a confirmed order can be shipped.'; end if;
-  select * into invoice from b2b_invoices where purchase_order_id = po.id;
+  invoice := app.invoice_of(po.id);
   if invoice.status = 'void' then raise exception 'The invoice of this order is void.'; end if;
   if po.requires_payment and invoice.status <> 'paid' then
     raise exception 'This order is paid up front. Record the payment of % first.', invoice.invoice_number;
   end if;
   insert into b2b_fulfillments (store_id, purchase_order_id, line_items, tracking_number, idempotency_key)
   values (po.store_id, po.id, lines, p_tracking_number, p_idempotency_key) returning id into shipment;
-  if 0 > any (select app.left_to_ship(po)) then raise exception 'That is more than is left to ship.'; end if;
+  if exists (select from app.left_to_ship(array[po.id]) where units < 0) then raise exception 'That is more than is left to ship.'; end if;
 
   perform app.take_sold(po.store_id, lines);
   perform app.post_transfer(po.store_id, 'B2B_COGS', shipment, 'B2B-COGS', 'wholesale shipment',
@@ -334,47 +469,75 @@ begin
   from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) join inventory_tracking t using (variant_id)
   where t.stock <= t.threshold and t.stock + l.quantity > t.threshold;
   update b2b_purchase_orders
-  set status = case when 0 = all (select app.left_to_ship(po)) then 'fulfilled' else 'partially_fulfilled' end
+  set status = case when 0 = all (select units from app.left_to_ship(array[po.id])) then 'fulfilled' else 'partially_fulfilled' end
   where id = po.id;
 end $$;
 select app.callable('b2b_record_fulfillment');
 
-/** The reference is the idempotency key. */
-create function b2b_record_payment(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
-  p_payment_reference text default null)
-returns void language plpgsql security definer set search_path = public as $$
+/**
+ * Enters a payment with `direction` 1, and money that was given back with -1, which goes the way it came. The reference is
+ * the idempotency key.
+ */
+create function app.enter_wholesale_payment(invoice_id uuid, amount numeric, direction integer, method text, reference text)
+returns void language plpgsql set search_path = public as $$
+#variable_conflict use_variable
 declare
   invoice b2b_invoices;
-  paid numeric := round(p_amount, 2);
+  change numeric := direction * round(amount, 2);
   earlier numeric;
+  most numeric;
   payment uuid;
 begin
-  perform app.lock_buyer((select buyer_account_id from b2b_invoices where id = p_invoice_id));
-  select * into invoice from b2b_invoices where id = p_invoice_id;
-  select amount into earlier from b2b_payments where invoice_id = invoice.id and payment_reference = p_payment_reference;
-  if earlier = paid then return; end if;
+  perform app.lock_buyer((select buyer_account_id from b2b_invoices i where i.id = invoice_id));
+  select * into invoice from b2b_invoices i where i.id = invoice_id;
+  select p.amount into earlier from b2b_payments p where p.invoice_id = invoice.id and p.payment_reference = reference;
+  if earlier = change then return; end if;
   if earlier is not null then
-    raise exception 'This payment was already recorded with %.', app.money_text(invoice.store_id, earlier);
+    raise exception 'This payment was already recorded with %.', app.money_text(invoice.store_id, abs(earlier));
   end if;
-  if invoice.status in ('paid', 'void') then raise exception 'This invoice is %.', invoice.status; end if;
-  if coalesce(paid, 0) <= 0 then raise exception 'Enter a positive amount.'; end if;
-  if paid > invoice.amount - invoice.amount_paid then
+  if invoice.status = 'void' or invoice.status = 'paid' and direction = 1 then
+    raise exception 'This invoice is %.', invoice.status;
+  end if;
+  if amount > 0 is not true then raise exception 'Enter a positive amount.'; end if;
+  if direction = 1 and change > invoice.amount - invoice.amount_paid then
     raise exception 'Amount cannot exceed the remaining balance (%).',
       app.money_text(invoice.store_id, invoice.amount - invoice.amount_paid);
   end if;
+  most := (select coalesce(sum(p.amount), 0) from b2b_payments p where p.invoice_id = invoice.id and p.payment_method = method);
+  if most + change < 0 then
+    raise exception 'No more than % was paid by %.', app.money_text(invoice.store_id, most), method;
+  end if;
+
   insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
-  values (invoice.store_id, invoice.id, paid, p_payment_method, p_payment_reference) returning id into payment;
-  -- The buyer's word has been checked, and may be given again for what is still owed.
-  update b2b_invoices set amount_paid = amount_paid + paid, payment_claimed_at = null,
-    status = case when amount_paid + paid = amount then 'paid' else 'partially_paid' end
-  where id = invoice.id;
-  perform app.use_for_invoice(invoice.store_id, p_payment_reference);
-  perform app.post_transfer(invoice.store_id, 'B2B_PAYMENT', payment, 'B2B-PAY', 'wholesale payment',
-    'Payment of invoice ' || invoice.invoice_number, paid,
-    array[app.cash_or_bank(p_payment_method), 'Wholesale payment via ' || p_payment_method], '{1101,Buyer payment received}');
+  values (invoice.store_id, invoice.id, change, method, reference) returning id into payment;
+  update b2b_invoices i set amount_paid = i.amount_paid + change, status = app.invoice_status(i.amount, i.amount_paid + change),
+    -- The buyer's word has been checked, and may be given again for what is still owed.
+    payment_claimed_at = null,
+    -- What had been paid is owed anew, not late.
+    due_date = case i.status when 'paid' then greatest(i.due_date, app.store_day(i.store_id)) else i.due_date end
+  where i.id = invoice.id;
+  if direction = 1 then perform app.use_for_invoice(invoice.store_id, reference); end if;
+  perform app.post_transfer(invoice.store_id, case direction when 1 then 'B2B_PAYMENT' else 'B2B_REFUND' end, payment,
+    case direction when 1 then 'B2B-PAY' else 'B2B-REF' end, 'wholesale payment',
+    case direction when 1 then 'Payment of invoice ' else 'Refund on invoice ' end || invoice.invoice_number, change,
+    array[app.cash_or_bank(method), case direction when 1 then 'Wholesale payment via ' else 'Wholesale refund via ' end || method],
+    array['1101', case direction when 1 then 'Buyer payment received' else 'Buyer payment given back' end]);
   perform app.settle_credit(invoice.buyer_account_id);
 end $$;
+
+create function b2b_record_payment(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
+  p_payment_reference text default null)
+returns void language sql security definer set search_path = public as $$
+  select app.enter_wholesale_payment(p_invoice_id, p_amount, 1, p_payment_method, p_payment_reference)
+$$;
 select app.callable('b2b_record_payment');
+
+create function b2b_record_refund(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
+  p_payment_reference text default null)
+returns void language sql security definer set search_path = public as $$
+  select app.enter_wholesale_payment(p_invoice_id, p_amount, -1, p_payment_method, p_payment_reference)
+$$;
+select app.callable('b2b_record_refund');
 
 create function b2b_decide_approval(p_store_id uuid, p_approval_id uuid, p_decision text, p_decided_by uuid,
   p_reason text default null)
@@ -538,6 +701,13 @@ language sql stable set search_path = public as $$
     from jsonb_array_elements(items) with ordinality listed (item, position)) end
 $$;
 
+/** Where a store that orders wants its goods. Sellers learn it from its own orders alone, not by opening an account for it. */
+create function app.store_address(store uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_strip_nulls(jsonb_build_object('address', place, 'city', city, 'country', country, 'phone', phone))
+  from stores, coalesce(nullif(trim(full_address), ''), nullif(trim(address), '')) place
+  where id = store and concat(place, city) <> ''
+$$;
+
 /** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */
 create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
   p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
@@ -590,7 +760,8 @@ begin
       tax_amount, line_items, note, shipping_address, idempotency_key)
     values (account.store_id, account.id, app.next_wholesale_number(account.store_id, 'PO'),
       case when po.requires_payment then 'prepaid' else account.payment_terms end, po.requires_payment, po.total,
-      po.tax_amount, po.line_items, p_note, p_shipping_address, p_idempotency_key)
+      po.tax_amount, po.line_items, p_note, coalesce(p_shipping_address, app.store_address(account.buyer_store_id)),
+      p_idempotency_key)
     returning * into po;
 
     if not app.await_approval(po, person, 'purchase_order') and po.requires_payment then

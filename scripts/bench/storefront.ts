@@ -17,6 +17,7 @@ async function stock(folder: string): Promise<string> {
     )
     await database.query(`select app.provision_store($1, 'retail')`, [storeId])
     for (const fill of [fillInventory, fillPricing]) await fill({ database, storeId })
+    await database.query('select app.index_words(app.list_products($1, null, true))', [storeId])
     await database.script('analyze')
     const [listed] = await database.query<{ product_slug: string }>(
       'select product_slug from marketplace_products_view where store_id = $1 limit 1',

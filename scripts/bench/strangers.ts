@@ -22,7 +22,7 @@ interface Scene {
   products: string[]
 }
 
-/** A shop that sells, and a stranger's new store with 500 products. */
+/** A shop that sells, and a stranger's new store with 6,000 products, whose descriptions are as long as they may be. */
 async function prepareScene(folder: string): Promise<Scene> {
   const database = await openEmbedded(join(folder, 'database'))
   const backend = { database, keys: await keepKeys(folder) }
@@ -30,10 +30,11 @@ async function prepareScene(folder: string): Promise<Scene> {
     const stranger = await openShop(backend, 'Stranger')
     await database.query(
       `with p as (insert into products (store_id, name, description, is_online_enabled)
-         select $1, 'Tea ' || n, repeat('tea ', 2000), true from generate_series(1, 500) n returning id)
+         select $1, 'Tea ' || n, repeat('tea ', 24000), true from generate_series(1, 6000) n returning id)
        insert into product_variants (store_id, product_id, sku, price, is_default) select $1, id, id, 3, true from p`,
       [stranger.id],
     )
+    await database.query('update stores set online_store_enabled = true where id = $1', [stranger.id])
     const till = await openShop(backend, 'Corner shop')
     const [sold] = await database.query<{ id: string }>(
       `with p as (insert into products (store_id, name) values ($1, 'Pen') returning id),
@@ -55,7 +56,7 @@ async function prepareScene(folder: string): Promise<Scene> {
   }
 }
 
-type Send = (path: string, body?: unknown) => Promise<unknown>
+type Send = (path: string, body?: unknown, address?: string) => Promise<{ status: number; text: string }>
 
 const times = (count: number, work: (n: number) => Promise<unknown>) =>
   Promise.all(Array.from({ length: count }, (_, n) => work(n)))
@@ -91,6 +92,16 @@ const attacks: Record<string, (visitor: Send, owner: Send, scene: Scene) => Prom
     )
     await times(20, () => visitor('rpc/storefront_products', { p_filters: { query: 'tea' } }))
     await times(20, () => visitor('products?select=*&description=ilike.*tea*'))
+  },
+  'searches from 300 addresses': (visitor) => {
+    const texts = ['tea', 't', 'taes', 'tea for all', 'strong kettle', 'a b c d e f g h i j']
+    return times(300, (n) =>
+      visitor(
+        'rpc/storefront_products',
+        { p_filters: { query: texts[n % texts.length], sortBy: n % 2 ? 'price_asc' : undefined } },
+        `198.51.${n >> 8}.${n & 255}`,
+      ),
+    )
   },
   'an owner writes 5,000 rows at a time': (_, owner, { stranger }) =>
     times(10, () =>
@@ -129,7 +140,7 @@ export async function benchStrangers(): Promise<string[]> {
     const text = await response.text()
     return { status: response.status, text }
   }
-  const visitor: Send = (path, body) => send(path, body)
+  const visitor: Send = (path, body, address) => send(path, body, undefined, undefined, address)
   const owner: Send = (path, body) => send(path, body, stranger.token, stranger.id, '192.0.2.2')
 
   async function sell(): Promise<number> {
@@ -155,6 +166,15 @@ export async function benchStrangers(): Promise<string[]> {
       await sleep(500)
     }
     const lines: string[] = []
+    const search = { p_filters: { query: 'tea' } }
+    const searched: number[] = []
+    for (let n = 0; n < 5; n++) {
+      const began = performance.now()
+      const { status, text } = await visitor('rpc/storefront_products', search, '198.51.100.1')
+      if (status !== 200) throw new Error(`The search was refused: ${text}`)
+      searched.push(performance.now() - began)
+    }
+    lines.push(`a search beside 6,000 long descriptions: ${figure(Math.max(...searched), LIMIT_MS)}`)
     for (const [name, attack] of Object.entries(attacks)) {
       let over = false
       const attacked = attack(visitor, owner, scene).finally(() => {

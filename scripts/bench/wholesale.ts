@@ -18,13 +18,22 @@ export async function benchWholesale(): Promise<string[]> {
       .select('id')
       .single()
       .throwOnError()
+    const [order] = await database.query<{ id: string }>(
+      `select id from b2b_purchase_orders where status = 'issued' limit 1`,
+    )
     const catalog = { ...store, p_catalog_id: data.id }
     const save = () =>
       client.rpc('b2b_replace_catalog_items', { ...catalog, p_variant_ids: variants.map(({ id }) => id) })
     const requests = {
       'The picker': client.rpc('b2b_variant_options', store),
       'A search in it': client.rpc('b2b_variant_options', { ...store, p_search: 'bowl 47' }),
-      'The orders': client.from('b2b_purchase_orders').select().eq('store_id', storeId),
+      'The orders': client
+        .from('b2b_purchase_orders')
+        .select('*, b2b_buyer_accounts(customers(name, email, address, phone))')
+        .eq('store_id', storeId),
+      'What an order is short of': client.rpc('b2b_order_shortages', {
+        p_purchase_order_id: order?.id ?? '',
+      }),
       'Saving a catalogue': save(),
       'Opening it': client.rpc('b2b_catalog_variant_ids', catalog),
       'Saving it again': save(),

@@ -308,8 +308,14 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await row('QK8').getByRole('button', { name: 'Given back' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as given back' }).click()
   await expect(page.getByText('Every payment has its sale')).toBeVisible()
-  await page.getByLabel('Payments', { exact: true }).selectOption('Settled by staff')
+  await page.getByLabel('Payments', { exact: true }).selectOption('Settled by hand')
   await expect(row('QK8')).toContainText('Given back · Ada Owner')
+  await expect(row('QK6')).toContainText('picked at the till by')
+  // QK9 was for another sale.
+  await row('QK9').getByRole('button', { name: 'Wrong sale' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Take it off' }).click()
+  await expect(row('QK9')).toHaveCount(0)
+  expect(await lastSale(store)).toMatchObject({ payment_method: 'cash', payment_reference: null })
   await expectAccessible(page)
 })
 

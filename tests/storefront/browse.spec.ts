@@ -42,7 +42,7 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await expect(page.getByRole('article')).toHaveText([/Nilotica Shea Butter/])
 
   const search = page.getByLabel('Search the marketplace')
-  await search.fill('no such thing')
+  await search.fill('zeppelin')
   await expect(page.getByText('No results found')).toBeVisible()
   const asked = new Promise<Route>((hold) => page.route('**/rpc/storefront_products', hold, { times: 1 }))
   await search.fill('baobab face')

@@ -28,7 +28,7 @@ async function chooseCategory(page: Page, label: string, name: string): Promise<
   await page.getByRole('option', { name, exact: true }).click()
 }
 
-test('a category goes off with all that is below it, and comes back alone', async ({ page }) => {
+test('a category goes off with all that is below it, and comes back with it', async ({ page }) => {
   const store = await openStore()
   const category_id = await categoryId(store, 'Bakery')
   const shelf = (at: number, parent_id?: string) => ({
@@ -66,13 +66,16 @@ test('a category goes off with all that is below it, and comes back alone', asyn
 
   await bakery.click()
   await expect(page.getByText('Bakery is now active')).toBeVisible()
-  expect(await activeBelow()).toBe(0)
+  expect(await activeBelow()).toBe(200)
+  await bakery.click()
+  await question.getByRole('button', { name: 'Deactivate all' }).click()
+  await expect(bakery).not.toBeChecked()
 
   await page.getByRole('tab', { name: 'Subcategories' }).click()
   await page.getByLabel('Search subcategories').fill('Shelf 2')
   await page.getByRole('switch', { name: 'Shelf 2', exact: true }).click()
   const parents = page.getByRole('alertdialog', { name: 'Parent is inactive' })
-  await expect(parents).toContainText('Shelf 2 sits under 1 inactive parent.')
+  await expect(parents).toContainText('Shelf 2 sits under 2 inactive parents.')
   await parents.getByRole('button', { name: 'Activate parent(s) too' }).click()
   await expect(page.getByRole('switch', { name: 'Shelf 0', exact: true })).toBeChecked()
   expect(await activeBelow()).toBe(2)
@@ -169,7 +172,7 @@ test('a deleted subcategory lets its children go, and comes back while its name 
 
   await remove(
     'Hiking',
-    '1 child subcategory will become top-level. You can restore it for the next 90 days.',
+    '1 child subcategory will become top-level. You can restore it for the next 90 days, under “Deleted” on this page.',
   )
   await expect(row(page, 'Boots')).toBeVisible()
   // Somebody else takes the name.
@@ -180,7 +183,10 @@ test('a deleted subcategory lets its children go, and comes back while its name 
   await restore.click()
   await expect(page.getByText('The category has another subcategory named "Hiking" by now.')).toBeVisible()
   await page.reload()
-  await remove('hiking', 'It will be removed right away. You can restore it for the next 90 days.')
+  await remove(
+    'hiking',
+    'It will be removed right away. You can restore it for the next 90 days, under “Deleted” on this page.',
+  )
   await show('deleted')
   await restore.click()
   await expect(page.getByText('Subcategory "Hiking" is back.')).toBeVisible()

@@ -13,10 +13,34 @@ const GOODS = [
 ].map(([name, sku, cost, price, pack]) => ({ name, sku, cost, price, pack }))
 
 const BUYERS = [
-  { name: DEMO_STORE.name, email: DEMO_PEOPLE.owner.email, terms: 'net30', credit: 400_000 },
-  { name: 'Naivasha Lake Hotel', email: 'stores@naivashalake.test', terms: 'net60', credit: 250_000 },
-  { name: 'Tatu Bakeries', email: 'buying@tatubakeries.test', terms: 'net15', credit: 90_000 },
-  { name: 'Mlima Coffee Carts', email: 'hello@mlimacarts.test', terms: 'prepaid', credit: 0 },
+  {
+    name: DEMO_STORE.name,
+    email: DEMO_PEOPLE.owner.email,
+    address: '14 Ngong Lane, Nairobi',
+    terms: 'net30',
+    credit: 400_000,
+  },
+  {
+    name: 'Naivasha Lake Hotel',
+    email: 'stores@naivashalake.test',
+    address: 'Moi South Lake Road, Naivasha',
+    terms: 'net60',
+    credit: 250_000,
+  },
+  {
+    name: 'Tatu Bakeries',
+    email: 'buying@tatubakeries.test',
+    address: 'Unit 4, Tatu Industrial Park, Ruiru',
+    terms: 'net15',
+    credit: 90_000,
+  },
+  {
+    name: 'Mlima Coffee Carts',
+    email: 'hello@mlimacarts.test',
+    address: '8 Kimathi Way, Nyeri',
+    terms: 'prepaid',
+    credit: 0,
+  },
 ]
 
 /** Each trade's buyer, how many days ago it began, and how far it has come. */
@@ -74,12 +98,16 @@ async function openWholesaler(inside: Queries, owner: string): Promise<string> {
   return store
 }
 
-const addCustomer = (inside: Queries, store: string, name: string, email: string) =>
-  idOf(inside, 'insert into customers (store_id, name, email) values ($1, $2, $3) returning id', [
-    store,
-    name,
-    email,
-  ])
+const addCustomer = (
+  inside: Queries,
+  store: string,
+  { name, email, address = null }: { name: string; email: string; address?: string | null },
+) =>
+  idOf(
+    inside,
+    'insert into customers (store_id, name, email, address) values ($1, $2, $3, $4) returning id',
+    [store, name, email, address],
+  )
 
 /** Some of the goods, with the quantities and prices of trade `n`. */
 async function linesOf(inside: Queries, store: string, n: number) {
@@ -123,12 +151,12 @@ export default async function addWholesaler(demo: Demo): Promise<void> {
   const { database } = demo.backend
   const store = await database.transaction((inside) => openWholesaler(inside, demo.people.supplier))
   const accounts: string[] = []
-  for (const { name, email, terms, credit } of BUYERS) {
+  for (const { terms, credit, ...customer } of BUYERS) {
     accounts.push(
       await idOf(
         database,
         `insert into b2b_buyer_accounts (store_id, customer_id, payment_terms, credit_limit) values ($1, $2, $3, $4) returning id`,
-        [store, await addCustomer(database, store, name, email), terms, credit],
+        [store, await addCustomer(database, store, customer), terms, credit],
       ),
     )
   }
@@ -173,10 +201,9 @@ export default async function addWholesaler(demo: Demo): Promise<void> {
     ['admin', 'approver', null],
     ['manager', 'buyer', 500_000],
   ] as const) {
-    const { name, email } = DEMO_PEOPLE[who]
     await database.query(
       'insert into b2b_buyer_users (store_id, buyer_account_id, customer_id, role, spend_limit_cents) values ($1, $2, $3, $4, $5)',
-      [store, firstStore, await addCustomer(database, store, name, email), role, limit],
+      [store, firstStore, await addCustomer(database, store, DEMO_PEOPLE[who]), role, limit],
     )
   }
   const items = JSON.stringify(await linesOf(database, store, 2))

@@ -184,8 +184,6 @@ test('a fix goes into the specification sheet, whose GTIN and condition win; pri
   await store.sql(
     `insert into specification_templates (store_id, name, category_id) select $1, 'Tea', id from categories where store_id = $1`,
   )
-  // Its products stay on sale, but no longer name it.
-  await store.sql('update categories set active = false where store_id = $1')
   await fix({ gtin: '4006381333931' })
   await fix({ condition: 'used' })
   await store.sql(

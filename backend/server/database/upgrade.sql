@@ -171,3 +171,10 @@ begin
   where s.is_system_account and exists (select from public.chart_of_accounts a where a.store_id = t.store_id)
   on conflict do nothing;
 end $$;
+
+-- Databases from before the table of listings. The words that a search finds follow by jobs: they take longer.
+do $$
+begin
+  if to_regclass('app.listings') is null or exists (select from app.listings) then return; end if;
+  perform app.list_products(s.id, null, true), app.list_later(s.id, false) from app.selling_stores s;
+end $$;

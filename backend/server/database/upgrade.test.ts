@@ -72,7 +72,9 @@ describe.each([
         (select bool_and(outcome = 'sale') from pending_c2b_payments where sale_id is not null) as payments_are_used,
         (select bool_and(is_system_account and is_active) from chart_of_accounts
           where account_code in ('3001', '5002')) as accounts_are_kept,
-        (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up`),
+        (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up,
+        (select array_agg(variant_id order by variant_id) from app.listings)
+          = (select array_agg(variant_id order by variant_id) from marketplace_products_view) as shoppers_find_them`),
     ).toEqual([
       {
         stock_is_out: true,
@@ -82,6 +84,7 @@ describe.each([
         payments_are_used: true,
         accounts_are_kept: true,
         days_add_up: true,
+        shoppers_find_them: true,
       },
     ])
   })

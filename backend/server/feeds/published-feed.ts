@@ -33,6 +33,7 @@ const TURN = `
       brand, category_id, subcategory_id, image, tags
     from products where store_id = $1 and id > $2 and deleted_at is null and is_active and is_online_enabled
       and id not in (select product_id from app.rejected_products)
+      and not exists (select from categories c where c.id = category_id and not c.active)
     order by id limit ${PRODUCTS_A_TURN}
   ), sold as (
     select v.product_id, json_agg(json_build_object('sku', v.sku, 'name', v.name, 'price', s.price,

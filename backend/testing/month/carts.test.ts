@@ -20,9 +20,10 @@ vi.mock('@/services/products/product-catalog', () => ({ refreshProductCatalog: a
 const backend = await openTestApp()
 afterAll(() => backend.close())
 const { openCheckout } = await import('./checkout.ts')
+const { pickPayment } = await import('@/services/checkout/till-payments')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { createReturn } = await import('@/features/returns/new-return-service')
-const { approveReturn, processExchange, processReturn } = await import(
+const { approveReturnItems, processExchange, processReturn } = await import(
   '@/features/returns/return-decisions-service'
 )
 const { createGiftCard } = await import('@/services/marketing/gift-cards-service')
@@ -38,7 +39,7 @@ async function openStall(random: Random) {
   const query = <Row>(sql: string, ...values: unknown[]) =>
     backend.database.query<Row>(sql, [shop.id, ...values])
   await query(`select app.provision_store($1, 'retail')`)
-  await query(`update stores set settings = '{"returns_enabled": true}' where id = $1`)
+  await query(`update stores set currency = 'KES', settings = '{"returns_enabled": true}' where id = $1`)
   actAs(backend, shop.token)
 
   async function addSize(productId: string, name: string, price: number): Promise<Size> {
@@ -165,6 +166,25 @@ const moved = (before: Ledger, after: Ledger) =>
       .filter(([, amount]) => amount !== 0),
   )
 
+/** The customer pays to the store's own number, in one to three parts, and the cashier picks them. The largest is named. */
+async function payByPhone({ shop, query }: Stall, random: Random, checkoutKey: string, total: number) {
+  const cuts = [0, total, random.between(0, total), random.between(0, total)].sort((a, b) => a - b)
+  const parts = cuts.flatMap((cut, at) => cut - (cuts[at - 1] ?? 0) || []).sort((a, b) => b - a)
+  const payments: { id: string; transaction_id: string; amount: number }[] = []
+  for (const amount of parts) {
+    const transaction = crypto.randomUUID()
+    await query('select app.confirm_c2b_payment($1, $2, $3, null)', money(amount), transaction)
+    const [payment] = await query<{ id: string }>(
+      'select id from pending_c2b_payments where store_id = $1 and transaction_id = $2',
+      transaction,
+    )
+    const id = payment?.id ?? ''
+    await pickPayment(shop.id, { paymentId: id, checkoutKey })
+    payments.push({ id, transaction_id: transaction, amount })
+  }
+  return payments
+}
+
 /** Sells a cart, and holds the till's figures, the books and the offers' own figures against the sums. */
 async function sell(stall: Stall, random: Random, tax: Tax) {
   const { shop, query, goods, offers, campaigns, reward } = stall
@@ -189,7 +209,10 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   const before = await stall.ledger()
   const withOffers = random.chance(0.85)
   const asCart = lines.map(({ size, quantity }) => ({ variantId: size.variantId, quantity }))
-  const { totals, freeItems, pay } = await openCheckout(shop.id, asCart, { withOffers, giftCard: card })
+  const { checkoutKey, totals, freeItems, pay } = await openCheckout(shop.id, asCart, {
+    withOffers,
+    giftCard: card,
+  })
 
   // The order of the offers is the one in which the till shows them.
   const earned = withOffers ? offers.filter((offer) => isEarned(offer, lines)) : []
@@ -243,14 +266,16 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
     return Object.fromEntries(rows.map(({ id, given }) => [id, cents(given ?? 0)]))
   }
   const earlier = await figures()
-  const { saleId } = await pay('cash')
+  const payments = total > 0 && random.chance(0.5) ? await payByPhone(stall, random, checkoutKey, total) : []
+  const [main = null] = payments
+  const { saleId } = await pay(main ? 'mpesa_c2b' : 'cash', main)
   for (const one of covered) one.left -= cuts.get(one.id) ?? 0
   if (gift && cheapest) cuts.set(gift.id, share(cheapest.price, 1, 10))
   expect(moved(earlier, await figures())).toEqual(Object.fromEntries([...cuts].filter(([, cut]) => cut > 0)))
 
   const cost = sum(lines.map(({ size, quantity }) => size.cost * quantity)) + (cheapest?.cost ?? 0)
   const posted = {
-    1001: total,
+    [main ? 1002 : 1001]: total,
     1201: -cost,
     2003: byCard,
     2101: -taxed,
@@ -263,10 +288,10 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   )
   // Some have expired when the goods come back.
   if (random.chance(0.2)) await query(`update gift_cards set expiry_date = '2020-01-01' where store_id = $1`)
-  return { before, saleId, goodsPaid, taxed, subtotal, free: cheapest }
+  return { before, payments, saleId, goodsPaid, taxed, subtotal, free: cheapest }
 }
 
-type Sale = Omit<Awaited<ReturnType<typeof sell>>, 'before'>
+type Sale = Omit<Awaited<ReturnType<typeof sell>>, 'before' | 'payments'>
 
 /** Brings all of a sale back, a few units at a time, some of them in exchange for goods that come back later. */
 async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<void> {
@@ -295,21 +320,34 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
   while (lines.some(({ left }) => left > 0)) {
     const line = random.pick(lines.filter(({ left }) => left > 0))
     const units = random.between(1, line.left)
+    // Of some returns, staff decide on one line only: the others stay with the customer.
+    const undecided = random.chance(0.3) ? lines.filter((one) => one !== line && one.left > 0) : []
     const returnId = await createReturn(shop.id, {
       idempotency_key: crypto.randomUUID(),
       original_sale_id: sale.saleId,
       return_type: 'partial_refund',
       reason_code: 'other',
-      items: [{ original_sale_item_id: line.id, quantity_returned: units, condition: 'sellable', media: [] }],
+      items: [line, ...undecided].map((one) => ({
+        original_sale_item_id: one.id,
+        quantity_returned: one === line ? units : one.left,
+        condition: 'sellable',
+        media: [],
+      })),
     })
     line.left -= units
-    await approveReturn(shop.id, returnId)
+    const [approved] = await query<{ ids: string[] }>(
+      `select array_agg(i.id) as ids from return_items i join returns r on r.id = i.return_id
+       where r.store_id = $1 and r.id = $2 and i.source_item_id = $3 and i.quantity_returned > 0`,
+      returnId,
+      line.id,
+    )
+    await approveReturnItems(shop.id, returnId, approved?.ids ?? [])
     // An exchange takes nothing off for a free unit.
     const isExchange = random.chance(0.3)
     const [items] = await query<{ value: number; tax: number; added: number }>(
       `select sum(i.return_amount) as value, sum(i.tax_amount) as tax, sum(i.added_tax) as added
        from return_items i join returns r on r.id = i.return_id
-       where r.store_id = $1 and r.id = $2 and (i.quantity_returned > 0 or not $3)`,
+       where r.store_id = $1 and r.id = $2 and i.item_status = 'approved' and (i.quantity_returned > 0 or not $3)`,
       returnId,
       isExchange,
     )
@@ -344,6 +382,14 @@ test.each(seeds)(
     for (let cart = 0; cart < CARTS; cart++) {
       const sale = await sell(stall, random, await stall.setTax())
       await bringAllBack(stall, random, sale)
+      const sent = await stall.query<{ reference: string; amount: number }>(
+        'select reference, sum(amount) as amount from refunds where store_id = $1 and reference = any ($2) group by 1',
+        sale.payments.map(({ transaction_id }) => transaction_id),
+      )
+      expect(
+        Object.fromEntries(sent.map(({ reference, amount }) => [reference, cents(amount)])),
+        'each payment gives back what it brought',
+      ).toEqual(Object.fromEntries(sale.payments.map((paid) => [paid.transaction_id, paid.amount])))
       const books = await stall.ledger()
       const [cards] = await stall.query<{ left: number }>(
         'select sum(balance) as left from gift_cards where store_id = $1',

@@ -59,5 +59,5 @@ export async function openCheckout(
     )
     return createPosSale(storeId, cart, method, details, customer, ACTOR)
   }
-  return { totals, freeItems, pay }
+  return { checkoutKey, totals, freeItems, pay }
 }

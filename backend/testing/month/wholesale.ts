@@ -4,8 +4,10 @@ import {
   acceptWholesaleQuote,
   confirmWholesalePurchaseOrder,
   createWholesaleQuote,
+  listWholesaleInvoices,
   recordWholesaleFulfilment,
   recordWholesaleInvoicePayment,
+  recordWholesaleInvoiceRefund,
   voidWholesaleInvoice,
 } from '@/services/wholesale/orders-service'
 import {
@@ -24,9 +26,16 @@ import {
 interface Order {
   orderId: string
   invoiceId: string
+  tax: number
   balance: number
+  paid: { cash: number; bank: number }
   toShip: Line[]
+  shipped: Line[]
 }
+
+const tradePrice = ({ article }: Line) => roundToCents(article.price * 0.7)
+const worthOf = (lines: Line[]) =>
+  roundToCents(lines.reduce((sum, line) => sum + line.quantity * tradePrice(line), 0))
 
 export async function openWholesale(month: Month): Promise<Business> {
   const { random, storeId, tally } = month
@@ -39,10 +48,10 @@ export async function openWholesale(month: Month): Promise<Business> {
 
   async function takeOrder() {
     const toShip = pickLines(month, 10)
-    const line_items = toShip.map(({ article, quantity }) => ({
-      variant_id: article.variantId,
-      quantity,
-      unit_price: roundToCents(article.price * 0.7),
+    const line_items = toShip.map((line) => ({
+      variant_id: line.article.variantId,
+      quantity: line.quantity,
+      unit_price: tradePrice(line),
     }))
     const tax_amount = amountBetween(month, 0, 20)
     const quote = await createWholesaleQuote(storeId, {
@@ -56,10 +65,16 @@ export async function openWholesale(month: Month): Promise<Business> {
     const { invoice_id: invoiceId } = await withRetries(month, () =>
       confirmWholesalePurchaseOrder(storeId, orderId),
     )
-    const balance = roundToCents(
-      line_items.reduce((sum, line) => sum + line.quantity * line.unit_price, tax_amount),
-    )
-    orders.push({ orderId, invoiceId, balance, toShip })
+    const balance = roundToCents(worthOf(toShip) + tax_amount)
+    orders.push({
+      orderId,
+      invoiceId,
+      tax: tax_amount,
+      balance,
+      paid: { cash: 0, bank: 0 },
+      toShip,
+      shipped: [],
+    })
     tally.billed += balance
     tally.owed += balance
     return true
@@ -74,8 +89,9 @@ export async function openWholesale(month: Month): Promise<Business> {
 
   const canShip = ({ toShip: [line] }: Order) => line !== undefined && line.article.stock > line.quantity + 12
 
-  async function ship({ orderId, toShip }: Order) {
+  async function ship({ orderId, toShip, shipped }: Order) {
     const lines = toShip.splice(0, 1)
+    shipped.push(...lines)
     const shipment = { orderId, lines: asItems(lines), key: crypto.randomUUID() }
     await withRetries(month, () => recordWholesaleFulfilment(storeId, shipment))
     moveStock(lines, -1)
@@ -83,16 +99,51 @@ export async function openWholesale(month: Month): Promise<Business> {
 
   async function collect(order: Order) {
     const amount = random.chance(0.4) ? order.balance : roundToCents(order.balance / 2)
+    const method = random.pick(['cash', 'bank'] as const)
     const payment = {
       invoiceId: order.invoiceId,
       amount,
-      method: random.pick(['cash', 'bank']),
+      method,
       reference: crypto.randomUUID(),
     }
     await withRetries(month, () => recordWholesaleInvoicePayment(storeId, payment))
     order.balance = roundToCents(order.balance - amount)
     tally.owed -= amount
-    movePayment(month, payment.method, amount)
+    order.paid[method] = roundToCents(order.paid[method] + amount)
+    movePayment(month, method, amount)
+  }
+
+  /** The rest never ships: what was paid for it is given back, and what has shipped stays billed. */
+  async function endUndelivered(order: Order) {
+    const goods = worthOf([...order.shipped, ...order.toShip])
+    const kept = worthOf(order.shipped)
+    const keptTax = roundToCents((order.tax * kept) / goods)
+    const rest = roundToCents(goods + order.tax - kept - keptTax)
+    const { invoiceId, paid } = order
+    let excess = Math.max(0, roundToCents(rest - order.balance))
+    for (const method of ['cash', 'bank'] as const) {
+      const amount = Math.min(excess, paid[method])
+      if (amount <= 0) continue
+      const refund = { invoiceId, amount, method, reference: crypto.randomUUID() }
+      await withRetries(month, () => recordWholesaleInvoiceRefund(storeId, refund))
+      movePayment(month, method, -amount)
+      paid[method] = roundToCents(paid[method] - amount)
+      order.balance = roundToCents(order.balance + amount)
+      tally.owed += amount
+      excess = roundToCents(excess - amount)
+    }
+    await withRetries(month, () => voidWholesaleInvoice(storeId, invoiceId))
+    tally.billed -= rest
+    tally.owed -= rest
+    const open = (await listWholesaleInvoices(storeId)).find(
+      (invoice) => invoice.status !== 'void' && invoice.order?.id === order.orderId,
+    )
+    Object.assign(order, {
+      invoiceId: open?.id,
+      balance: roundToCents(order.balance - rest),
+      tax: keptTax,
+      toShip: [],
+    })
   }
 
   async function voidInvoice(order: Order) {
@@ -114,6 +165,10 @@ export async function openWholesale(month: Month): Promise<Business> {
       'a wholesale shipment': [6, onOrder(canShip, ship)],
       'a wholesale payment': [5, onOrder(({ balance }) => balance > 0, collect)],
       'a wholesale invoice is issued in error': [1, takeOrderAndVoid],
+      'a wholesale order can’t be delivered in full': [
+        2,
+        onOrder(({ toShip }) => toShip.length > 0, endUndelivered),
+      ],
     },
   }
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessageSquare, Plus } from 'lucide-react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { formatAddressLines } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
@@ -21,7 +22,6 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
-import { formatAddressLines } from './address-lines'
 import { OrderItems } from './order-items'
 
 /** A storefront order may have a position and no street. */
@@ -104,7 +104,7 @@ export function OrderDetailDialog({
           <section className="flex flex-col gap-2">
             <div className="flex items-center justify-between">
               <h3 className="font-semibold text-ink">Refunds</h3>
-              {order.payment_status === 'partially_refunded' && order.paid_at && (
+              {mayHandle && order.payment_status === 'partially_refunded' && order.paid_at && (
                 <Button size="sm" onClick={onRefundPart}>
                   Refund another part
                 </Button>

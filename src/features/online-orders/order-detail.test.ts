@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { formatAddressLines } from './address-lines'
 import { deductionsOf } from './order-amounts'
 
 test.each([
@@ -18,16 +17,4 @@ test.each([
 ])('the deductions of %j with %j', (notes, discount_breakdown, lines) => {
   const deductions = deductionsOf({ notes, discount_amount: 12.5, attribution: { discount_breakdown } })
   expect(deductions.map(({ label, amount }) => `${label} ${amount}`)).toEqual(lines)
-})
-
-test.each([
-  ['1 High Street', []],
-  [{ city: ' ', town: 'Thika', zip: 100, country_code: 'KE' }, ['Thika', 'KE']],
-  // As the storefront's checkout stores it.
-  [
-    { fullName: 'Amina', email: 'a@shop.test', address: 'Moi Ave 1', city: 'Nairobi', postalCode: '00100' },
-    ['Amina', 'Moi Ave 1', 'Nairobi, 00100'],
-  ],
-])('the lines of the address %j', (address, lines) => {
-  expect(formatAddressLines(address)).toEqual(lines)
 })

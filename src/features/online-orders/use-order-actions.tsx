@@ -132,6 +132,7 @@ export function useOrderActions() {
       message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
+      undo: 'You can reopen it by choosing another status.',
     })
     if (confirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }
@@ -150,6 +151,7 @@ export function useOrderActions() {
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
+        undo: 'You can change the payment status again.',
       }))
     if (confirmed)
       write.mutate(

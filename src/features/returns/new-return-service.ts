@@ -54,6 +54,30 @@ export interface NewReturnInput {
   }[]
 }
 
+const asItems = (items: Omit<NewReturnInput['items'][number], 'condition' | 'media'>[]) =>
+  items.map(({ original_sale_item_id, quantity_returned, ...item }) => ({
+    source_item_id: original_sale_item_id,
+    quantity: quantity_returned,
+    ...item,
+  }))
+
+type ItemsBack = Parameters<typeof asItems>[0]
+
+/** The free units that the customer keeps although what they came with goes back, and what is taken off for them. */
+export async function previewKeptGifts(storeId: string, saleId: string, items: ItemsBack) {
+  await setStoreContext(storeId)
+  const sought = { p_store_id: storeId, p_sale_id: saleId, p_items: asItems(items) }
+  return unwrap(await backendClient.rpc('preview_kept_gifts', sought))
+}
+
+export const keptGiftsQuery = (storeId: string, saleId: string, items: ItemsBack) =>
+  queryOptions({
+    queryKey: [storeId, 'returns', 'kept-gifts', saleId, items],
+    queryFn: () => previewKeptGifts(storeId, saleId, items),
+    enabled: items.length > 0,
+    staleTime: 0,
+  })
+
 /** Records an in-store return and returns its id. */
 export async function createReturn(storeId: string, input: NewReturnInput): Promise<string> {
   await setStoreContext(storeId)
@@ -66,11 +90,7 @@ export async function createReturn(storeId: string, input: NewReturnInput): Prom
     p_reason_description: input.reason_description,
     p_notes: input.notes,
     p_idempotency_key: input.idempotency_key,
-    p_items: input.items.map(({ original_sale_item_id, quantity_returned, ...item }) => ({
-      source_item_id: original_sale_item_id,
-      quantity: quantity_returned,
-      ...item,
-    })),
+    p_items: asItems(input.items),
   })
   if (!error) return data
   console.error('create_return RPC error:', error)

@@ -7,7 +7,9 @@ const backend = await openTestApp()
 afterAll(() => backend.close())
 afterEach(() => vi.restoreAllMocks())
 const { backendClient } = await import('@/foundation/backend/backend-client')
-const { createReturn, findSalesToReturn, listReturnableSaleItems } = await import('./new-return-service')
+const { createReturn, findSalesToReturn, listReturnableSaleItems, previewKeptGifts } = await import(
+  './new-return-service'
+)
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
@@ -229,7 +231,10 @@ async function sellThreeForTwo({ id, kettle, sellKettles }: Awaited<ReturnType<t
   })
   const [paid, free] = (await listReturnableSaleItems(id, sale)).sort((a, b) => b.unit_price - a.unit_price)
   if (!paid || !free) throw new Error('nothing to return')
-  async function bringSome(units: Record<string, number>, { from = sale, type = 'partial_refund' } = {}) {
+  async function bringSome(
+    units: Record<string, number>,
+    { from = sale, type = 'partial_refund', approves = Object.keys(units) } = {},
+  ) {
     const returnId = await createReturn(id, {
       idempotency_key: crypto.randomUUID(),
       original_sale_id: from,
@@ -242,22 +247,33 @@ async function sellThreeForTwo({ id, kettle, sellKettles }: Awaited<ReturnType<t
         media: [],
       })),
     })
-    await decide.approveReturn(id, returnId)
+    if (approves.length === Object.keys(units).length) await decide.approveReturn(id, returnId)
+    else if (approves.length > 0)
+      await decide.approveReturnItems(id, returnId, await itemsOf(returnId, approves))
     return returnId
   }
+  const itemsOf = async (returnId: string, lines: string[]) =>
+    ((await returns.getReturn(id, returnId))?.return_items ?? [])
+      .filter(({ source_item_id }) => lines.includes(source_item_id ?? ''))
+      .map((item) => item.id)
   const refund = async (returnId: string) =>
     (await decide.processReturn(id, returnId, 'refund')).refund_amount
-  return { sale, paid, free, bringSome, refund }
+  return { sale, paid, free, bringSome, itemsOf, refund }
 }
 
 test('a free unit is charged for when it stays while what it came with goes back', async () => {
   const shop = await setUp()
   const { id, books } = shop
   const { sale, paid, free, bringSome, refund } = await sellThreeForTwo(shop)
-  const { keptGifts } = await import('./new/return-form')
-  const back = (sold: typeof paid) => ({ sold, quantity_returned: 1 })
-  expect(keptGifts([paid, free], [back(paid)])).toEqual([{ name: 'Kettle', amount: 55 }])
-  expect(keptGifts([paid, free], [back(paid), back(free)])).toEqual([])
+  const kept = (...lines: (typeof paid)[]) =>
+    previewKeptGifts(
+      id,
+      sale,
+      lines.map((line) => ({ original_sale_item_id: line.id, quantity_returned: 1 })),
+    )
+  expect(await kept(paid)).toEqual([{ name: 'Kettle', amount: 55 }])
+  expect(await kept(paid, free)).toEqual([])
+  expect(await sql('select id from returns where store_id = $1', id)).toEqual([])
 
   // One back of two paid leaves two kettles for the price of two.
   const one = { [paid.id]: 1 }
@@ -286,21 +302,44 @@ test('a free unit stays free in an exchange, but not when the money is paid out 
 
   // An exchange that finds no replacement ends in a refund.
   const oneCup = { [cups?.id ?? '']: 1 }
+  const oneBack = [{ original_sale_item_id: cups?.id ?? '', quantity_returned: 1 }]
+  expect(await previewKeptGifts(id, forCups, oneBack)).toEqual([{ name: 'Kettle', amount: 27.5 }])
   expect(await refund(await bringSome(oneCup, { from: forCups, ...exchange }))).toBe(0)
   expect(await refund(await bringSome({ [swapped?.id ?? '']: 1 }, { from: forKettle }))).toBe(27.5)
   expect(await refund(await bringSome(oneCup, { from: forCups }))).toBe(27.5)
   expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
 })
 
-test('a free unit that staff do not take back is charged for', async () => {
+test('a free unit that staff do not take back is charged for, until they do', async () => {
+  const shop = await setUp()
+  const { id } = shop
+  const { paid, free, bringSome, itemsOf, refund } = await sellThreeForTwo(shop)
+  const returnId = await bringSome({ [paid.id]: 2, [free.id]: 1 }, { approves: [paid.id] })
+  const approvedValue = async () =>
+    approvedTotals((await returns.getReturn(id, returnId))?.return_items ?? []).value
+  const [gift = ''] = await itemsOf(returnId, [free.id])
+  expect(await approvedValue(), 'nobody has decided on the free one').toBe(55)
+  await decide.approveReturnItems(id, returnId, [gift])
+  expect(await approvedValue()).toBe(110)
+  await decide.rejectReturnItem(id, returnId, gift, 'Not in the bag')
+  expect(await refund(returnId)).toBe(55)
+  expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
+})
+
+test('a free unit is charged for once, in whatever order its returns are settled', async () => {
   const shop = await setUp()
   const { id } = shop
   const { paid, free, bringSome, refund } = await sellThreeForTwo(shop)
-  const returnId = await bringSome({ [paid.id]: 2, [free.id]: 1 })
-  const items = (await returns.getReturn(id, returnId))?.return_items
-  const missing = items?.find(({ source_item_id }) => source_item_id === free.id)
-  await decide.rejectReturnItem(id, returnId, missing?.id ?? '', 'Not in the bag')
-  expect(await refund(returnId)).toBe(55)
+  const goods = await bringSome({ [paid.id]: 2 })
+  const deleted = await bringSome({ [free.id]: 1 }, { approves: [] })
+  await returns.deletePendingReturn(id, deleted)
+  const gift = await bringSome({ [free.id]: 1 })
+  expect([await refund(goods), await refund(gift)]).toEqual([55, 55])
+
+  const other = await sellThreeForTwo(await setUp())
+  const first = await other.bringSome({ [other.free.id]: 1 })
+  const second = await other.bringSome({ [other.paid.id]: 2 })
+  expect([await other.refund(first), await other.refund(second)]).toEqual([0, 110])
 })
 
 test('what the store has deleted since can be brought back', async () => {

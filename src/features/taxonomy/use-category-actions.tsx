@@ -19,7 +19,8 @@ export function useCategoryActions() {
 
   const toggle = useStoreMutation({
     mutationFn: (storeId, { id }: Category) => toggleCategoryActive(id, storeId),
-    invalidates: [['categories']],
+    // Those that went off with it come back with it.
+    invalidates: [['categories'], ['subcategories']],
     successToast: ({ name, active }) => ({
       title: 'Category Updated',
       description: `${name} is now ${active ? 'active' : 'inactive'}`,

@@ -444,9 +444,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaign_spend_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       campaigns: {
-        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_posted: number; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
-        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
-        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_posted: number; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; deleted_at: string | null; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
+        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; deleted_at?: string | null; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; deleted_at?: string | null; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
@@ -1014,9 +1014,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'payment_transaction_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pending_c2b_payments: {
-        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
-        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
-        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Row: { amount: number; checkout_key: string | null; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; held_until: string | null; id: string; outcome: string | null; phone_number: string | null; picked_by: string | null; reference_code: string; sale_id: string | null; settled_at: string | null; settled_by: string | null; shillings: number | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; picked_by?: string | null; reference_code: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; checkout_key?: string | null; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; held_until?: string | null; id?: string; outcome?: string | null; phone_number?: string | null; picked_by?: string | null; reference_code?: string; sale_id?: string | null; settled_at?: string | null; settled_by?: string | null; shillings?: number | null; status?: string; store_id?: string; transaction_id?: string | null }
         Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rule_conditions: {
@@ -1591,8 +1591,10 @@ export interface Database {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
   on_hold: boolean; currency: string
 }[] }
+      b2b_order_shortages: { Args: { p_purchase_order_id: string | null }; Returns: { name: string; ordered: number; available: number }[] }
       b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
       b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
+      b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
       b2b_replace_catalog_items: { Args: { p_store_id: string | null; p_catalog_id: string | null; p_variant_ids: string[] | null }; Returns: undefined }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
@@ -1689,11 +1691,12 @@ export interface Database {
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
       find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
-  sale_id: string | null; settled_at: string | null; settled_by: string | null; found: number
+  sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
 }[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
-  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
+  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null
+  payments: { reference: string; picked_by: string | null }[]; created_by: string | null
   processed_by_name: string | null; user_store_role: string | null; discount_breakdown: {
     subtotal?: number; promotions_total?: number; campaigns_total?: number; automation_total?: number; gift_cards_total?: number; total_discounts?: number
   } | null
@@ -1704,6 +1707,7 @@ export interface Database {
   total: number
   rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
 } }
+      find_sales_to_tie: { Args: { p_store_id: string | null; p_payment_id: string | null }; Returns: { id: string; created_at: string; processed_by_name: string | null; cash: number }[] }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
@@ -1769,9 +1773,8 @@ export interface Database {
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
   checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
   daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
-      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null; p_yesterday: string | null }; Returns: { totalCarts: number; totalCartValue: number; abandonedCarts: number;
-  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
-  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null }; Returns: { totalCarts: number; totalCartValue: number; averageCartValue: number;
+  uniqueCustomers: number; abandonedCarts: number; activeCarts: number; newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
@@ -1846,11 +1849,10 @@ export interface Database {
   created_at: string; last_used_at: string | null
 }[] }
       list_pending_listing_reviews: { Args: Record<PropertyKey, never>; Returns: { id: string; merchant_store_id: string; store_name: string; submitted_at: string; item_count: number }[] }
-      list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
+      list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null; p_table?: string | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]; product_id: string
-  gift: { unit_worth: number; needs: { productId: string; quantity: number }[] } | null
+  unit_price: number; returnable_quantity: number; unit_codes: string[]
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
@@ -1948,6 +1950,7 @@ export interface Database {
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
+      preview_kept_gifts: { Args: { p_store_id: string | null; p_sale_id: string | null; p_items: Json | null }; Returns: { name: string; amount: number }[] }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
   amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
   was_refunded: boolean
@@ -2178,5 +2181,6 @@ export const ACTIONS = {
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+  send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
 } as const

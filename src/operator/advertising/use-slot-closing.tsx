@@ -32,6 +32,7 @@ export function useSlotClosing() {
         ),
         confirmLabel: 'Close and refund',
         tone: 'danger',
+        undo: 'You can open it again, without these bookings.',
       })
     },
     errorToast: 'Update failed',

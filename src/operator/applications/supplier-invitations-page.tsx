@@ -75,7 +75,15 @@ function InviteActions({ invite: { id, status } }: { invite: SupplierInvite }) {
   })
   async function askToRevoke() {
     const question = { title: 'Revoke invite?', message: 'The invite link will stop working.' }
-    if (await confirm({ ...question, confirmLabel: 'Revoke', tone: 'danger' })) revoke.mutate()
+    if (
+      await confirm({
+        ...question,
+        confirmLabel: 'Revoke',
+        tone: 'danger',
+        undo: 'You can invite them again.',
+      })
+    )
+      revoke.mutate()
   }
   if (status === 'accepted' || status === 'revoked') return <span className="text-ink-faint">—</span>
   const isBusy = resend.isPending || revoke.isPending

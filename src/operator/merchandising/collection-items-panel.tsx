@@ -14,6 +14,7 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import type { SelectOption } from '@/ui/searchable-select'
 import { toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import {
   addCollectionItem,
@@ -52,6 +53,17 @@ export function CollectionItemsPanel({
     invalidates: COLLECTION_KEYS,
     errorToast: 'Remove failed',
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const askToRemove = async (id: string) => {
+    const isConfirmed = await confirm({
+      title: 'Remove this item?',
+      message: `“${collection.name}” no longer shows it.`,
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can add it again.',
+    })
+    if (isConfirmed) remove.mutate(id)
+  }
   const form = useZodForm({
     schema,
     defaultValues: { merchantId: '', recordId: '', sort: 0 },
@@ -149,7 +161,7 @@ export function CollectionItemsPanel({
                   size="sm"
                   icon={<Trash2 />}
                   busy={remove.pendingInput === item.id}
-                  onClick={() => remove.mutate(item.id)}
+                  onClick={() => askToRemove(item.id)}
                 />
               )}
               empty={
@@ -162,6 +174,7 @@ export function CollectionItemsPanel({
           </>
         )}
       </QueryState>
+      {dialog}
       <Button className="self-end" onClick={onClose}>
         Done
       </Button>

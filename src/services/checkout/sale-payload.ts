@@ -72,7 +72,12 @@ function saleItem(line: CartItem) {
     subtotal: lineAmount(line),
     tracking_mode: line.tracking_mode || 'quantity',
     ...(isCoded && { scanned_barcodes: line.scannedBarcodes }),
-    item: { ...line, variant_name: attributesText(line.variant_attributes) },
+    item: {
+      ...line,
+      variant_name:
+        attributesText(line.variant_attributes) ||
+        (line.variant_name === 'Default' ? null : line.variant_name),
+    },
   }
 }
 

@@ -325,28 +325,26 @@ test('each scanned unit is sold, and the oldest for one that was only counted up
   )
 })
 
+/** A customer pays to the store's own number. */
+async function pay(amount: number, number: string): Promise<string> {
+  await backend.database.query('select app.confirm_c2b_payment($1, $2, $3, null)', [shop.id, amount, number])
+  return String(await read('select id from pending_c2b_payments where transaction_id = $1', number))
+}
+async function resolve(payment: string, outcome?: string, sale?: string): Promise<string> {
+  const { error } = await client.backendClient.rpc('resolve_payment', {
+    p_store_id: shop.id,
+    p_payment_id: payment,
+    p_outcome: outcome,
+    p_sale_id: sale,
+  })
+  return error?.message ?? 'done'
+}
+
 test('a sale that was recorded as cash gets the payment that came for it, also in the books', async () => {
   const item = await stocked(10, 5, {}, 1)
   const { saleId } = await sell(await checkOut([item]))
   expect(await booksOf(saleId)).toMatchObject({ 1001: 10 })
   actAs(backend, shop.token)
-  const pay = async (amount: number, number: string) => {
-    await backend.database.query('select app.confirm_c2b_payment($1, $2, $3, null)', [
-      shop.id,
-      amount,
-      number,
-    ])
-    return String(await read('select id from pending_c2b_payments where transaction_id = $1', number))
-  }
-  const resolve = async (payment: string, outcome?: string, sale?: string) => {
-    const { error } = await client.backendClient.rpc('resolve_payment', {
-      p_store_id: shop.id,
-      p_payment_id: payment,
-      p_outcome: outcome,
-      p_sale_id: sale,
-    })
-    return error?.message ?? 'done'
-  }
   await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
   const [small, right, second] = [await pay(9, 'QS1'), await pay(10, 'QS2'), await pay(10, 'QS3')]
   expect(await resolve(small, 'tied', saleId)).toMatch(/smaller than the total/)
@@ -355,11 +353,82 @@ test('a sale that was recorded as cash gets the payment that came for it, also i
   expect(await resolve(second, 'tied', saleId)).toMatch(/already paid/)
   expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
 
-  // A note of a refund can be taken back, but a payment with a sale is not free again.
-  expect(await resolve(second, 'returned')).toBe('done')
-  expect(await resolve(second)).toBe('done')
-  expect(await resolve(right)).toMatch(/settled meanwhile/)
-  expect(await read('select outcome from pending_c2b_payments where id = $1', second)).toBe(null)
+  // It was another customer's.
+  expect(await resolve(right)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 10, 1002: 0 })
+  expect(await resolve(second, 'tied', saleId)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
+  expect(await resolve(right, 'returned')).toBe('done')
+  expect(await resolve(right)).toBe('done')
+  expect(await read('select outcome from pending_c2b_payments where id = $1', right)).toBe(null)
+  await backend.database.query(`update stores set currency = 'USD' where id = $1`, [shop.id])
+})
+
+test('whoever looks after the till sees which payments a cashier picked by hand, and can take them off', async () => {
+  await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
+  const [large, small] = [await pay(7, 'QP1'), await pay(3, 'QP2')]
+  const checkout = await checkOut([await stocked(10, 5, {}, 1)])
+  const { checkoutKey } = checkout.details
+  for (const p_payment_id of [large, small]) {
+    await client.backendClient
+      .rpc('pick_payment', { p_store_id: shop.id, p_payment_id, p_checkout_key: checkoutKey ?? undefined })
+      .throwOnError()
+  }
+  const by = { method: 'mpesa_c2b', provider: 'mpesa_c2b', reference: 'QP1', c2bPaymentId: large }
+  const { saleId } = await sell({ ...checkout, details: { ...checkout.details, ...by } })
+  expect(await booksOf(saleId)).toMatchObject({ 1002: 10 })
+
+  actAs(backend, shop.token)
+  const name = await read(
+    'select name from users where id = (select created_by from sales where id = $1)',
+    saleId,
+  )
+  const find = async (search: string) => {
+    const wanted = { p_store_id: shop.id, p_filter: { search } }
+    return (await client.backendClient.rpc('find_sales', wanted).throwOnError()).data
+  }
+  const picked = [
+    { reference: 'QP1', picked_by: name },
+    { reference: 'QP2', picked_by: name },
+  ]
+  expect(await find('qp2')).toMatchObject([{ id: saleId, payments: picked }])
+  const { data: settled } = await client.backendClient
+    .rpc('find_payments', { p_store_id: shop.id, p_settled: true })
+    .throwOnError()
+  const ofSale = { settled_by: name, sale_id: saleId }
+  expect(settled).toEqual(
+    expect.arrayContaining(
+      ['QP1', 'QP2'].map((reference) => expect.objectContaining({ reference, is_picked: true, ...ofSale })),
+    ),
+  )
+  expect(
+    await read(
+      `select count(*)::int from audit_log where changed ? 'picked_for_sale' and entity_id = $1`,
+      small,
+    ),
+  ).toBe(1)
+
+  const byMethod = async () => {
+    const all = { p_store_id: shop.id, p_from: null, p_to: null, p_channel: 'pos' }
+    const { data } = await client.backendClient.rpc('report_payment_methods', all).throwOnError()
+    const revenueOf = (name: string) => data.find(({ method }) => method === name)?.revenue ?? 0
+    return { cash: revenueOf('cash'), mpesa: revenueOf('mpesa_c2b') }
+  }
+  const before = await byMethod()
+  expect(await resolve(small)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 3, 1002: 7 })
+  const after = await byMethod()
+  expect([after.cash - before.cash, after.mpesa - before.mpesa]).toEqual([3, -3])
+  const { data: fitting } = await client.backendClient
+    .rpc('find_sales_to_tie', { p_store_id: shop.id, p_payment_id: small })
+    .throwOnError()
+  expect(fitting.find(({ id }) => id === saleId)).toMatchObject({ cash: 3 })
+  expect(await resolve(small, 'tied', saleId)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
+  expect(await resolve(small)).toBe('done')
+  expect(await resolve(large)).toBe('done')
+  expect(await find(saleId)).toMatchObject([{ payment_method: 'cash', payments: [] }])
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 10, 1002: 0 })
   await backend.database.query(`update stores set currency = 'USD' where id = $1`, [shop.id])
 })
 

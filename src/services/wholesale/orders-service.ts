@@ -1,13 +1,14 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { inStore } from '@/foundation/backend/production'
-import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { formatAddressLines } from '@/foundation/locale/address-lines'
+import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
-export type B2BPurchaseOrder = Row<'b2b_purchase_orders'>
+export type B2BPurchaseOrder = Awaited<ReturnType<typeof listWholesalePurchaseOrders>>[number]
 export type B2BInvoice = Awaited<ReturnType<typeof listWholesaleInvoices>>[number]
 export type OrderLine = { variant_id: string; quantity: number }
 
@@ -53,8 +54,28 @@ export async function acceptWholesaleQuote(storeId: string, quoteId: string) {
 
 export async function listWholesalePurchaseOrders(storeId: string) {
   await setStoreContext(storeId)
-  const rows = backendClient.from('b2b_purchase_orders').select().match(inStore(storeId))
-  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+  const rows = backendClient
+    .from('b2b_purchase_orders')
+    .select('*, b2b_buyer_accounts(customers(name, email, address, phone))')
+    .match(inStore(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
+    ({ b2b_buyer_accounts: buyer, shipping_address, ...order }) => {
+      const { name, email, ...contact } = buyer?.customers ?? {}
+      return {
+        ...order,
+        buyer_name: name || email || null,
+        buyer_email: email ?? null,
+        /** As the order says, else as the customer's record does. */
+        ship_to: formatAddressLines(shipping_address ?? (contact.address ? contact : null)),
+      }
+    },
+  )
+}
+
+/** What the order asks for beyond the stock that other confirmed orders leave. */
+export async function getOrderShortages(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_order_shortages', { p_purchase_order_id: id }))
 }
 
 export async function confirmWholesalePurchaseOrder(storeId: string, id: string) {
@@ -111,31 +132,60 @@ export async function listWholesaleInvoices(storeId: string) {
   const rows = backendClient
     .from('b2b_invoices')
     .select(
-      'id, invoice_number, status, amount, amount_paid, due_date, payment_claimed_at, created_at, b2b_buyer_accounts(customers(name, email))',
+      `id, invoice_number, status, amount, amount_paid, due_date, payment_claimed_at, created_at,
+       b2b_buyer_accounts(customers(name, email)), b2b_purchase_orders(id, po_number, status)`,
     )
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
-    ({ b2b_buyer_accounts: buyer, ...invoice }) => ({
+    ({ b2b_buyer_accounts: buyer, b2b_purchase_orders: order, ...invoice }) => ({
       ...invoice,
+      order,
       buyer_name: buyer?.customers?.name || buyer?.customers?.email || null,
+      buyer_email: buyer?.customers?.email ?? null,
     }),
   )
 }
 
-/** A payment is recorded once under its `reference`. */
-export async function recordWholesaleInvoicePayment(
-  storeId: string,
-  input: { invoiceId: string; amount: number; method?: string; reference: string },
-) {
+/** What has come in for an invoice and was not given back, by method. */
+export async function getInvoiceReceipts(storeId: string, invoiceId: string) {
   await setStoreContext(storeId)
-  unwrap(
-    await backendClient.rpc('b2b_record_payment', {
-      p_invoice_id: input.invoiceId,
-      p_amount: input.amount,
-      p_payment_method: input.method ?? 'bank',
-      p_payment_reference: input.reference,
-    }),
+  const payments = unwrap(
+    await backendClient
+      .from('b2b_payments')
+      .select('payment_method, amount')
+      .match({ ...inStore(storeId), invoice_id: invoiceId })
+      .limit(DEFAULT_QUERY_CAP),
   )
+  const received = new Map<string, number>()
+  for (const { payment_method, amount } of payments) {
+    received.set(payment_method, roundToCents((received.get(payment_method) ?? 0) + amount))
+  }
+  return [...received].flatMap(([method, amount]) => (amount > 0 ? [{ method, amount }] : []))
+}
+
+interface MoneyMovement {
+  invoiceId: string
+  amount: number
+  method?: string
+  /** It is recorded once under this. */
+  reference: string
+}
+
+const movementOf = ({ invoiceId, amount, method = 'bank', reference }: MoneyMovement) => ({
+  p_invoice_id: invoiceId,
+  p_amount: amount,
+  p_payment_method: method,
+  p_payment_reference: reference,
+})
+
+export async function recordWholesaleInvoicePayment(storeId: string, payment: MoneyMovement) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_record_payment', movementOf(payment)))
+}
+
+export async function recordWholesaleInvoiceRefund(storeId: string, refund: MoneyMovement) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_record_refund', movementOf(refund)))
 }
 
 export async function voidWholesaleInvoice(storeId: string, id: string) {

@@ -172,24 +172,24 @@ async function listCatalogAssignments(storeId: string) {
   return unwrap(await rows.order('created_at').limit(DEFAULT_QUERY_CAP))
 }
 
+/** Whoever is on the catalogue already stays on it once, also when this is tried again. */
 export async function assignCatalog(
   storeId: string,
   input: Omit<NewRow<'b2b_catalog_assignments'>, 'store_id'>,
 ) {
   await setStoreContext(storeId)
-  unwrap(await backendClient.from('b2b_catalog_assignments').insert({ ...input, store_id: storeId }))
+  const row = { ...input, store_id: storeId }
+  const assigned = unwrap(
+    await backendClient.from('b2b_catalog_assignments').select('id').match(row).limit(1),
+  )
+  if (assigned.length === 0) unwrap(await backendClient.from('b2b_catalog_assignments').insert(row))
 }
 
-export async function unassignCatalog(storeId: string, id: string) {
+export async function unassignCatalog(storeId: string, ids: string[]) {
+  if (ids.length === 0) return
   await setStoreContext(storeId)
-  unwrap(
-    await backendClient
-      .from('b2b_catalog_assignments')
-      .delete()
-      .match({ id, ...inStore(storeId) })
-      .select('id')
-      .single(),
-  )
+  const rows = backendClient.from('b2b_catalog_assignments').delete().match(inStore(storeId))
+  unwrap(await rows.in('id', ids))
 }
 
 export const priceListsQuery = (storeId: string) =>

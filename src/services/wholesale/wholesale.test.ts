@@ -159,6 +159,90 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   ])
 })
 
+test('a paid order that can’t be delivered is given back and ended, and its buyer hears of it', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
+  const orderId = await acceptedOrder(600)
+  expect(await orders.getOrderShortages(seller.id, orderId)).toEqual([
+    { name: 'Cup', ordered: 600, available: 500 },
+  ])
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const move = (kind: 'Payment' | 'Refund', amount: number, method: string, reference = kind + method) =>
+    orders[`recordWholesaleInvoice${kind}`](seller.id, { invoiceId, amount, method, reference })
+  const voidInvoice = () => orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await move('Payment', 1000, 'bank')
+  await move('Payment', 530, 'cash')
+  await moveClock(backend, '40 days')
+  await expect(voidInvoice()).rejects.toThrow('Record a refund of $1,530.00 first')
+  await expect(move('Refund', 531, 'cash')).rejects.toThrow('No more than $530.00')
+  await Promise.all([move('Refund', 530, 'cash'), move('Refund', 530, 'cash')])
+  expect(await orders.getInvoiceReceipts(seller.id, invoiceId)).toEqual([{ method: 'bank', amount: 1000 }])
+  await move('Refund', 1000, 'bank')
+  expect(await standing()).toEqual({ 1101: 1530, 4001: 1530, credit: 1530, stock: 500 })
+  // Money that was paid in time and given back isn't late.
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
+
+  await Promise.all([voidInvoice(), voidInvoice()])
+  expect(await standing()).toEqual({ credit: 0, stock: 500 })
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status: 'cancelled' }])
+  await runJobs(backend)
+  expect(
+    backend.mails.filter(({ subject }) => subject === 'Your order PO-00001 was cancelled'),
+  ).toMatchObject([{ text: expect.stringContaining('We have given back $1,530.00.') }])
+})
+
+test.each([
+  { paid: 0, refund: 0, left: 'issued', owed: 118.32 },
+  { paid: 18.32, refund: 0, left: 'partially_paid', owed: 100 },
+  { paid: 295.8, refund: 177.48, left: 'paid', owed: 0 },
+])('voiding the invoice of a partly shipped order bills what has shipped: $left', async (expected) => {
+  await sql('update tax_settings set default_tax_rate = 16, prices_include_tax = false where store_id = $1')
+  const { purchase_order_id: orderId } = await order([...cups(100)])
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key: 'first' })
+  const { paid, refund, left, owed } = expected
+  const money = { invoiceId, reference: 'paid' }
+  if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
+  if (refund) {
+    await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('a refund of $177.48')
+    await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back', amount: refund })
+  }
+  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+
+  expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([
+    { invoice_number: 'WINV-00002', status: left, amount: 118.32 },
+    { invoice_number: 'WINV-00001', status: 'void', amount_paid: 0 },
+  ])
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([
+    {
+      status: 'fulfilled',
+      total: 118.32,
+      line_items: cups(40),
+      cancellation_reason: 'Not delivered: 60 × Cup',
+    },
+  ])
+  expect(await standing()).toEqual({
+    ...(owed && { 1101: owed }),
+    ...(paid && { 1002: Number((paid - refund).toFixed(2)) }),
+    1201: -44.4,
+    2101: 16.32,
+    4001: 102,
+    5001: 44.4,
+    credit: owed,
+    stock: 460,
+  })
+})
+
+test('what other confirmed orders still await is not there for the next', async () => {
+  const first = await acceptedOrder(300)
+  const second = await acceptedOrder(250)
+  const shortOf = () => orders.getOrderShortages(seller.id, second)
+  expect(await shortOf()).toEqual([])
+  await orders.confirmWholesalePurchaseOrder(seller.id, first)
+  expect(await shortOf()).toEqual([{ name: 'Cup', ordered: 250, available: 200 }])
+  await orders.recordWholesaleFulfilment(seller.id, { orderId: first, lines: cups(300), key: 'first' })
+  expect(await shortOf()).toEqual([{ name: 'Cup', ordered: 250, available: 200 }])
+})
+
 test('an order above the credit limit is confirmed once a second person has agreed to a raise', async () => {
   const orderId = await acceptedOrder(400)
   const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, orderId)
@@ -285,8 +369,15 @@ test('a direct order is held to the supplier’s rules', async () => {
   await expect(
     prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [randomUUID()] }),
   ).rejects.toThrow()
-  await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
+  for (const _ of [1, 2])
+    await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
   await expect(order(lids)).rejects.toThrow('not in your catalogue')
+  const assigned = () => sql<{ id: string }>('select id from b2b_catalog_assignments where store_id = $1')
+  const ids = (await assigned()).map(({ id }) => id)
+  expect(ids).toHaveLength(1)
+  for (const _ of [1, 2]) await prices.unassignCatalog(seller.id, ids)
+  await order(lids)
+  await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
   expect(await order()).toMatchObject({ requires_payment: false })
   await buyers.saveWholesaleSettings(seller.id, { direct_checkout_enabled: false })
   await expect(order()).rejects.toThrow('no direct orders')
@@ -386,16 +477,20 @@ test('an order above a parent branch’s spend limit waits for another approver'
     'cycle',
   )
   const colleague = randomUUID()
-  await sql(`insert into customers (store_id, id, name) values ($1, $2, 'Colleague')`, colleague)
+  await sql(
+    `insert into customers (store_id, id, name, email) values ($1, $2, 'Colleague', 'colleague@cafe.test')`,
+    colleague,
+  )
   const asker = await buyers.createBuyerUser(seller.id, {
     ...own,
     customer_id: customer,
     role: 'admin',
     business_unit_id: depot.id,
   })
-  const other = await buyers.createBuyerUser(seller.id, { ...own, customer_id: colleague, role: 'buyer' })
+  const other = await buyers.createBuyerUser(seller.id, { ...own, customer_id: colleague, role: 'approver' })
 
   const placed = await order()
+  await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'buyer' })
   const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, placed.purchase_order_id)
   await expect(confirm()).rejects.toThrow('waiting for approval')
   const [approval] = await buyers.listPendingBuyerApprovals(seller.id)
@@ -406,6 +501,12 @@ test('an order above a parent branch’s spend limit waits for another approver'
   await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'approver' })
   await approve(other.id)
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
+  await runJobs(backend)
+  const told = backend.mails.filter(({ to }) => to === 'colleague@cafe.test').map(({ subject }) => subject)
+  expect(told).toEqual([
+    'PO-00001 over $255.00 needs your approval',
+    'PO-00001 over $255.00: approved in your name',
+  ])
 })
 
 test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {

@@ -45,7 +45,9 @@ const details: PosPaymentDetails = {
 const sale: FinishedSale = {
   saleId: '',
   storeId: '',
-  cartItems: [{ name: 'Coffee', quantity: 5, price: 260 }],
+  cartItems: [
+    { name: 'Coffee', variant_name: 'Small', variant_attributes: { Size: '250 g' }, quantity: 5, price: 260 },
+  ],
   details,
   actualPaymentMethod: 'cash',
   storeDetails: { storeName: 'Corner' },
@@ -102,7 +104,7 @@ test('a sale is told to the log and handed out as PDF', async () => {
   expect(printed).toEqual([])
   const receipt: Partial<ReceiptData> = {
     items: [
-      { name: 'Coffee', quantity: 5, price: 260 },
+      { name: 'Coffee, 250 g', quantity: 5, price: 260 },
       { name: 'Biscuit', quantity: 1, price: 0, isFree: true },
     ],
     subtotal: 1300,
@@ -143,7 +145,7 @@ test('a store that wants it gets a slip from the till as well, whatever the prin
   const lines = printed[0]?.printout.lines.map(({ text }) => text.replace(/ +/g, ' ')) ?? []
   expect(lines).toEqual(
     expect.arrayContaining([
-      '5x Coffee KSh 1,300.00',
+      '5x Coffee, 250 g KSh 1,300.00',
       '1x Biscuit KSh 0.00',
       'Change: KSh 50.00',
       'Customer Zoe',

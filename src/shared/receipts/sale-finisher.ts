@@ -2,7 +2,13 @@ import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
 import { formatCount } from '@/foundation/text/plural'
 import { logAuditEvent } from '@/foundation/users/audit-log-service'
-import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
+import {
+  type CartItem,
+  cartSubtotal,
+  fullName,
+  lineAmount,
+  type StoreDetails,
+} from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import { getPrinterSettings, type PrinterSettings } from '@/services/settings/store-settings-service'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
@@ -14,7 +20,7 @@ export interface FinishedSale {
   saleId: string
   storeId: string
   /** Without what an offer gave away: that is in the details. */
-  cartItems: Pick<CartItem, 'name' | 'quantity' | 'price'>[]
+  cartItems: Pick<CartItem, 'name' | 'variant_name' | 'variant_attributes' | 'quantity' | 'price'>[]
   details: PosPaymentDetails
   /** As the commit recorded it. */
   actualPaymentMethod: string
@@ -66,7 +72,11 @@ async function recordSale({
 /** What was sold and, free of charge, what came with it. */
 function receiptItems({ cartItems, details }: FinishedSale): ReceiptItem[] {
   return [
-    ...cartItems.map(({ name, quantity, price }) => ({ name, quantity, price: Number(price) })),
+    ...cartItems.map((line) => ({
+      name: fullName(line),
+      quantity: line.quantity,
+      price: Number(line.price),
+    })),
     ...(details.freeItems ?? []).map(({ name, quantity }) => ({ name, quantity, price: 0, isFree: true })),
   ]
 }

@@ -1,9 +1,11 @@
 import { ArrowLeft, ArrowRight, Lock, ShoppingBag } from 'lucide-react'
 import { Link } from 'react-router'
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { FailedState } from '@/ui/failed-state'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { formatKes } from '../frame/format-kes'
 import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
@@ -88,6 +90,12 @@ function Bag() {
 
 export default function ShopCartPage() {
   const { totalItems, clearCart } = useCart()
+  const { confirm, dialog } = useConfirmDialog()
+  const askToClear = async () => {
+    const message = `${formatCount(totalItems, 'item')} will be removed.`
+    const question = { title: 'Empty your bag?', message, confirmLabel: 'Clear all' }
+    if (await confirm({ ...question, tone: 'danger', undo: null })) await clearCart()
+  }
   useShopTitle('Your Shopping Bag')
   return (
     <div className={cn(PAGE_WIDTH, 'pt-4 pb-16 sm:pt-6')}>
@@ -96,13 +104,14 @@ export default function ShopCartPage() {
           <ArrowLeft aria-hidden="true" /> Continue Shopping
         </Link>
         {totalItems > 0 && (
-          <Button variant="ghost" onClick={() => clearCart()}>
+          <Button variant="ghost" onClick={askToClear}>
             Clear All
           </Button>
         )}
       </div>
       <h1 className={cn(PAGE_TITLE, 'mt-2')}>Your Shopping Bag</h1>
       <Bag />
+      {dialog}
     </div>
   )
 }

@@ -115,14 +115,24 @@ test('counts and facets span stores and pages', async () => {
   })
 })
 
-test('a category that its store has switched off is not shown, while its products stay on sale', async () => {
+test('what is in a category that its store has switched off is neither listed, found nor sold', async () => {
+  const [atlas] = (await products.getAllProducts({ query: 'Atlas' })).products
+  const offered = async () => [
+    await names({ sortBy: 'price_asc' }),
+    (await products.getAvailableCategories()).map((row) => row.category_name),
+    await names({ query: 'Atlas' }),
+    (await products.getProductById(atlas?.product_id ?? ''))?.sku,
+  ]
   await run(`update categories set active = false where store_id = $1 and name = 'Books'`, nairobi)
-  expect(await products.getAvailableCategories()).toMatchObject([{ category_name: 'Kitchen' }])
-  expect(await names({ categories: ['Books'] })).toEqual([])
-  expect((await products.getAllProducts({ query: 'Atlas' })).products).toMatchObject([
-    { category_name: null },
-  ])
+  const off = await offered()
   await run('update categories set active = true where store_id = $1', nairobi)
+  expect(off).toEqual([['BOWL', 'SMALL', 'LARGE'], ['Kitchen'], [], undefined])
+  expect(await offered()).toEqual([
+    ['ATLAS', 'BOWL', 'SMALL', 'LARGE'],
+    ['Kitchen', 'Books'],
+    ['ATLAS'],
+    'ATLAS',
+  ])
 })
 
 test("the picks of a store's Featured collection are featured, in their order and before the marked ones", async () => {

@@ -20,6 +20,8 @@ export type MarketplaceProductFilters = {
   tags?: string[]
   inStockOnly?: boolean
   featured?: boolean
+  /** Each product by one of its sizes. */
+  eachOnce?: boolean
   brands?: string[]
   condition?: string
   userLatitude?: number
@@ -64,7 +66,13 @@ const getProductById = async (productId: string) => (await getProductVariants(pr
 
 async function relatedTo({ product_id, category_name }: MarketplaceProductViewRow, limit: number) {
   if (!category_name) return []
-  return firstProducts({ categories: [category_name], exceptProductId: product_id, inStockOnly: true, limit })
+  return firstProducts({
+    categories: [category_name],
+    exceptProductId: product_id,
+    inStockOnly: true,
+    eachOnce: true,
+    limit,
+  })
 }
 
 /** Reads what is on sale, at the prices that this shopper would be charged. */

@@ -23,7 +23,7 @@ export function SearchAutocomplete({ className }: { className?: string }) {
   const words = text.trim()
   const query = useDebouncedValue(words, 300)
   const { data, isFetching, isPlaceholderData } = useQuery({
-    ...productsQuery({ query, limit: 5 }),
+    ...productsQuery({ query, eachOnce: true, limit: 5 }),
     enabled: isOpen && query !== '',
     placeholderData: keepPreviousData,
   })

@@ -19,6 +19,7 @@ export const transactionColumns = (timeZone: string): Columns<ListedSale> => [
   ['Payment Provider', (sale) => sale.payment_provider || '-'],
   ['Processed By', sellerOf],
   ['User Role', (sale) => sale.user_store_role || '-'],
+  ['Payment Reference', (sale) => sale.payments.map(({ reference }) => reference).join(', ') || '-'],
 ]
 
 export const byUserColumns = (timeZone: string): Columns<ListedSale> => [

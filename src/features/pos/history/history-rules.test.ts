@@ -54,6 +54,7 @@ const SALE: ListedSale = {
   tax: null,
   payment_method: 'cash',
   payment_provider: null,
+  payments: [{ reference: 'QK1', picked_by: null }],
   created_by: null,
   processed_by_name: '=1+1',
   user_store_role: null,
@@ -68,8 +69,8 @@ const withoutDate = (csv: string) => csv.replace(/"May 1.*?"/, 'DATE')
 
 test('files have a line a sale that no spreadsheet runs', () => {
   expect(withoutDate(csvOf([SALE], transactionColumns('UTC')))).toBe(
-    `Transaction ID,Date,Customer,Total,Change,Payment Method,Payment Provider,Processed By,User Role
-sale,DATE,"Tea, ""fine"" & Co",12.50,0.00,cash,-,'=1+1,-`,
+    `Transaction ID,Date,Customer,Total,Change,Payment Method,Payment Provider,Processed By,User Role,Payment Reference
+sale,DATE,"Tea, ""fine"" & Co",12.50,0.00,cash,-,'=1+1,-,QK1`,
   )
   expect(csvOf([], byUserColumns('UTC'))).toBe('Transaction ID,Date,Processed By,Role,Total')
   expect(withoutDate(csvOf([SALE], marketingColumns('UTC'))).split('\n')[1]).toBe(
@@ -113,7 +114,12 @@ test('the receipt of an exchange says that its prices include tax', () => {
 })
 
 test('lines are read from their snapshot, whatever form it has', () => {
-  expect(readSnapshot({ name: 'Tea', isFreeItem: true })).toEqual({ name: 'Tea', isFree: true })
+  const size = { variant_name: 'Size: 250 g', variant_attributes: { Size: '250 g' } }
+  expect(readSnapshot({ name: 'Tea', ...size })).toEqual({ name: 'Tea, 250 g', isFree: false })
+  expect(readSnapshot({ name: 'Tea, 250 g (FREE)', ...size, isFreeItem: true })).toEqual({
+    name: 'Tea, 250 g (FREE)',
+    isFree: true,
+  })
   expect(readSnapshot('{"name": "Tea"}')).toEqual({ name: 'Tea', isFree: false })
   expect(readSnapshot('{')).toEqual({ name: null, isFree: false })
   expect(toReceiptItem({ items: null, quantity: 0, price: 3 })).toEqual({

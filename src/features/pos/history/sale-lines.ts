@@ -1,7 +1,8 @@
 import type { Json } from '@/foundation/backend/database'
+import { fullName } from '@/services/checkout/cart'
 import type { SaleItem } from '@/services/sales/sales-service'
 
-/** The cart line as it was sold. Older sales keep it as a text. */
+/** The cart line as it was sold, with its size. Older sales keep it as a text. */
 export function readSnapshot(items: Json): { name: string | null; isFree: boolean } {
   let snapshot = items
   if (typeof snapshot === 'string') {
@@ -14,7 +15,18 @@ export function readSnapshot(items: Json): { name: string | null; isFree: boolea
   if (typeof snapshot !== 'object' || snapshot === null || Array.isArray(snapshot)) {
     return { name: null, isFree: false }
   }
-  return { name: snapshot.name ? String(snapshot.name) : null, isFree: snapshot.isFreeItem === true }
+  const { name, variant_name, variant_attributes: attributes } = snapshot
+  const isFree = snapshot.isFreeItem === true
+  if (!name) return { name: null, isFree }
+  const sold = {
+    name: String(name),
+    variant_name: variant_name ? String(variant_name) : null,
+    variant_attributes: Object.fromEntries(
+      Object.entries(attributes ?? {}).map(([key, value]) => [key, String(value)]),
+    ),
+  }
+  // A free line is stored under its full name.
+  return { name: isFree ? sold.name : fullName(sold), isFree }
 }
 
 /** The line as a receipt prints it. */

@@ -72,6 +72,22 @@ function Seller({ sale }: { sale: ListedSale }) {
   )
 }
 
+/** How a sale was paid, as the provider's own list names it. */
+function Payment({ sale }: { sale: ListedSale }) {
+  const picker = sale.payments.find(({ picked_by }) => picked_by)?.picked_by
+  return (
+    <>
+      {paymentMethodLabel(sale.payment_method ?? '')}
+      {sale.payments.map(({ reference }) => (
+        <span key={reference} className="wrap-anywhere block text-ink-faint text-xs">
+          {reference}
+        </span>
+      ))}
+      {picker && <span className="block text-warning-ink text-xs">{`Picked by ${picker}`}</span>}
+    </>
+  )
+}
+
 /** What the store's tills sold, sale by sale and added up. */
 export default function SalesHistoryPage() {
   const { hasStore, isInitialized } = useCurrentStore()
@@ -111,7 +127,12 @@ export default function SalesHistoryPage() {
     customer,
     { key: 'total', header: 'Total', cell: total, ...amount },
     { key: 'change', header: 'Change', cell: (sale) => (sale.change ?? 0).toLocaleString(), numeric: true },
-    { key: 'payment', header: 'Payment', cell: (sale) => paymentMethodLabel(sale.payment_method ?? '') },
+    {
+      key: 'payment',
+      header: 'Payment',
+      cell: (sale) => <Payment sale={sale} />,
+      className: 'whitespace-normal',
+    },
   ]
   const byUserColumns: DataListColumn<ListedSale>[] = [
     { key: 'number', header: 'Txn #', cell: shortNumber, ...number },

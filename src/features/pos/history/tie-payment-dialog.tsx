@@ -57,7 +57,7 @@ export function TiePaymentDialog({ payment, isSaving, onPick, onClose }: TiePaym
                         .filter(Boolean)
                         .join(' · ')}
                     </span>
-                    <span>{formatPrice(sale.total)}</span>
+                    <span>{formatPrice(sale.cash)}</span>
                   </Button>
                 </li>
               ))}

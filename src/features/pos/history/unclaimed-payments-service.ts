@@ -30,29 +30,15 @@ export const paymentsQuery = (storeId: string | null, request: PageRequest<Payme
     staleTime: 0,
   })
 
-const DAY_MS = 86_400_000
-
-/** The cash sales that a payment may have been for: as large at most, and rung up around the time that it came. */
-export const salesToTieQuery = (storeId: string | null, payment: ListedPayment) =>
+/** The sales that a payment may have been for, since they were recorded as paid in cash. */
+export const salesToTieQuery = (storeId: string | null, { id }: ListedPayment) =>
   queryOptions({
-    queryKey: [storeId, 'unclaimed-payments', 'sales', payment.id],
+    queryKey: [storeId, 'unclaimed-payments', 'sales', id],
     queryFn: storeId
       ? async () => {
           await setStoreContext(storeId)
-          const came = Date.parse(payment.received_at)
-          return unwrap(
-            await backendClient
-              .from('sales')
-              .select('id, created_at, total, processed_by_name')
-              .match({ store_id: storeId, payment_method: 'cash' })
-              .gt('total', 0)
-              .lte('total', payment.amount)
-              .gte('created_at', new Date(came - DAY_MS).toISOString())
-              .lte('created_at', new Date(came + DAY_MS).toISOString())
-              .order('total', { ascending: false })
-              .order('created_at', { ascending: false })
-              .limit(50),
-          )
+          const sought = { p_store_id: storeId, p_payment_id: id }
+          return unwrap(await backendClient.rpc('find_sales_to_tie', sought))
         }
       : skipToken,
   })

@@ -1,4 +1,4 @@
-import { Link2, Undo2, Wallet } from 'lucide-react'
+import { Link2, Undo2, Unlink2, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
@@ -28,19 +28,20 @@ import {
 
 const LISTS = [
   { value: 'unclaimed', label: 'Without a sale' },
-  { value: 'settled', label: 'Settled by staff' },
+  { value: 'settled', label: 'Settled by hand' },
 ]
 
 const OPEN: PaymentFilter = { isSettled: false }
 
-function outcomeText({ outcome, sale_id, settled_by }: ListedPayment): string {
+function outcomeText({ outcome, sale_id, settled_by, is_picked }: ListedPayment): string {
   const what =
     outcome === 'returned'
       ? 'Given back'
       : outcome === 'invoice'
         ? 'Paid an invoice'
         : `Sale ${sale_id ? shortNumber({ id: sale_id }) : ''}`
-  return [what, settled_by].filter(Boolean).join(' · ')
+  const who = is_picked ? `picked at the till by ${settled_by ?? 'a deleted user'}` : settled_by
+  return [what, who].filter(Boolean).join(' · ')
 }
 
 /** Money that customers have paid and no sale has: staff find its sale or give it back. */
@@ -101,16 +102,26 @@ export function UnclaimedPayments() {
     if (isSure) resolving.mutate({ payment, outcome: 'returned' })
   }
 
+  async function untie(payment: ListedPayment) {
+    const isSure = await confirm({
+      title: `Take ${formatPrice(payment.amount)} off this sale?`,
+      message:
+        'The payment is listed as unclaimed again, and the sale counts as paid in cash: its amount should be in the drawer.',
+      confirmLabel: 'Take it off',
+    })
+    if (isSure) resolving.mutate({ payment, outcome: null })
+  }
+
   const actions = (payment: ListedPayment) =>
     isSettled ? (
-      payment.outcome === 'returned' && (
+      payment.outcome !== 'invoice' && (
         <Button
           size="sm"
-          icon={<Undo2 />}
+          icon={payment.sale_id ? <Unlink2 /> : <Undo2 />}
           disabled={resolving.isPending}
-          onClick={() => resolving.mutate({ payment, outcome: null })}
+          onClick={() => (payment.sale_id ? untie(payment) : resolving.mutate({ payment, outcome: null }))}
         >
-          Not given back
+          {payment.sale_id ? 'Wrong sale' : 'Not given back'}
         </Button>
       )
     ) : (
@@ -143,7 +154,7 @@ export function UnclaimedPayments() {
             title={isSettled ? 'Nothing was settled by hand' : 'Every payment has its sale'}
             description={
               isSettled
-                ? 'Payments that staff tie to a sale or give back are listed here, with their names.'
+                ? 'Payments that staff tie to a sale, pick at the till or give back are listed here, with their names.'
                 : 'A payment that comes after its sale was given up is listed here.'
             }
           />

@@ -14,11 +14,7 @@ import { SalePicker } from './sale-picker'
 export default function NewInStoreReturnPage() {
   const navigate = useNavigate()
   const [search, setSearch] = useState('')
-  const [chosen, setChosen] = useState<{
-    sale: SaleToReturn
-    items: ReturnableSaleItem[]
-    idempotencyKey: string
-  } | null>(null)
+  const [chosen, setChosen] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
   const create = useStoreMutation({
     mutationFn: createReturn,
     invalidates: [['returns']],
@@ -57,7 +53,7 @@ export default function NewInStoreReturnPage() {
       'items',
       items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [], unit_codes: [] })),
     )
-    setChosen({ sale, items, idempotencyKey: newId() })
+    setChosen({ sale, idempotencyKey: newId() })
   }
 
   return (
@@ -84,7 +80,7 @@ export default function NewInStoreReturnPage() {
         }
       />
       {chosen ? (
-        <ReturnDetailsForm form={form} {...chosen} onCancel={() => navigate('/returns')} />
+        <ReturnDetailsForm form={form} sale={chosen.sale} onCancel={() => navigate('/returns')} />
       ) : (
         <SalePicker search={search} onSearch={setSearch} onChoose={choose} />
       )}

@@ -1,6 +1,9 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useFieldArray, useWatch } from 'react-hook-form'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { SelectField, TextareaField } from '@/shared/forms/fields'
@@ -8,9 +11,9 @@ import { Form } from '@/shared/forms/form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
-import { type ReturnableSaleItem, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
+import { keptGiftsQuery, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
 import { shortId } from '../return-rules'
-import { keptGifts, lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
+import { lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
 const MAX_PHOTOS = 10
@@ -25,12 +28,10 @@ const TYPES = [
 interface ReturnDetailsFormProps {
   form: ReturnForm
   sale: SaleToReturn
-  /** All that the customer still has of it. */
-  items: ReturnableSaleItem[]
   onCancel: () => void
 }
 
-export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: ReturnDetailsFormProps) {
+export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const { fields, remove } = useFieldArray({ control: form.control, name: 'items' })
@@ -38,7 +39,20 @@ export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: R
     control: form.control,
     name: ['return_type', 'reason_code', 'items'],
   })
-  const kept = keptGifts(returnable, items)
+  const gifts = useQuery({
+    ...keptGiftsQuery(
+      useStoreId(),
+      sale.id,
+      items.map(({ sold, quantity_returned }) => ({
+        original_sale_item_id: sold.id,
+        quantity_returned: quantity_returned ?? 1,
+        // Which ones come back makes no difference here.
+        unit_codes: sold.unit_codes.slice(0, quantity_returned ?? 1),
+      })),
+    ),
+    placeholderData: keepPreviousData,
+  })
+  const kept = (items.length > 0 && gifts.data) || []
   const total = [...items.map(lineAmount), ...kept.map(({ amount }) => -amount)].reduce((a, b) => a + b, 0)
   const upload = useStoreMutation({
     mutationFn: (storeId, { files }: { lineId: string; files: File[] }) => uploadReturnPhotos(storeId, files),
@@ -103,10 +117,15 @@ export function ReturnDetailsForm({ form, sale, items: returnable, onCancel }: R
         </ul>
         {kept.map(({ name, amount }) => (
           <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
-            {`${name} came free with these. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
+            {`${name} was free with this purchase. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
             <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>
           </p>
         ))}
+        {gifts.isError && (
+          <p role="alert" className="pb-3 text-danger-ink">
+            {getErrorMessage(gifts.error, 'What the return comes to could not be worked out.')}
+          </p>
+        )}
         <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink">
           Total return amount
           <span className="tabular-nums">{formatPrice(Math.max(0, total))}</span>

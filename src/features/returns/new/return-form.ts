@@ -62,24 +62,5 @@ export const returnSchema = z
 export type ReturnForm = ZodForm<z.input<typeof returnSchema>, z.output<typeof returnSchema>>
 export type ReturnFormLine = z.input<typeof lineSchema>
 
-/** The free items that are no longer free, because what they came with goes back without them. */
-export function keptGifts(
-  returnable: ReturnableSaleItem[],
-  lines: Pick<ReturnFormLine, 'sold' | 'quantity_returned'>[],
-) {
-  const leftOf = ({ id, returnable_quantity }: ReturnableSaleItem) =>
-    returnable_quantity - (lines.find(({ sold }) => sold.id === id)?.quantity_returned ?? 0)
-  const keeps = (productId: string, quantity: number) =>
-    returnable
-      .filter(({ gift, product_id }) => !gift && product_id === productId)
-      .reduce((units, line) => units + leftOf(line), 0) >= quantity
-  return returnable.flatMap((line) => {
-    const { gift, product_name: name } = line
-    const isFree = !gift || gift.needs.every(({ productId, quantity }) => keeps(productId, quantity))
-    const amount = isFree ? 0 : gift.unit_worth * leftOf(line)
-    return amount > 0 ? [{ name: name.replace(/ \(FREE\)$/, ''), amount }] : []
-  })
-}
-
 export const lineAmount = ({ sold, quantity_returned }: ReturnFormLine) =>
   sold.unit_price * (quantity_returned ?? 1)

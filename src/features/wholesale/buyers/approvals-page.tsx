@@ -97,7 +97,8 @@ export default function B2BApprovalsPage() {
       const description = `${buyerOf(row)} has no active approver other than the person who asked. Add one under Buyers → People, then decide this.`
       return toast({ title: 'No one can approve this yet', description, variant: 'destructive' })
     }
-    const what = `${buyerOf(row)} — ${money(row)}.`
+    const told = approver.customers?.email ? ', who is told by email' : ''
+    const what = `${buyerOf(row)} — ${money(row)}. Your decision is recorded in the name of ${nameOf(approver.id)}${told}.`
     const isSure = await confirm(
       decision === 'approved'
         ? {
@@ -108,9 +109,10 @@ export default function B2BApprovalsPage() {
           }
         : {
             title: 'Reject this order?',
-            message: `${what} The buyer will need to raise it again.`,
+            message: what,
             confirmLabel: 'Reject',
             tone: 'danger',
+            undo: 'The buyer can raise it again.',
           },
     )
     if (isSure) deciding.mutate({ id: row.id, decision, deciderId: approver.id })

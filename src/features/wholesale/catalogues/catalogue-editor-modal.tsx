@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useRef } from 'react'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type B2BBusinessUnit,
   type B2BBuyerAccount,
@@ -31,6 +32,7 @@ const schema = z.object({
   description: optionalText(),
   is_default: z.boolean(),
   variantIds: z.array(z.string()),
+  unassigned: z.array(z.string()),
   assignTo: z.string(),
 })
 
@@ -54,7 +56,7 @@ export function CatalogueEditorModal({
   // Kept from the first step on, so that saving again after a later one failed makes no second catalogue.
   const savedId = useRef(catalog?.id)
   const save = useStoreMutation({
-    mutationFn: async (storeId, { variantIds, assignTo, ...fields }: z.output<typeof schema>) => {
+    mutationFn: async (storeId, { variantIds, unassigned, assignTo, ...fields }: z.output<typeof schema>) => {
       const { id } = savedId.current
         ? await updateWholesaleCatalog(storeId, {
             ...(catalog ? editedFields(fields, catalog) : fields),
@@ -64,6 +66,7 @@ export function CatalogueEditorModal({
       savedId.current = id
       if (!catalog || 'variantIds' in differences({ variantIds }, stored))
         await replaceCatalogItems(storeId, { catalogId: id, variantIds })
+      await unassignCatalog(storeId, unassigned)
       const [kind, target] = assignTo.split(':')
       if (!target) return
       await assignCatalog(storeId, {
@@ -78,12 +81,6 @@ export function CatalogueEditorModal({
     }),
     onSuccess: onClose,
   })
-  const unassign = useStoreMutation({
-    mutationFn: unassignCatalog,
-    invalidates: [WHOLESALE_KEY],
-    errorToast: failureToast('Could not unassign'),
-    onSuccess: onClose,
-  })
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -91,10 +88,13 @@ export function CatalogueEditorModal({
       description: catalog?.description ?? '',
       is_default: catalog?.is_default ?? false,
       variantIds: stored.variantIds,
+      unassigned: [],
       assignTo: '',
     },
     onSubmit: save.mutateAsync,
   })
+  const unassigned = form.watch('unassigned')
+  const staying = assignees.filter(({ id }) => !unassigned.includes(id))
   return (
     <FormDialog
       form={form}
@@ -130,15 +130,19 @@ export function CatalogueEditorModal({
         <section className="text-sm">
           <h3 className="font-medium">Assigned to</h3>
           {assignees.length === 0 && <p className="text-ink-faint">Nobody yet.</p>}
-          {assignees.map(({ id, name }) => (
+          {unassigned.length > 0 && (
+            <p className="text-ink-faint">
+              {`${formatCount(unassigned.length, 'buyer or branch', 'buyers or branches')} will be taken off when you save.`}
+            </p>
+          )}
+          {staying.map(({ id, name }) => (
             <div key={id} className="flex items-center justify-between gap-2">
               {name}
               <IconButton
                 size="sm"
                 label="Unassign"
                 icon={<Trash2 />}
-                busy={unassign.pendingInput === id}
-                onClick={() => unassign.mutate(id)}
+                onClick={() => form.setValue('unassigned', [...unassigned, id], { shouldDirty: true })}
               />
             </div>
           ))}

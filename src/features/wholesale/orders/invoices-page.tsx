@@ -1,26 +1,20 @@
 import { useQuery } from '@tanstack/react-query'
 import { ReceiptText } from 'lucide-react'
-import { useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
-import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
-import { type B2BInvoice, invoicesQuery, voidWholesaleInvoice } from '@/services/wholesale/orders-service'
-import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { type B2BInvoice, invoicesQuery } from '@/services/wholesale/orders-service'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
-import { failureToast } from '@/shared/wholesale/failure-toast'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
-import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
-import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
+import { useInvoiceActions } from './use-invoice-actions'
 
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
@@ -37,31 +31,12 @@ export default function B2BInvoicesPage() {
   const zone = useStoreTimezone()
   const list = useListFilters()
   const isTable = useMediaQuery('(min-width: 768px)')
-  const { confirm, dialog } = useConfirmDialog()
-  const [paying, setPaying] = useState<B2BInvoice | null>(null)
-  const voiding = useStoreMutation({
-    mutationFn: voidWholesaleInvoice,
-    invalidates: [WHOLESALE_KEY],
-    successToast: 'Invoice voided',
-    errorToast: failureToast('Could not void invoice'),
-  })
-  async function askToVoid({ id, invoice_number }: B2BInvoice) {
-    const message =
-      'This reverses its receivable with a contra journal entry and cannot be undone. If nothing was shipped yet, the order is cancelled.'
-    if (
-      await confirm({
-        title: `Void invoice ${invoice_number}?`,
-        message,
-        confirmLabel: 'Void invoice',
-        tone: 'danger',
-      })
-    )
-      voiding.mutate(id)
-  }
+  const { actionsOf, dialogs } = useInvoiceActions()
   const { search, status } = list.filters
   const passing = (query.data ?? []).filter(
     (row) =>
-      ['all', row.status].includes(status) && matchesSearch([row.invoice_number, row.buyer_name], search),
+      ['all', row.status].includes(status) &&
+      matchesSearch([row.invoice_number, row.order?.po_number, row.buyer_name], search),
   )
   return (
     <PageFrame
@@ -91,7 +66,7 @@ export default function B2BInvoicesPage() {
             <>
               <ListFilters
                 list={list}
-                placeholder="Search by invoice # or buyer..."
+                placeholder="Search by invoice #, PO # or buyer..."
                 statuses={STATUSES}
                 count={`Showing ${passing.length} of ${invoices.length} invoices`}
               />
@@ -100,7 +75,7 @@ export default function B2BInvoicesPage() {
                 items={passing}
                 maxHeight={heightFor(passing)}
                 rowKey={(row) => row.id}
-                primary={(row) => row.invoice_number}
+                primary={numberAndOrder}
                 secondary={(row) => row.buyer_name}
                 trailing={(row) => <B2bStatusBadge status={row.status} />}
                 columns={[
@@ -109,7 +84,7 @@ export default function B2BInvoicesPage() {
                     header: 'Invoice #',
                     mobile: 'hidden',
                     className: 'whitespace-nowrap font-medium text-ink',
-                    cell: (row) => row.invoice_number,
+                    cell: numberAndOrder,
                   },
                   {
                     key: 'buyer',
@@ -164,34 +139,21 @@ export default function B2BInvoicesPage() {
                   },
                 ]}
                 actionsHeader="Actions"
-                actions={(row) =>
-                  isOpenInvoice(row) && (
-                    <div className="flex items-end gap-1 md:max-2xl:flex-col-reverse">
-                      {row.amount_paid === 0 && (
-                        <Button
-                          size="sm"
-                          variant="ghost"
-                          className="text-danger-ink"
-                          disabled={voiding.pendingInput === row.id}
-                          onClick={() => askToVoid(row)}
-                        >
-                          {voiding.pendingInput === row.id ? 'Voiding…' : 'Void'}
-                        </Button>
-                      )}
-                      <Button size="sm" onClick={() => setPaying(row)}>
-                        Record payment
-                      </Button>
-                    </div>
-                  )
-                }
+                actions={actionsOf}
                 empty={<EmptyState title="No invoices match your search." />}
               />
             </>
           )}
-          {dialog}
-          {paying && <RecordInvoicePaymentDialog invoice={paying} onClose={() => setPaying(null)} />}
+          {dialogs}
         </>
       )}
     </PageFrame>
   )
 }
+
+const numberAndOrder = ({ invoice_number, order }: B2BInvoice) => (
+  <>
+    {invoice_number}
+    {order && <p className="font-normal text-ink-soft text-xs">{`for ${order.po_number}`}</p>}
+  </>
+)

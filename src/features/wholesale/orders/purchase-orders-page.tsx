@@ -3,28 +3,18 @@ import { ClipboardCheck } from 'lucide-react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
-import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import {
-  type B2BPurchaseOrder,
-  cancelWholesalePurchaseOrder,
-  confirmWholesalePurchaseOrder,
-  getFulfilledQuantities,
-  purchaseOrdersQuery,
-} from '@/services/wholesale/orders-service'
-import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
-import { failureToast } from '@/shared/wholesale/failure-toast'
 import { PageFrame } from '@/shared/wholesale/page-frame'
-import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
-import { RecordFulfilmentDialog } from './record-fulfilment-dialog'
+import { OrderGoods } from './order-goods'
+import { useOrderActions } from './use-order-actions'
 
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
@@ -44,7 +34,8 @@ export default function B2BPurchaseOrdersPage() {
   const { search, status } = list.filters
   const passing = (query.data ?? []).filter(
     (order) =>
-      ['all', order.status].includes(status) && matchesSearch([order.po_number, order.payment_terms], search),
+      ['all', order.status].includes(status) &&
+      matchesSearch([order.po_number, order.buyer_name, order.payment_terms], search),
   )
   return (
     <PageFrame
@@ -79,7 +70,7 @@ export default function B2BPurchaseOrdersPage() {
             <>
               <ListFilters
                 list={list}
-                placeholder="Search by PO # or terms..."
+                placeholder="Search by PO #, buyer or terms..."
                 statuses={STATUSES}
                 count={`Showing ${passing.length} of ${orders.length} purchase orders`}
               />
@@ -103,8 +94,36 @@ export default function B2BPurchaseOrdersPage() {
                     mobile: 'hidden',
                     cell: (order) => <B2bStatusBadge status={order.status} />,
                   },
-                  { key: 'terms', header: 'Terms', cell: (order) => order.payment_terms },
-                  { key: 'total', header: 'Total', numeric: true, cell: (order) => formatPrice(order.total) },
+                  {
+                    key: 'buyer',
+                    header: 'Buyer',
+                    className: 'min-w-36 whitespace-normal text-ink',
+                    cell: (order) => (
+                      <>
+                        {order.buyer_name ?? '—'}
+                        <p className="max-w-56 text-ink-soft text-xs">
+                          {order.ship_to.join(', ') || 'No address on file'}
+                        </p>
+                      </>
+                    ),
+                  },
+                  {
+                    key: 'goods',
+                    header: 'Goods',
+                    className: 'min-w-40 whitespace-normal',
+                    cell: (order) => <OrderGoods lines={order.line_items} />,
+                  },
+                  {
+                    key: 'total',
+                    header: 'Total and terms',
+                    numeric: true,
+                    cell: (order) => (
+                      <>
+                        {formatPrice(order.total)}
+                        <p className="text-xs">{order.payment_terms}</p>
+                      </>
+                    ),
+                  },
                   {
                     key: 'created',
                     header: 'Created',
@@ -125,101 +144,19 @@ export default function B2BPurchaseOrdersPage() {
   )
 }
 
-const numberAndNote = ({ po_number, note }: B2BPurchaseOrder) => (
+const numberAndNote = ({ po_number, note, cancellation_reason }: B2BPurchaseOrder) => (
   <>
     {po_number}
-    {note && (
-      <p className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs">{note}</p>
+    {[note, cancellation_reason].map(
+      (text, index) =>
+        text && (
+          <p
+            key={['note', 'reason'][index]}
+            className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs"
+          >
+            {text}
+          </p>
+        ),
     )}
   </>
 )
-
-function useOrderActions() {
-  const { confirm, dialog } = useConfirmDialog()
-  const confirming = useStoreMutation({
-    mutationFn: confirmWholesalePurchaseOrder,
-    invalidates: [WHOLESALE_KEY],
-    successToast: ({ invoice_number }) => ({
-      title: 'Purchase order confirmed',
-      description: `Invoice ${invoice_number} issued.`,
-    }),
-    errorToast: (error) =>
-      failureToast(
-        error.message.includes('credit_limit_exceeded') ? 'Blocked: over credit limit' : 'Confirm failed',
-      )(error),
-  })
-  const cancelling = useStoreMutation({
-    mutationFn: cancelWholesalePurchaseOrder,
-    invalidates: [WHOLESALE_KEY],
-    successToast: 'Purchase order cancelled',
-    errorToast: failureToast('Could not cancel purchase order'),
-  })
-  const shipping = useStoreMutation({
-    mutationFn: async (storeId, order: B2BPurchaseOrder) => ({
-      order,
-      alreadyShipped: await getFulfilledQuantities(storeId, order.id),
-    }),
-    errorToast: failureToast('Could not load fulfilment history'),
-  })
-
-  async function cancel({ id, po_number }: B2BPurchaseOrder) {
-    const title = `Cancel purchase order ${po_number}?`
-    if (
-      await confirm({
-        title,
-        message: 'Only an unconfirmed PO can be cancelled.',
-        confirmLabel: 'Cancel PO',
-        tone: 'danger',
-      })
-    )
-      cancelling.mutate(id)
-  }
-
-  function actionsOf(order: B2BPurchaseOrder) {
-    if (order.status === 'fulfilled' || order.status === 'cancelled') {
-      return (
-        <span className="text-ink-faint text-sm">
-          {order.status === 'fulfilled' ? 'Fulfilled' : 'Cancelled'}
-        </span>
-      )
-    }
-    if (order.status !== 'issued') {
-      return (
-        <Button
-          size="sm"
-          busy={shipping.pendingInput?.id === order.id}
-          onClick={() => shipping.mutate(order)}
-        >
-          Record fulfilment
-        </Button>
-      )
-    }
-    const isBusy = [confirming.pendingInput, cancelling.pendingInput].includes(order.id)
-    return (
-      <>
-        <Button size="sm" variant="primary" busy={isBusy} onClick={() => confirming.mutate(order.id)}>
-          Confirm
-        </Button>
-        <Button
-          size="sm"
-          variant="ghost"
-          className="text-danger-ink"
-          disabled={isBusy}
-          onClick={() => cancel(order)}
-        >
-          Cancel
-        </Button>
-      </>
-    )
-  }
-
-  return {
-    actionsOf,
-    dialogs: (
-      <>
-        {dialog}
-        {shipping.data && <RecordFulfilmentDialog {...shipping.data} onClose={shipping.reset} />}
-      </>
-    ),
-  }
-}

@@ -5,31 +5,27 @@ import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount, plural } from '@/foundation/text/plural'
 import { type B2BBuyerAccount, customerLabel } from '@/services/wholesale/buyers-service'
-import { createWholesaleQuote, type OrderLine } from '@/services/wholesale/orders-service'
-import { resolveWholesalePrice } from '@/services/wholesale/prices-service'
+import { createWholesaleQuote } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
-import {
-  ControlField,
-  DateField,
-  FieldError,
-  MoneyField,
-  NumberField,
-  SearchableSelectField,
-} from '@/shared/forms/fields'
+import { ControlField, DateField, FieldError, MoneyField, NumberField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { optionalText } from '@/shared/forms/schemas'
+import { addIssues, optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
-import { moneyText, parseMoney } from '@/ui/money-text'
+import { parseMoney } from '@/ui/money-text'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { SaveError } from '../save-error'
 import { VariantSelect } from '../variant-select'
+import { buyerPrices } from './quote-prices'
 
 export interface QuoteTarget {
   accountId: string
   rfqId?: string
-  lines?: OrderLine[]
+  lines?: QuoteBuilderLine[]
 }
 
 const lineSchema = z.object({
@@ -39,7 +35,7 @@ const lineSchema = z.object({
 })
 type QuoteBuilderLine = z.input<typeof lineSchema>
 
-const BLANK_LINE = { variant_id: '', quantity: 1, unit_price: '0' }
+const BLANK_LINE = { variant_id: '', quantity: 1, unit_price: '' }
 
 const priced = (line: QuoteBuilderLine) => ({
   variant_id: line.variant_id,
@@ -52,27 +48,21 @@ const schema = z.object({
   buyer_account_id: z.string(),
   line_items: z
     .array(lineSchema)
+    .superRefine((lines, context) =>
+      addIssues(
+        context,
+        Object.fromEntries(
+          lines.map((line, index) => [
+            `${index}.unit_price`,
+            Boolean(line.variant_id) && parseMoney(line.unit_price, 2) === null && 'Enter a price.',
+          ]),
+        ),
+      ),
+    )
     .transform((lines) => lines.filter((line) => line.variant_id).map(priced))
     .refine((lines) => lines.length > 0, 'Add at least one priced line.'),
   valid_until: optionalText(),
 })
-
-/** The lines at list prices. A variant's repeats count together towards its tiers, as they will be merged. */
-const priceFromList = (storeId: string, { buyer_account_id, line_items }: z.input<typeof schema>) =>
-  Promise.all(
-    line_items.map(async (line) => {
-      if (!line.variant_id) return line
-      const quantity = line_items
-        .filter((other) => other.variant_id === line.variant_id)
-        .reduce((sum, other) => sum + priced(other).quantity, 0)
-      const price = await resolveWholesalePrice(storeId, {
-        variantId: line.variant_id,
-        quantity,
-        accountId: buyer_account_id,
-      })
-      return price?.unit_price == null ? line : { ...line, unit_price: moneyText(price.unit_price, 2) }
-    }),
-  )
 
 export function QuoteBuilderModal({
   target,
@@ -84,6 +74,7 @@ export function QuoteBuilderModal({
   onClose: () => void
 }) {
   const { formatPrice } = useCurrency()
+  const { confirm, dialog } = useConfirmDialog()
   // One id for the whole dialog, so that a retry doesn't send a second quote.
   const [id] = useState(newId)
   const send = useStoreMutation({
@@ -100,20 +91,43 @@ export function QuoteBuilderModal({
     schema,
     defaultValues: {
       buyer_account_id: target.accountId,
-      line_items: target.lines?.length
-        ? target.lines.map((line) => ({ ...line, unit_price: '0' }))
-        : [BLANK_LINE],
+      line_items: target.lines?.length ? target.lines : [BLANK_LINE],
       valid_until: '',
     },
-    onSubmit: (values) => send.mutateAsync({ ...values, id, rfq_id: target.rfqId }),
+    onSubmit: async (values) => {
+      const free = values.line_items.filter((line) => line.unit_price === 0).length
+      const isMeant =
+        free === 0 ||
+        (await confirm({
+          title: `Send a price of ${formatPrice(0)}?`,
+          message: `${free} of ${formatCount(values.line_items.length, 'item')} ${plural(free, 'costs', 'cost')} nothing in this quote, and the buyer can order at that price.`,
+          confirmLabel: 'Send anyway',
+        }))
+      if (isMeant) await send.mutateAsync({ ...values, id, rfq_id: target.rfqId })
+    },
   })
-  const { fields, append, remove, replace } = useFieldArray({ control: form.control, name: 'line_items' })
+  const { fields, append, remove } = useFieldArray({ control: form.control, name: 'line_items' })
   const lines = useWatch({ control: form.control, name: 'line_items' })
+  const setPrice = (index: number, price: string) => form.setValue(`line_items.${index}.unit_price`, price)
   const pricing = useStoreMutation({
-    mutationFn: priceFromList,
+    mutationFn: async (storeId, places: number[]) => {
+      const asked = form.getValues()
+      const prices = await buyerPrices(storeId, asked.buyer_account_id, asked.line_items.map(priced))
+      const now = form.getValues()
+      for (const place of places) {
+        const isStillAsked =
+          now.buyer_account_id === asked.buyer_account_id &&
+          now.line_items[place]?.variant_id === asked.line_items[place]?.variant_id
+        if (prices[place] && isStillAsked) setPrice(place, prices[place])
+      }
+    },
     errorToast: false,
-    onSuccess: (repriced) => replace(repriced),
   })
+  /** For lines whose prices were another buyer's or product's. */
+  const priceAnew = (places: number[]) => {
+    for (const place of places) setPrice(place, '')
+    pricing.mutate(places)
+  }
   const problem = form.formState.errors.line_items
   return (
     <FormDialog
@@ -124,15 +138,25 @@ export function QuoteBuilderModal({
       onClose={onClose}
     >
       <div className="flex flex-wrap items-end justify-between gap-3">
-        <SearchableSelectField
-          form={form}
-          name="buyer_account_id"
-          label="Buyer"
-          className="w-full sm:w-72"
-          disabled={Boolean(target.rfqId)}
-          options={accounts.map((account) => ({ value: account.id, label: customerLabel(account) }))}
-        />
-        <Button icon={<Sparkles />} busy={pricing.isPending} onClick={() => pricing.mutate(form.getValues())}>
+        <ControlField form={form} name="buyer_account_id" label="Buyer" className="w-full sm:w-72">
+          {({ value, onValueChange }) => (
+            <SearchableSelect
+              disabled={Boolean(target.rfqId)}
+              options={accounts.map((account) => ({ value: account.id, label: customerLabel(account) }))}
+              value={value}
+              onChange={(buyer) => {
+                if (buyer === value) return
+                onValueChange(buyer)
+                priceAnew([...fields.keys()])
+              }}
+            />
+          )}
+        </ControlField>
+        <Button
+          icon={<Sparkles />}
+          busy={pricing.isPending}
+          onClick={() => pricing.mutate([...fields.keys()])}
+        >
           Auto-price from list
         </Button>
       </div>
@@ -147,7 +171,16 @@ export function QuoteBuilderModal({
             label="Item"
             className="max-sm:col-span-2"
           >
-            {(control) => <VariantSelect {...control} placeholder="Select a variant" />}
+            {(control) => (
+              <VariantSelect
+                {...control}
+                onValueChange={(variantId) => {
+                  control.onValueChange(variantId)
+                  priceAnew([index])
+                }}
+                placeholder="Select a variant"
+              />
+            )}
           </ControlField>
           <NumberField form={form} name={`line_items.${index}.quantity`} label="Qty" min={1} digits={0} />
           <MoneyField form={form} name={`line_items.${index}.unit_price`} label="Unit price" />
@@ -178,6 +211,7 @@ export function QuoteBuilderModal({
       </div>
       <SaveError error={pricing.error} />
       <SaveError error={send.error} />
+      {dialog}
     </FormDialog>
   )
 }

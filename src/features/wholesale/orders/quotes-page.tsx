@@ -7,7 +7,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { namesOf } from '@/services/wholesale/buyers-service'
-import { acceptWholesaleQuote, quotesQuery } from '@/services/wholesale/orders-service'
+import { acceptWholesaleQuote, type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
@@ -21,6 +21,7 @@ import { TabPanel, Tabs } from '@/ui/tabs'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { QuoteBuilderModal, type QuoteTarget } from './quote-builder-modal'
+import { buyerPrices } from './quote-prices'
 
 const TABS = [
   { value: 'requests', label: 'Open requests' },
@@ -39,9 +40,23 @@ export default function B2BQuotesPage() {
     invalidates: [WHOLESALE_KEY],
     successToast: ({ already_accepted, po_number }) => ({
       title: already_accepted ? 'Quote already accepted' : 'Quote accepted — purchase order created',
-      description: `PO ${po_number}`,
+      description: po_number,
     }),
     errorToast: failureToast('Could not accept quote'),
+  })
+
+  const quoting = useStoreMutation({
+    mutationFn: async (
+      storeId,
+      request: { id: string; buyer_account_id: string; line_items: OrderLine[] },
+    ) => {
+      const { id: rfqId, buyer_account_id: accountId, line_items } = request
+      const prices = await buyerPrices(storeId, accountId, line_items)
+      const lines = line_items.map((line, index) => ({ ...line, unit_price: prices[index] ?? '' }))
+      return { accountId, rfqId, lines }
+    },
+    errorToast: failureToast('Could not load the buyer’s prices'),
+    onSuccess: setTarget,
   })
 
   type Listed = { buyer_account_id: string; status: string; created_at: string }
@@ -112,9 +127,8 @@ export default function B2BQuotesPage() {
                     actions={(row) => (
                       <Button
                         size="sm"
-                        onClick={() =>
-                          setTarget({ accountId: row.buyer_account_id, rfqId: row.id, lines: row.line_items })
-                        }
+                        busy={quoting.pendingInput?.id === row.id}
+                        onClick={() => quoting.mutate(row)}
                       >
                         Quote
                       </Button>

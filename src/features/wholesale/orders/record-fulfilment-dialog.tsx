@@ -9,6 +9,7 @@ import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SaveError } from '../save-error'
+import { lineLabel } from './order-goods'
 
 const schema = z
   .object({ quantities: z.array(z.number().nullable()), tracking: optionalText() })
@@ -28,8 +29,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
   const [key] = useState(() => `ful-${order.id}-${Date.now()}`)
   const lines = order.line_items.map((line, index) => {
     const shipped = alreadyShipped.get(line.variant_id) ?? 0
-    const label = line.name || line.sku || `${line.variant_id.slice(0, 8)}…`
-    return { ...line, index, label, shipped, left: Math.max(0, line.quantity - shipped) }
+    return { ...line, index, label: lineLabel(line), shipped, left: Math.max(0, line.quantity - shipped) }
   })
   const record = useStoreMutation({
     mutationFn: recordWholesaleFulfilment,
@@ -59,6 +59,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
       form={form}
       size="lg"
       title={`Record fulfilment — ${order.po_number}`}
+      description={[order.buyer_name, ...order.ship_to].filter(Boolean).join(', ')}
       submitLabel="Record fulfilment"
       onClose={onClose}
     >
@@ -103,6 +104,9 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
         label="Tracking number (optional)"
         placeholder="e.g. 1Z999AA10123456784"
       />
+      <p className="text-ink-faint text-xs">
+        If the rest can’t be delivered, void the order’s invoice: what has shipped stays billed.
+      </p>
       <SaveError error={record.error} />
     </FormDialog>
   )

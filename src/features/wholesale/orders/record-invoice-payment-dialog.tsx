@@ -11,11 +11,8 @@ import { moneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { SaveError } from '../save-error'
+import { PAYMENT_METHODS } from './payment-methods'
 
-const METHODS = [
-  { value: 'bank', label: 'Bank transfer' },
-  { value: 'cash', label: 'Cash' },
-]
 const NOT_POSITIVE = 'Enter a positive amount.'
 
 export function RecordInvoicePaymentDialog({
@@ -57,7 +54,7 @@ export function RecordInvoicePaymentDialog({
       onClose={onClose}
     >
       <MoneyField form={form} name="amount" label="Amount" />
-      <SelectField form={form} name="method" label="Method" options={METHODS} />
+      <SelectField form={form} name="method" label="Method" options={PAYMENT_METHODS} />
       <SaveError error={record.error} />
     </FormDialog>
   )

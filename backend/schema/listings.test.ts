@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { refreshListings, repriceListings } from '../server/storefront/listings.jobs.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { moveClock, runJobs } from '../testing/jobs.ts'
+import { openSellingShop } from '../testing/shoppers.ts'
+
+let backend: TestBackend
+let store: string
+const sql = <T = { id: string }>(text: string, ...values: unknown[]) =>
+  backend.database.query<T>(text, values)
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  await sql('update stores set is_active = false')
+  store = (await openSellingShop(backend)).id
+  await sql(`update stores set store_name = 'Dunga Pantry' where id = $1`, store)
+  await sql(`insert into categories (store_id, name) values ($1, 'Drinks')`, store)
+})
+
+/** Each product is its name, brand and description; its sizes are SKUs, of which the first is the default. */
+async function add(name: string, sizes = [name], brand = '', description = ''): Promise<string> {
+  const [product] = await sql(
+    `insert into products (store_id, name, brand, description, category_id, created_at)
+     select $1, $2, $3, $4, id, clock_timestamp() from categories where store_id = $1 returning id`,
+    store,
+    name,
+    brand,
+    description,
+  )
+  await sql(
+    `with v as (
+       insert into product_variants (store_id, product_id, sku, price, is_default)
+       select $1, $2, sku, 100, place = 1 from unnest($3::text[]) with ordinality s (sku, place) returning id)
+     insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 1 from v`,
+    store,
+    product?.id,
+    sizes,
+  )
+  return product?.id ?? ''
+}
+
+async function shown(filters: object): Promise<string[]> {
+  const { data } = await backend
+    .client()
+    .rpc('storefront_products', { p_filters: { ...filters } })
+    .throwOnError()
+  return data.products.map(({ sku }) => sku)
+}
+
+test('a search finds words in any order and number, wherever a shopper may know them from', async () => {
+  await add('Face oil', ['OIL-1'], 'Karura', '<p>Warm it by the <b>kettle</b></p>')
+  await add('Swan Kettle', ['SW-K'], 'Crane')
+  await add('Morning Mug', ['MUG'], 'Crane', 'For tea')
+  await add('Karura Teapot', ['POT'])
+  await add('Lover’s Tea Box', ['BOX'])
+  const searches: Record<string, string[]> = {
+    kettle: ['SW-K', 'OIL-1'],
+    mugs: ['MUG'],
+    'mug morning': ['MUG'],
+    'tea pot': ['POT'],
+    teabox: ['BOX'],
+    tea: ['BOX', 'POT', 'MUG'],
+    'crane ket': ['SW-K'],
+    'dunga pantry mug': ['MUG'],
+    'drinks crane': ['MUG', 'SW-K'],
+    "lover's": ['BOX'],
+    'sw-k': ['SW-K'],
+    ketle: ['SW-K', 'OIL-1'],
+    'mornign mug': ['MUG'],
+    'mornin mag': ['MUG'],
+    'the kettle': ['SW-K', 'OIL-1'],
+    'tall mugs': [],
+    'strong kettle': [],
+    '%': [],
+    "' | !a:*": [],
+  }
+  const found: typeof searches = {}
+  for (const query of Object.keys(searches)) found[query] = await shown({ query })
+  expect(found).toEqual(searches)
+})
+
+test('the first size of each product comes before all further sizes, and a sold-out one leaves its place to the next', async () => {
+  await add('Tea', ['T-S', 'T-M', 'T-L'])
+  const coffee = await add('Coffee', ['C-S', 'C-M'])
+  await sql('update products set featured = true where id = $1', coffee)
+  expect((await shown({})).slice(0, 3)).toEqual(['C-S', 'T-S', 'C-M'])
+  await sql(
+    `update inventory_tracking t set stock = 0 from product_variants v where v.id = variant_id and sku = 'C-S'`,
+  )
+  expect((await shown({ eachOnce: true })).sort()).toEqual(['C-M', 'T-S'])
+  expect(await shown({ query: 'T-L', eachOnce: false, limit: 1 })).toEqual(['T-L'])
+})
+
+test('a rule that begins by the clock changes the order of prices', async () => {
+  const tea = await add('Tea')
+  await add('Coffee')
+  await sql(`update product_variants set price = 90 where store_id = $1 and sku = 'Coffee'`, store)
+  await sql(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, target_ids, start_date)
+     values ($1, 'Soon', 'percentage', 50, 'product', array[$2::uuid], app.now()::date + 2)`,
+    store,
+    tea,
+  )
+  expect(await shown({ sortBy: 'price_asc' })).toEqual(['Coffee', 'Tea'])
+  await moveClock(backend, '3 days')
+  await runJobs(backend, { schedules: [repriceListings] })
+  expect(await shown({ sortBy: 'price_asc' })).toEqual(['Tea', 'Coffee'])
+})
+
+test('the products of a large store are listed by a job, and leave the lists at once', async () => {
+  const drinks = `(select id from categories where store_id = $1)`
+  await sql(
+    `with p as (insert into products (store_id, name, category_id) select $1, 'Tea ' || n, ${drinks} from generate_series(1, 201) n returning id)
+     insert into product_variants (store_id, product_id, sku, price) select $1, id, id, 3 from p`,
+    store,
+  )
+  const total = async () =>
+    (
+      await backend
+        .client()
+        .rpc('storefront_products', { p_filters: { query: 'tea' } })
+        .throwOnError()
+    ).data.total
+  expect(await runJobs(backend)).toContain(refreshListings.name)
+  expect(await total()).toBe(201)
+  await sql('update categories set active = false where store_id = $1', store)
+  expect(await total()).toBe(0)
+})

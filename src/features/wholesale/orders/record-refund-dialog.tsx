@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  type B2BInvoice,
+  type getInvoiceReceipts,
+  recordWholesaleInvoiceRefund,
+} from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { MoneyField, SelectField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { moneyAmount } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { moneyText } from '@/ui/money-text'
+import { SaveError } from '../save-error'
+import { methodLabel } from './payment-methods'
+
+const NOT_POSITIVE = 'Enter a positive amount.'
+
+interface RecordRefundDialogProps {
+  invoice: B2BInvoice
+  receipts: Awaited<ReturnType<typeof getInvoiceReceipts>>
+  onClose: () => void
+}
+
+/** Records money that was given back to the buyer, which goes the way it came. */
+export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundDialogProps) {
+  const { formatPrice } = useCurrency()
+  // One reference for the whole dialog, so that a retry doesn't record it twice.
+  const [reference] = useState(() => `refund-${Date.now()}`)
+  const record = useStoreMutation({
+    mutationFn: recordWholesaleInvoiceRefund,
+    invalidates: [WHOLESALE_KEY],
+    successToast: (_, { amount }) => ({
+      title: `Refund of ${formatPrice(amount)} recorded`,
+      description: `${invoice.invoice_number} is open again. Void it if the order won’t be delivered.`,
+    }),
+    errorToast: false,
+    onSuccess: onClose,
+  })
+  const receivedBy = (method: string) => receipts.find((receipt) => receipt.method === method)?.amount ?? 0
+  const form = useZodForm({
+    schema: z
+      .object({ amount: moneyAmount(NOT_POSITIVE, z.number().positive(NOT_POSITIVE)), method: z.string() })
+      .refine(({ amount, method }) => amount <= receivedBy(method), {
+        path: ['amount'],
+        message: 'That is more than was received this way.',
+      }),
+    defaultValues: { amount: moneyText(receipts[0]?.amount ?? 0, 2), method: receipts[0]?.method ?? '' },
+    onSubmit: (values) => record.mutateAsync({ ...values, invoiceId: invoice.id, reference }),
+  })
+  return (
+    <FormDialog
+      form={form}
+      title={`Record refund — ${invoice.invoice_number}`}
+      description="Enter what you have paid back to the buyer yourself. The invoice stays open for that amount until you void it."
+      submitLabel="Record refund"
+      onClose={onClose}
+    >
+      <MoneyField form={form} name="amount" label="Amount" />
+      <SelectField
+        form={form}
+        name="method"
+        label="Received by"
+        options={receipts.map(({ method, amount }) => ({
+          value: method,
+          label: `${methodLabel(method)} (${formatPrice(amount)})`,
+        }))}
+      />
+      <SaveError error={record.error} />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import {
+  type B2BInvoice,
+  getInvoiceReceipts,
+  voidWholesaleInvoice,
+} from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { Button } from '@/ui/button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
+import { RecordRefundDialog } from './record-refund-dialog'
+
+const REVERSAL = 'This reverses its receivable with a contra journal entry.'
+
+/** What voiding an invoice does to its order. */
+function consequenceOf({ order, buyer_email }: B2BInvoice): string {
+  if (!order) return ''
+  const told = buyer_email ? ' The buyer is told by email.' : ''
+  if (order.status === 'partially_fulfilled')
+    return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${told}`
+  if (order.status === 'fulfilled')
+    return `${order.po_number} has shipped: the buyer will owe nothing for it.`
+  return `${order.po_number} is cancelled.${told}`
+}
+
+const canVoid = (invoice: B2BInvoice) =>
+  invoice.status !== 'void' &&
+  (invoice.amount_paid === 0 || (isOpenInvoice(invoice) && invoice.order?.status === 'partially_fulfilled'))
+
+/** The buttons of an invoice, and the dialogs that they open. */
+export function useInvoiceActions() {
+  const { confirm, dialog } = useConfirmDialog()
+  const [paying, setPaying] = useState<B2BInvoice | null>(null)
+  const voiding = useStoreMutation({
+    mutationFn: voidWholesaleInvoice,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Invoice voided',
+    errorToast: failureToast('Could not void invoice'),
+  })
+  const refunding = useStoreMutation({
+    mutationFn: async (storeId, invoice: B2BInvoice) => ({
+      invoice,
+      receipts: await getInvoiceReceipts(storeId, invoice.id),
+    }),
+    errorToast: failureToast('Could not load the payments'),
+  })
+
+  async function askToVoid(invoice: B2BInvoice) {
+    const title = `Void invoice ${invoice.invoice_number}?`
+    const message = `${REVERSAL} ${consequenceOf(invoice)}`
+    if (await confirm({ title, message, confirmLabel: 'Void invoice', tone: 'danger', undo: null }))
+      voiding.mutate(invoice.id)
+  }
+
+  return {
+    actionsOf: (invoice: B2BInvoice) => (
+      <div className="flex items-end gap-1 md:max-2xl:flex-col-reverse">
+        {canVoid(invoice) && (
+          <Button
+            size="sm"
+            variant="ghost"
+            className="text-danger-ink"
+            disabled={voiding.pendingInput === invoice.id}
+            onClick={() => askToVoid(invoice)}
+          >
+            {voiding.pendingInput === invoice.id ? 'Voiding…' : 'Void'}
+          </Button>
+        )}
+        {invoice.amount_paid > 0 && (
+          <Button
+            size="sm"
+            variant="ghost"
+            busy={refunding.pendingInput?.id === invoice.id}
+            onClick={() => refunding.mutate(invoice)}
+          >
+            Record refund
+          </Button>
+        )}
+        {isOpenInvoice(invoice) && (
+          <Button size="sm" onClick={() => setPaying(invoice)}>
+            Record payment
+          </Button>
+        )}
+      </div>
+    ),
+    dialogs: (
+      <>
+        {dialog}
+        {paying && <RecordInvoicePaymentDialog invoice={paying} onClose={() => setPaying(null)} />}
+        {refunding.data && <RecordRefundDialog {...refunding.data} onClose={refunding.reset} />}
+      </>
+    ),
+  }
+}

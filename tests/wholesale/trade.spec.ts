@@ -1,0 +1,174 @@
+import type { Browser, Page } from '@playwright/test'
+import {
+  confirmAddress,
+  connect,
+  expect,
+  expectAccessible,
+  type FreshStore,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
+
+/** A wholesaler with 500 cups at 10.00, and a café that buys from it. */
+async function openTrade(terms: { payment_terms: string; credit_limit?: number }) {
+  const [seller, buyer] = await Promise.all([openStore('Cup Depot'), openStore('Corner Café')])
+  await confirmAddress(buyer)
+  const service = connect(keys().service)
+  const store_id = seller.id
+  const insert = async (
+    table: 'products' | 'product_variants' | 'customers' | 'b2b_price_lists',
+    row: object,
+  ) =>
+    (
+      await service
+        .from(table)
+        .insert(row as never)
+        .select('id')
+        .single()
+        .throwOnError()
+    ).data.id
+  await service.from('stores').update({ b2b_enabled: true }).eq('id', store_id).throwOnError()
+  await service.from('stores').update({ address: '4 Moi Avenue' }).eq('id', buyer.id).throwOnError()
+  const product_id = await insert('products', { store_id, name: 'Cup' })
+  const variant_id = await insert('product_variants', { store_id, product_id, sku: 'CUP', price: 15 })
+  const price_list_id = await insert('b2b_price_lists', { store_id, name: 'Trade', is_default: true })
+  const customer_id = await insert('customers', {
+    store_id,
+    name: 'Corner Café',
+    email: buyer.email,
+    address: '1 Market Square',
+  })
+  await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 500 }).throwOnError()
+  await service
+    .from('b2b_price_list_items')
+    .insert({ store_id, price_list_id, variant_id, unit_price: 10 })
+    .throwOnError()
+  const account = await service
+    .from('b2b_buyer_accounts')
+    .insert({ store_id, customer_id, ...terms })
+    .select('id')
+    .single()
+    .throwOnError()
+  return { seller, buyer, variant_id, buyer_account_id: account.data.id, service }
+}
+
+async function openPages(browser: Browser, page: Page, seller: FreshStore, buyer: FreshStore) {
+  const buying = await browser.newPage({ baseURL: new URL(page.url()).origin })
+  await signIn(buying, buyer, '/procurement')
+  await signIn(page, seller, '/b2b/quotes')
+  return buying
+}
+
+const row = (page: Page) => page.getByRole('row').nth(1)
+const press = (page: Page, name: string) => row(page).getByRole('button', { name, exact: true }).click()
+const submit = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+const agree = (page: Page, name: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
+const open = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
+
+/** The buyer looks at its orders or payables anew. */
+async function look(buying: Page, tab: 'Purchase Orders' | 'Payables') {
+  await buying.goto('/procurement')
+  await buying.getByRole('tab', { name: tab }).click()
+  return row(buying)
+}
+
+test('seller and buyer take an order from request to payment', async ({ page, browser, baseURL }) => {
+  await page.goto(baseURL ?? '')
+  const { seller, buyer, service, variant_id, buyer_account_id } = await openTrade({
+    payment_terms: 'net30',
+    credit_limit: 50_000,
+  })
+  await service
+    .from('b2b_rfqs')
+    .insert({ store_id: seller.id, buyer_account_id, line_items: [{ variant_id, quantity: 200 }] })
+    .throwOnError()
+  const buying = await openPages(browser, page, seller, buyer)
+
+  await press(page, 'Quote')
+  const price = page.getByRole('dialog').getByLabel('Unit price')
+  await expect(price).toHaveValue('10.00')
+  await price.fill('0')
+  await submit(page, 'Send quote')
+  await agree(page, 'Cancel')
+  await price.fill('9.50')
+  await submit(page, 'Send quote')
+  expect((await mailTo(buyer.email, 'Your quote over')).subject).toContain('1,900.00')
+
+  await page.getByRole('tab', { name: 'Quotes' }).click()
+  await press(page, 'Accept → PO')
+  await expect(page.getByText('PO-00001', { exact: true })).toBeVisible()
+  await expect(await look(buying, 'Purchase Orders')).toContainText('issued')
+
+  await open(page, 'Purchase Orders')
+  for (const text of ['Corner Café', '1 Market Square', '200 × Cup'])
+    await expect(row(page)).toContainText(text)
+  await expectAccessible(page)
+  await press(page, 'Confirm')
+  await press(page, 'Record fulfilment')
+  await page.getByLabel('Tracking number (optional)').fill('LORRY 7')
+  await submit(page, 'Record fulfilment')
+  await expect(row(page)).toContainText('Fulfilled')
+  await expect(await look(buying, 'Purchase Orders')).toContainText('LORRY 7')
+  await expect(await look(buying, 'Payables')).toContainText('issued')
+
+  await open(page, 'Invoices')
+  await expect(row(page)).toContainText('PO-00001')
+  await press(page, 'Record payment')
+  await submit(page, 'Record payment')
+  await expect(row(page)).toContainText('paid')
+  await expect(await look(buying, 'Payables')).toContainText('paid')
+  await buying.close()
+})
+
+test('seller and buyer take an order that can’t be delivered to its refund', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  await page.goto(baseURL ?? '')
+  const { seller, buyer } = await openTrade({ payment_terms: 'prepaid' })
+  const buying = await openPages(browser, page, seller, buyer)
+
+  await buying.getByRole('button', { name: 'Quick order' }).click()
+  await buying.getByLabel('SKU or variant ID').fill('CUP')
+  await buying.getByLabel('Quantity').fill('600')
+  await submit(buying, 'Place order')
+  await expect(buying.getByText('Order placed')).toBeVisible()
+  await look(buying, 'Payables')
+  await press(buying, 'Pay')
+  await agree(buying, 'Mark as paid')
+  await expect(row(buying)).toContainText('Awaiting supplier')
+
+  await open(page, 'Purchase Orders')
+  await expect(row(page)).toContainText('4 Moi Avenue')
+  await press(page, 'Confirm')
+  await expect(page.getByRole('alertdialog')).toContainText('Cup: 600 ordered, 500 available.')
+  await agree(page, 'Confirm anyway')
+  await expect(row(page)).toContainText('confirmed')
+
+  await open(page, 'Invoices')
+  await press(page, 'Record payment')
+  await submit(page, 'Record payment')
+  await expect(row(page)).toContainText('paid')
+  await press(page, 'Record refund')
+  await expectAccessible(page)
+  await loseNextResponse(page, '**/b2b_record_refund*')
+  await submit(page, 'Record refund')
+  await expect(page.getByRole('dialog').getByRole('alert')).toBeVisible()
+  await submit(page, 'Record refund')
+  await expect(page.getByText('Refund of KSh 6,000.00 recorded')).toBeVisible()
+  await press(page, 'Void')
+  await agree(page, 'Void invoice')
+  await expect(row(page)).toContainText('void')
+
+  await expect(await look(buying, 'Purchase Orders')).toContainText('cancelled')
+  await expect(await look(buying, 'Payables')).toContainText('void')
+  expect((await mailTo(buyer.email, 'PO-00001 was cancelled')).text).toContain('We have given back')
+  await buying.close()
+})
