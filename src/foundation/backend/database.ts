@@ -1839,6 +1839,13 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_marketplace_disputes: { Args: { p_status?: string | null }; Returns: {
+  id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
+  status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
+  resolution: 'refund' | 'store_credit' | 'penalty' | 'release_to_seller' | null; resolution_amount: number | null
+  created_at: string; order_number: string | null; merchant_name: string | null; buyer_name: string | null
+  total: number | null; currency: string | null
+}[] }
       list_moderation_threads: { Args: { p_limit: number | null; p_status?: string | null; p_priority?: string | null; p_unread?: boolean | null; p_before_at?: string | null; p_before_id?: string | null }; Returns: {
   id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
   priority: string | null; last_message_at: string; unread_count_store: number
@@ -1887,6 +1894,15 @@ export interface Database {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   order_status: string; tracking_number: string | null
 }[] }
+      marketplace_order_details: { Args: { p_order_id: string | null }; Returns: {
+  order_number: string; merchant_name: string; created_at: string; customer_name: string | null
+  customer_email: string | null; customer_phone: string | null; fulfillment_method: string | null
+  shipping_address: Json; estimated_delivery: string | null; notes: string | null; total_amount: number; currency: string
+  payment_status: string | null; payment_reference: string | null
+  items: {
+    id: string; product_name: string; variant_name: string | null; sku: string | null; quantity: number; total_price: number
+  }[]
+} | null }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
