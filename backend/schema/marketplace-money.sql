@@ -169,6 +169,21 @@ begin
 end $$;
 select app.callable('reconcile_marketplace_payouts');
 
+create view app.merchant_payouts as
+select p.*, s.store_name as merchant_name from marketplace_payouts p join stores s on s.id = p.merchant_store_id;
+
+create function list_marketplace_payouts(p_from integer, p_to integer, p_status text default null, p_search text default null)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return app.newest_page('app.merchant_payouts', jsonb_strip_nulls(jsonb_build_object('status', p_status)), p_from, p_to,
+    '{merchant_name,currency,status}', p_search);
+end $$;
+select app.callable('list_marketplace_payouts');
+comment on function list_marketplace_payouts is $${{
+  total: number; rows: (Database['public']['Tables']['marketplace_payouts']['Row'] & { merchant_name: string })[]
+}}$$;
+
 /** Adjustments and penalties stay out of the commission account, unless the merchant has closed the one for sundries. */
 create function app.sundries_account(store uuid) returns text language sql stable set search_path = public as $$
   select case when exists (select from chart_of_accounts where store_id = store and account_code = '6010' and is_active)

@@ -260,12 +260,14 @@ create trigger guard_platform_access before update of is_super_admin, is_develop
   for each row when (app.user_id() is not null) execute function app.guard_platform_access();
 
 /** Every operator may put a name to a store's id. */
-create function operator_store_options() returns table (id uuid, store_name text, store_code text)
+create function operator_store_options() returns table (id uuid, store_name text, store_code text, currency text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select s.id, s.store_name, s.store_code from stores s where not s.is_master_store order by s.store_name;
+  select s.id, s.store_name, s.store_code, app.books_currency(s.id) from stores s
+  where not s.is_master_store order by s.store_name;
 end $$;
 select app.callable('operator_store_options');
-comment on function operator_store_options is '{{ id: string; store_name: string; store_code: string }[]}';
+comment on function operator_store_options is
+  '{{ id: string; store_name: string; store_code: string; currency: string }[]}';

@@ -80,7 +80,7 @@ export default async function seedPlacements({ backend, stores }: Demo): Promise
        join ad_slots s on s.slot_key = w ->> 0 join ad_rate_cards r on r.slot_id = s.id and r.tier = 'default',
        lateral (select (w ->> 1)::integer as ahead, (w ->> 2)::integer as days) span,
        lateral (select date_trunc('day', now(), 'UTC') + ahead * interval '24 hours' as starts,
-         r.unit_rate * days as price) terms`,
+         r.unit_rate * days as price, ahead + days <= 0 as is_over) terms`,
       [storeId, name, JSON.stringify(windows)],
     )
   }

@@ -1846,6 +1846,9 @@ export interface Database {
   created_at: string; order_number: string | null; merchant_name: string | null; buyer_name: string | null
   total: number | null; currency: string | null
 }[] }
+      list_marketplace_payouts: { Args: { p_from: number | null; p_to: number | null; p_status?: string | null; p_search?: string | null }; Returns: {
+  total: number; rows: (Database['public']['Tables']['marketplace_payouts']['Row'] & { merchant_name: string })[]
+} }
       list_moderation_threads: { Args: { p_limit: number | null; p_status?: string | null; p_priority?: string | null; p_unread?: boolean | null; p_before_at?: string | null; p_before_id?: string | null }; Returns: {
   id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
   priority: string | null; last_message_at: string; unread_count_store: number
@@ -1944,7 +1947,7 @@ export interface Database {
   id: string; order_number: string; customer_name: string | null; total_amount: number
   payment_status: string | null; created_at: string; currency: string | null
 }[] }
-      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string; currency: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
 }[] }

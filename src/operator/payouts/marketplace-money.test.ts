@@ -494,3 +494,21 @@ test('an operator reads what it takes to ship or refund an order, but no order o
   )
   expect(await details(own)).toBeNull()
 })
+
+test('a payout is found by its merchant, on whatever page it is', async () => {
+  const [early, late] = [await openSeller(100), await openSeller(100)]
+  await sql(`update stores set store_name = 'Early Bird' where id = $1`, early.id)
+  for (const seller of [early, late]) {
+    await buyFrom([seller])
+    await payouts.runPayoutCycle()
+  }
+  const list = (search: string, from = 0) =>
+    new QueryClient().fetchQuery(
+      payouts.payoutsQuery({ filters: { status: 'pending', search }, sort: null, from, to: from }),
+    )
+  const newest = await list('')
+  expect(newest.rows).toMatchObject([{ merchant_store_id: late.id, merchant_name: 'Duka' }])
+  expect(newest.total).toBeGreaterThan(1)
+  expect((await list('', 1)).rows).toMatchObject([{ merchant_name: 'Early Bird' }])
+  expect(await list('early b')).toMatchObject({ total: 1, rows: [{ merchant_store_id: early.id }] })
+})
