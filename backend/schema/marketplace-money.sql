@@ -566,7 +566,7 @@ language sql set search_path = public as $$
   select app.queue_mail(jsonb_build_object('to', o.customer_email, 'replyTo', 'support',
     'subject', format('The dispute over your order %s was decided', o.order_number),
     'text', jsonb_build_array(concat_ws(' ', 'Hello', nullif(trim(o.customer_name), '')) || ',',
-      format('We have decided the dispute over your order %s from %s.', o.order_number, s.store_name),
+      format('%s sold you order %s. We have decided the dispute over it.', s.store_name, o.order_number),
       case dispute.resolution
         when 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
           to_char(dispute.resolution_amount, 'FM999,999,999,990.00'))

@@ -11,7 +11,9 @@ select s.id, s.store_name, s.agency_id, s.created_at,
     s.currency, 'USD') as currency,
   case when s.b2b_enabled then 'wholesale' else 'retail' end as store_type,
   case when s.agency_id is null then 'mv_native' else 'agency' end as source,
-  not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
+  not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended,
+  -- A store outside a marketplace has no marketplace status, and trades all the same.
+  s.is_active and coalesce(s.marketplace_status, 'active') = 'active' as is_trading
 from stores s where not s.is_master_store;
 
 -- These views bypass row-level security and are closed to clients, who page them through procedures.
@@ -19,7 +21,7 @@ create view operator_merchants as
 select s.id, s.store_name, s.store_code, s.owner_id, s.email, s.phone, s.country, s.currency, s.is_active,
   s.marketplace_status, s.marketplace_joined_at, s.listing_status, s.fulfillment_mode, s.online_store_enabled,
   s.online_store_status, s.b2b_enabled, s.vendor_type, s.agency_id, s.created_at, m.store_type, m.source,
-  m.is_suspended, a.name as agency_name, u.email as owner_email
+  m.is_suspended, m.is_trading, a.name as agency_name, u.email as owner_email
 from stores s
 join app.merchant_stores m on m.id = s.id
 left join agencies a on a.id = s.agency_id
@@ -72,7 +74,10 @@ select app.operators('contact_replies', 'broadcasts');
 
 -- == the dashboard, which every operator may open ==
 
-/** Paid production orders as [{currency, amount}], most orders first. There are no rates to add them up with. */
+/**
+ * Paid production orders as [{currency, amount}], most orders first, without cancelled ones, like the sellers' earnings.
+ * There are no rates to add them up with.
+ */
 create function app.paid_by_currency(
   store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
 ) returns jsonb language sql stable set search_path = public as $$
@@ -82,7 +87,8 @@ create function app.paid_by_currency(
     select m.currency, sum(sold.amount) as amount, sum(sold.orders) as orders
     from (
       select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
-      where environment = 'production' and app.is_paid(payment_status, paid_at) and (store is null or store_id = store)
+      where environment = 'production' and app.is_paid(payment_status, paid_at)
+        and order_status is distinct from 'cancelled' and (store is null or store_id = store)
         and created_at >= since and created_at < until
       group by store_id
     ) sold join app.merchant_stores m on m.id = sold.store_id
@@ -97,13 +103,14 @@ create function operator_overview() returns table (
 begin
   perform app.require_operator();
   return query
-  select s.total, s.total - s.suspended, s.suspended, o.total,
+  select s.total, s.trading, s.suspended, o.total,
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
     (select count(*)::integer from marketplace_payouts where status = 'pending')
   from (
-    select count(*)::integer as total, (count(*) filter (where is_suspended))::integer as suspended
+    select count(*)::integer as total, (count(*) filter (where is_trading))::integer as trading,
+      (count(*) filter (where is_suspended))::integer as suspended
     from app.merchant_stores
   ) s, (select count(*)::integer as total from online_orders where environment = 'production') o;
 end $$;
@@ -149,7 +156,8 @@ begin
   select s.id, s.store_name, s.currency, sold.gmv, sold.orders
   from (
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
-    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at) and case p_scope
+    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
+      and o.order_status is distinct from 'cancelled' and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
       when 'external' then o.marketplace_order_group_id is null else true end
     group by o.store_id
@@ -207,7 +215,6 @@ begin
   return page;
 end $$;
 
--- A store outside a marketplace has no marketplace status, and is active all the same.
 create function operator_list_merchants(
   p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
 ) returns jsonb language plpgsql stable security definer set search_path = public as $$
@@ -217,7 +224,7 @@ begin
     '{store_name,store_code,email,owner_email}', p_search,
     case p_status
       when 'all' then 'true'
-      when 'active' then $if$is_active and coalesce(marketplace_status, 'active') = 'active'$if$
+      when 'active' then 'is_trading'
       when 'suspended' then 'is_suspended'
       else format('marketplace_status = %L', p_status) end);
 end $$;
@@ -282,7 +289,7 @@ create function operator_store_stats(p_month timestamptz) returns table (
 begin
   perform app.require_operator('merchant_admin');
   return query
-  select count(*)::integer, (count(*) filter (where not is_suspended))::integer,
+  select count(*)::integer, (count(*) filter (where is_trading))::integer,
     (count(*) filter (where is_suspended))::integer, (count(*) filter (where created_at >= p_month))::integer
   from app.merchant_stores;
 end $$;
@@ -298,7 +305,7 @@ begin
   perform app.require_operator('catalog_admin');
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
-    (count(*) filter (where app.is_paid(payment_status, paid_at)))::integer,
+    (count(*) filter (where app.is_paid(payment_status, paid_at) and order_status is distinct from 'cancelled'))::integer,
     -- A checkout that was never paid for is cancelled, and stays unpaid for good.
     (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
     app.paid_by_currency(p_store_id)
@@ -449,7 +456,8 @@ begin
     'to', contact.email,
     'subject', format(wording[1], contact.store_name),
     'text', array_remove(
-      array['Hello' || coalesce(' ' || contact.name, '') || ',', format(wording[2], contact.store_name)]
+      -- A name such as "Kiln Works Ltd." ends a sentence with its own full stop.
+      array['Hello' || coalesce(' ' || contact.name, '') || ',', replace(format(wording[2], contact.store_name), '..', '.')]
       || array(select concat_ws(': ', item ->> 'name', item ->> 'reason')
         from jsonb_array_elements(details -> 'rejected_items') item)
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'

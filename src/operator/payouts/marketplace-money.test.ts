@@ -343,7 +343,7 @@ test('a seller is mailed when a dispute needs their answer, and both sides what 
       expect.objectContaining({ text: expect.stringMatching(/a penalty of .*200/) }),
     ]),
   )
-  const toBuyer = backend.mails.filter(({ text }) => text?.includes('the dispute over your order'))
+  const toBuyer = backend.mails.filter(({ text }) => text?.includes('the dispute over it'))
   expect(toBuyer.at(-1)).toMatchObject({
     to: 'wanjiru@buyer.test',
     text: expect.stringMatching(/Clay House.*You get no money back/s),
