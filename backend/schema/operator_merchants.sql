@@ -416,18 +416,19 @@ declare
   contact record;
   wording text[];
   asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
+  closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
 begin
-  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name
+  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name, s.agency_id
   into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
   wording := case notice
     when 'merchant_suspended' then array['%s has been suspended',
-      '%s has been suspended. It is off the storefront and takes no online orders.']
+      '%s has been suspended. It is off the storefront and takes no online orders, and nobody can use its till or back office.']
     when 'merchant_reactivated' then array['%s is active again',
       '%s has been reactivated and can take online orders again.']
     when 'merchant_reactivated_listing_required' then array['%s is active again',
       '%s has been reactivated. It goes on the storefront once its products have passed the review.']
     when 'merchant_rejected' then array['%s has been declined',
-      '%s has been declined and removed from the storefront.']
+      '%s has been declined and removed from the storefront. Nobody can use its till or back office.']
     when 'application_approved' then array['%s has been approved',
       'Your application for %s has been approved. You can start selling.']
     when 'application_approved_listing_required' then array['%s has been approved',
@@ -465,15 +466,50 @@ begin
         when 'merchant' then 'You ship your orders yourself.' end,
       case when notice ~ '^application_approved' then
         'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
-    'replyTo', case when asks then 'support' end,
+    -- An agency's own letterhead has its own address for replies.
+    'replyTo', case when asks or closes and contact.agency_id is null then 'support' end,
     -- New sellers set their store up in that section, and submit products for review.
-    'button', jsonb_build_object('label', 'Open your store', 'url', case
+    'button', case when not closes then jsonb_build_object('label', 'Open your store', 'url', case
       when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
-      else '/app' end)),
+      else '/app' end) end),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when not asks then store end);
   return contact.email;
 end $$;
+
+/** What a store leaves open when it is closed: paid orders to ship, and what the marketplace still owes it. */
+create function app.open_business(store uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
+      and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
+    'owed', (select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount) order by currency), '[]')
+      from (
+        select currency, sum(amount) as amount from (
+          select currency, net_payout as amount from marketplace_payouts where merchant_store_id = store and status <> 'paid'
+          union all
+          select currency, gross - commission from app.payout_queue where store_id = store) due
+        group by currency having sum(amount) > 0) totals))
+$$;
+
+create function merchant_open_business(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return app.open_business(p_store_id);
+end $$;
+select app.callable('merchant_open_business');
+comment on function merchant_open_business is
+  '{{ orders_to_ship: number; owed: { currency: string; amount: number }[] }}';
+
+/** The same in words, for the merchant. */
+create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
+  select nullif(concat_ws(' ',
+    case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
+    'We still owe you ' || (select string_agg(format('%s %s', due ->> 'currency',
+      to_char((due ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') due)
+      || '.'), '')
+  from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) counted
+$$;
 
 /** Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing. */
 create function merchant_enforcement_set(
@@ -511,7 +547,8 @@ begin
     when 'suspend' then 'merchant_suspended'
     when 'reactivate' then 'merchant_reactivated'
       || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
-    else 'merchant_rejected' end, details));
+    else 'merchant_rejected' end,
+    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id) end)));
 end $$;
 select app.callable('merchant_enforcement_set');
 
