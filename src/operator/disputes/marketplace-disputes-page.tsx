@@ -24,7 +24,6 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
   { key: 'type', header: 'Type', cell: (row) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order') },
   { key: 'order', header: 'Order', cell: (row) => row.order_number ?? '—' },
   { key: 'merchant', header: 'Merchant', cell: (row) => row.merchant_name ?? '—' },
-  { key: 'buyer', header: 'Buyer', cell: (row) => row.buyer_name ?? '—' },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
   { key: 'resolution', header: 'Resolution', cell: resolutionOf },
   { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },
