@@ -86,6 +86,6 @@ export async function openPayouts(month: Month): Promise<Business> {
       'a payout': [3, payOut],
       'a dispute ends in a refund': [8, decideDispute],
     },
-    closeMonth: payOut,
+    closeYear: payOut,
   }
 }
