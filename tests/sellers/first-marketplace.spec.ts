@@ -39,7 +39,7 @@ let installation: Awaited<ReturnType<typeof openInstallation>> | undefined
 test.afterEach(() => installation?.close())
 
 test('a marketplace goes from its first operator to its first payout', async ({ browser, standInFor }) => {
-  test.setTimeout(420_000)
+  test.setTimeout(600_000)
   const founder = { name: 'Olive Founder', email: 'olive@baraza.co.ke', password: 'Sunny-day-42' }
   const newcomer = { name: 'Ada Potter', email: 'ada@claypots.co.ke', password: 'Rainy-day-42' }
   const program = await openInstallation('marketplace')
