@@ -3,7 +3,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { merchantOf, withCurrency } from './payout-text'
+import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutFailed, PAYOUT_KEYS } from './payouts-service'
 
 const schema = z.object({ reason: z.string().trim() })
@@ -21,7 +21,7 @@ export function MarkFailedDialog({ payout, onClose }: { payout: MarketplacePayou
     <FormDialog
       form={form}
       title="Mark payout failed"
-      description={`The transfer ${payout.payout_reference} of ${withCurrency(payout.net_payout, payout.currency)} to merchant ${merchantOf(payout)} came back. It is due again, and the merchant is told.`}
+      description={`The transfer ${payout.payout_reference} of ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name} came back. It is due again, and the merchant is told.`}
       submitLabel="Mark failed"
       pendingLabel="Saving…"
       submitDisabled={!form.watch('reason').trim()}

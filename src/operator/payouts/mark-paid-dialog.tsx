@@ -4,7 +4,7 @@ import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { PayoutDestination } from './payout-destination'
-import { merchantOf, withCurrency } from './payout-text'
+import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
 const schema = z.object({ reference: z.string().trim() })
@@ -22,7 +22,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
     <FormDialog
       form={form}
       title="Mark payout paid"
-      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${merchantOf(payout)}.`}
+      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}.`}
       submitLabel="Mark paid"
       pendingLabel="Saving…"
       submitDisabled={!form.watch('reference').trim()}
