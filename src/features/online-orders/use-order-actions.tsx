@@ -36,7 +36,8 @@ const WRITE_FAILED = 'Failed to update the order. Please try again.'
 /** What can be done with an order, and the dialogs for it. Render `dialogs` once. */
 export function useOrderActions() {
   const storeId = useStoreId()
-  const { storeName } = useCurrentStore()
+  const { store, storeName } = useCurrentStore()
+  const isShippedByMarketplace = store?.fulfillment_mode === 'operator'
   const queryClient = useQueryClient()
   const { mayDo } = usePermissions()
   const mayHandle = mayDo('handle_orders')
@@ -191,6 +192,7 @@ export function useOrderActions() {
       {selected && (
         <OrderDetailDialog
           order={selected}
+          isShippedByMarketplace={isShippedByMarketplace}
           onClose={closeDetail}
           onAddNote={() => setComposing({ order: selected })}
           onRefundPart={() => setRefunding(selected)}
@@ -223,5 +225,13 @@ export function useOrderActions() {
       {dialog}
     </>
   )
-  return { mayHandle, view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
+  return {
+    mayHandle,
+    isShippedByMarketplace,
+    view,
+    moveOrder,
+    movePayment,
+    busyId: write.pendingInput?.order.id,
+    dialogs,
+  }
 }

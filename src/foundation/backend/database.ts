@@ -786,7 +786,7 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'invoice_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       journal_entries: {
-        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
+        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; search_text: string | null; status: string; store_id: string; total_credit: number; total_debit: number }
         Insert: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date: string; entry_number: string; id?: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
         Update: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
         Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
@@ -1897,7 +1897,8 @@ export interface Database {
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
   marketplace_status: string | null; listing_status: string
-  rejected_items: { product_id: string; name: string; reason: string | null }[]
+  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
@@ -1936,6 +1937,9 @@ export interface Database {
   store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
+      own_merchant_application: { Args: Record<PropertyKey, never>; Returns: {
+  business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+} | null }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
@@ -2146,7 +2150,7 @@ export interface Database {
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
-      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null; has_account: boolean | null })[] }
       withdraw_seller_field: { Args: { p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
@@ -2184,4 +2188,5 @@ export const ACTIONS = {
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
   send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
+  submit_listing: {"permissions":["manage_settings","manage_inventory","manage_ecommerce"],"page":null},
 } as const

@@ -85,14 +85,16 @@ function InviteActions({ invite: { id, status } }: { invite: SupplierInvite }) {
     )
       revoke.mutate()
   }
-  if (status === 'accepted' || status === 'revoked') return <span className="text-ink-faint">—</span>
+  if (status === 'accepted') return <span className="text-ink-faint">—</span>
   const isBusy = resend.isPending || revoke.isPending
   return (
     <>
       <Button size="sm" disabled={isBusy} onClick={() => resend.mutate()}>
-        {resend.isPending ? 'Sending…' : 'Resend'}
+        {resend.isPending ? 'Sending…' : status === 'revoked' ? 'Invite again' : 'Resend'}
       </Button>
-      <IconButton label="Revoke invite" icon={<Ban />} disabled={isBusy} onClick={askToRevoke} />
+      {status !== 'revoked' && (
+        <IconButton label="Revoke invite" icon={<Ban />} disabled={isBusy} onClick={askToRevoke} />
+      )}
       {dialog}
     </>
   )

@@ -9,11 +9,12 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { formatKes } from '../frame/format-kes'
 import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
-import { useShopTitle } from '../frame/use-shop-title'
+import { useShopName, useShopTitle } from '../frame/use-shop-title'
 import { CartLine } from './cart-line'
 import { FLAT_STORE_SHIPPING_FEE } from './cart-summary'
 import { NothingHere } from './nothing-here'
 import { useCart } from './use-cart'
+import { useShippedByMarketplace } from './use-shippers'
 
 function OrderSummary() {
   const { subtotal, storesCount } = useCart()
@@ -51,6 +52,8 @@ function OrderSummary() {
 
 function Bag() {
   const { cart, error, isLoading, refreshCart } = useCart()
+  const shopName = useShopName()
+  const shipped = useShippedByMarketplace(cart?.grouped_by_store.map(({ store_id }) => store_id) ?? [])
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} />
   if (!cart) return <PageLoading label="Loading your selection" />
   if (cart.items.length === 0) {
@@ -73,7 +76,11 @@ function Bag() {
           <section key={group.store_id}>
             <header className="flex flex-wrap items-baseline justify-between gap-x-3 border-line border-b pb-3">
               <h2 className="font-semibold text-ink">{group.store_name}</h2>
-              <p className="text-ink-soft text-sm">Fulfilled by Store</p>
+              {shipped && (
+                <p className="text-ink-soft text-sm">
+                  Shipped by {shipped.includes(group.store_id) ? shopName : 'the store'}
+                </p>
+              )}
             </header>
             <ul className="divide-y divide-line-soft">
               {group.items.map((line) => (
