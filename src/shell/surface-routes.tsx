@@ -105,7 +105,7 @@ function RouteTable() {
           <Route key={path} path={path} element={<Page />} />
         ))}
       </Route>
-      <Route path="/pricing" element={<Navigate replace to="/register/owner" />} />
+      <Route path="/pricing" element={<Navigate replace to="/faq#cost" />} />
       <Route path="/privacy-policy" element={<Navigate replace to="/privacy" />} />
       <Route path="/dashboard-redirect" element={<DashboardRedirect />} />
       <Route path="/register/employee/:invitationId?" element={<Navigate replace to="/login" />} />
