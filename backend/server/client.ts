@@ -16,6 +16,7 @@ import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
 import { withHead } from './site/page-head.ts'
+import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
@@ -28,6 +29,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
   const clientSettings = JSON.stringify({
     ...settings.client,
     anonKey: keys.anon,
+    legalOrigin: siteOrigin(settings),
     mailSender: senderAddress(settings),
     vapidPublicKey: vapidKeys(keys).publicKey,
   }).replaceAll('<', '\\u003c')

@@ -155,7 +155,13 @@ function RouteTable() {
       <Route path="/integrations" element={user ? <AppLayout /> : <PublicRootRoute />}>
         <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
-      <Route path="*" element={<NotFoundPage />} />
+      {user || isLoading || isAppOnlyHost() ? (
+        <Route path="*" element={<NotFoundPage />} />
+      ) : (
+        <Route element={<PublicRootRoute />}>
+          <Route path="*" element={<NotFoundPage />} />
+        </Route>
+      )}
     </Routes>
   )
 }
