@@ -128,7 +128,7 @@ create function app.account_for_words(name text) returns text language sql immut
     else '6010' end
 $$;
 
-/** A correction counts on the day of what it corrects, but today once a closing entry has settled that day. */
+/** What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. */
 create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
   select case when exists (
     select from ledger_days where store_id = store and reference_type = 'CLOSING' and entry_date >= day
@@ -226,7 +226,7 @@ begin
   return app.post_transfer(store, 'EXPENSE', expense.id, 'EXP', category || ' expense',
     format('%s expense %s', category, expense.id), due, array[account, category || ' expense'],
     array[app.cash_or_bank(expense.payment_method), concat('Expense payment via ', expense.payment_method)],
-    case when was.status <> 'paid' then app.store_day(store) else expense.date end);
+    case when was.status <> 'paid' then app.store_day(store) else app.day_to_correct(store, expense.date) end);
 end $$;
 
 create function post_expense_journal(p_store_id uuid, p_expense_id uuid) returns uuid
@@ -277,7 +277,7 @@ begin
       array['4001', 'Revenue for collection ' || number],
       -- What is added to it later counts on the day of the change.
       case when not exists (select from journal_entries where store_id = store and reference_type = 'COLLECTION'
-        and reference_id = receivable.id::text) then receivable.issue_date end);
+        and reference_id = receivable.id::text) then app.day_to_correct(store, receivable.issue_date) end);
   else
     named := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', number);
     entry := app.post_transfer(store, 'COLLECTION_REVERSAL', receivable.id, 'ARREV', 'collection reversal',
@@ -294,7 +294,8 @@ begin
     entry := coalesce(app.post_transfer(store, 'COLLECTION', receivable.id, 'COL', 'collection payment',
       'Collection payment ' || receivable.id,
       money.amount - app.posted_for(store, receivable.id, '{COLLECTION}', money.account),
-      array[money.account, 'Collection payment via ' || money.method], '{1101,Customer payment received}', money.day),
+      array[money.account, 'Collection payment via ' || money.method], '{1101,Customer payment received}',
+      app.day_to_correct(store, money.day)),
       entry);
   end loop;
 

@@ -28,6 +28,7 @@ interface Order {
   invoiceId: string
   tax: number
   balance: number
+  day: number
   paid: { cash: number; bank: number }
   toShip: Line[]
   shipped: Line[]
@@ -47,6 +48,9 @@ export async function openWholesale(month: Month): Promise<Business> {
   })
 
   async function takeOrder() {
+    // The account is on hold until its overdue invoices are paid.
+    for (const order of orders)
+      if (order.balance > 0 && order.day < month.day - 15) await payInvoice(order, order.balance)
     const toShip = pickLines(month, 10)
     const line_items = toShip.map((line) => ({
       variant_id: line.article.variantId,
@@ -71,6 +75,7 @@ export async function openWholesale(month: Month): Promise<Business> {
       invoiceId,
       tax: tax_amount,
       balance,
+      day: month.day,
       paid: { cash: 0, bank: 0 },
       toShip,
       shipped: [],
@@ -97,8 +102,10 @@ export async function openWholesale(month: Month): Promise<Business> {
     moveStock(lines, -1)
   }
 
-  async function collect(order: Order) {
-    const amount = random.chance(0.4) ? order.balance : roundToCents(order.balance / 2)
+  const collect = (order: Order) =>
+    payInvoice(order, random.chance(0.4) ? order.balance : roundToCents(order.balance / 2))
+
+  async function payInvoice(order: Order, amount: number) {
     const method = random.pick(['cash', 'bank'] as const)
     const payment = {
       invoiceId: order.invoiceId,

@@ -786,7 +786,7 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'invoice_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       journal_entries: {
-        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
+        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; search_text: string | null; status: string; store_id: string; total_credit: number; total_debit: number }
         Insert: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date: string; entry_number: string; id?: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
         Update: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
         Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
