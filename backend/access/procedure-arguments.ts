@@ -145,6 +145,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   b2b_resolve_price: wholesaler,
   b2b_summary: wholesaler,
   b2b_variant_options: wholesaler,
+  dashboard_wholesale: wholesaler,
   brellix_request_supplier_clarification: supplierApplication,
   broadcast_begin_send: { id: '@broadcasts' },
   broadcast_save: { id: '@broadcasts', audience: 'merchants' },

@@ -66,7 +66,7 @@ export const PROCEDURES: Entries = {
     b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_order_shortages b2b_record_fulfillment
     b2b_record_payment b2b_record_refund
     b2b_replace_catalog_items b2b_resolve_price b2b_set_credit_limit b2b_summary b2b_variant_options
-    b2b_void_invoice b2b_withdraw_quote`,
+    b2b_void_invoice b2b_withdraw_quote dashboard_wholesale`,
   client: `
     agency_api_host_for_store agency_extension_install agency_extension_set_enabled
     b2b_my_conversion_request connect_agency_mark store_available_agency_apps store_hidden_providers`,
@@ -98,7 +98,8 @@ export const PROCEDURES: Entries = {
     list_operator_keys list_pending_listing_reviews list_seller_fields list_system_errors
     marketplace_dispute_resolve marketplace_dispute_set_status marketplace_operator_fulfill_transition
     list_marketplace_disputes list_marketplace_payouts
-    marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_mark_paid
+    marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_destination
+    marketplace_payout_mark_failed marketplace_payout_mark_paid
     marketplace_refund_mark_sent marketplace_refunds_to_send
     merchant_enforcement_set merchant_open_business mint_operator_key operator_audit_stats operator_customer_stats
     operator_external_order_count operator_list_customers operator_list_merchants operator_list_orders

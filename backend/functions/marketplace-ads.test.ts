@@ -209,45 +209,95 @@ describe('booking', () => {
   })
 })
 
-it.each([
-  { auction_type: 'first_price', kept: 140, refunded: [] },
-  { auction_type: 'second_price', kept: 105, refunded: [3500] },
-])(
-  'the higher bid wins at $auction_type and the other is refunded',
-  async ({ auction_type, kept, refunded }) => {
+describe('an auction', () => {
+  it.each([
+    { auction_type: 'first_price', kept: 140 },
+    { auction_type: 'second_price', kept: 105 },
+  ])('charges the winner alone at $auction_type, once it has won', async ({ auction_type, kept }) => {
     const slot = await openSlot({ contention_strategy: 'auction', auction_type })
     const [low, high] = [await openMerchant(), await openMerchant()]
-    const lowIntent = stripe.pay((await low.book(slot, { bid_amount: 15 })).client_secret)
-    const highIntent = stripe.pay((await high.book(slot, { bid_amount: 20 })).client_secret)
+    const lowCard = stripe.keepCard((await low.book(slot, { bid_amount: 15 })).client_secret)
+    const highCard = stripe.keepCard((await high.book(slot, { bid_amount: 20 })).client_secret)
+    await report(highCard)
+    expect(await high.bookings()).toMatchObject([{ status: 'bid_placed' }])
     await pass('1 minute')
-    expect(await low.bookings()).toMatchObject([{ status: 'bid_placed' }])
-    expect(await revenueOf(slot)).toBeUndefined()
+    expect(await low.bookings()).toMatchObject([{ status: 'bid_placed', amount_paid: null }])
     await pass('1 day')
-    await report(lowIntent)
     await pass('1 minute')
-    expect(await low.bookings()).toMatchObject([{ status: 'outbid', amount_paid: 0 }])
+    expect(await low.bookings()).toMatchObject([{ status: 'outbid', amount_paid: 0, refund_amount: 0 }])
     expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
-    expect([refundsOf(lowIntent), refundsOf(highIntent)]).toEqual([[10_500], refunded])
+    expect([stripe.chargedTo(lowCard), stripe.chargedTo(highCard)]).toEqual([[], [kept * 100]])
     expect(await revenueOf(slot)).toBe(kept)
-  },
-)
+  })
 
-it.each([
-  { loser: { tier: 'gold', pricing_model: 'cpd' }, floor_price: 18, kept: 126 },
-  { loser: { tier: 'default', pricing_model: 'cpc' }, floor_price: null, kept: 70 },
-])('a second price is not undercut by a bid at $loser', async ({ loser, floor_price, kept }) => {
-  const slot_id = await openSlot(
-    { contention_strategy: 'auction', auction_type: 'second_price', pricing_models: ['cpd', 'cpc'] },
-    { floor_price },
-  )
-  const terms = { unit_rate: 1, currency: 'USD', min_window_days: 1, max_window_days: 30, is_active: true }
-  await ask(operator.token, 'upsert_rate_card', { rate_card: { slot_id, ...loser, ...terms } })
-  const [low, high] = [await openMerchant(), await openMerchant()]
-  stripe.pay((await low.book(slot_id, { ...loser, bid_amount: 1, budget: 5 })).client_secret)
-  stripe.pay((await high.book(slot_id, { bid_amount: 20 })).client_secret)
-  await pass('1 minute')
-  await pass('1 day')
-  expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+  it('is won by who pays more a day, though another starts earlier and runs longer', async () => {
+    const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
+    const [early, rich] = [await openMerchant(), await openMerchant()]
+    stripe.keepCard((await early.book(slot, { bid_amount: 10, ends_at: day(31) })).client_secret)
+    const window = { starts_at: day(2), ends_at: day(4) }
+    stripe.keepCard((await rich.book(slot, { bid_amount: 200, ...window })).client_secret)
+    await pass('1 minute')
+    await pass('1 day')
+    expect(await early.bookings()).toMatchObject([{ status: 'outbid' }])
+    expect(await rich.bookings()).toMatchObject([{ status: 'bid_placed' }])
+    await pass('1 day')
+    expect(await rich.bookings()).toMatchObject([{ status: 'active', amount_paid: 400 }])
+  })
+
+  it('goes to the next bid when the winner’s card is declined', async () => {
+    const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
+    const [next, broke] = [await openMerchant(), await openMerchant()]
+    stripe.keepCard((await next.book(slot, { bid_amount: 15 })).client_secret)
+    stripe.keepCard((await broke.book(slot, { bid_amount: 20 })).client_secret, true)
+    await pass('1 minute')
+    await pass('1 day')
+    expect(await next.bookings()).toMatchObject([{ status: 'bid_placed' }])
+    expect(await broke.bookings()).toMatchObject([{ status: 'rejected', amount_paid: 0, refund_amount: 0 }])
+    await pass('1 minute')
+    expect(await next.bookings()).toMatchObject([{ status: 'active', amount_paid: 105 }])
+    expect(backend.mails.at(-1)?.subject).toBe('The winning bid of Seller could not be charged')
+  })
+
+  it('refunds a bid that was paid when it was placed, as bids once were', async () => {
+    const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
+    const [paid, high] = [await openMerchant(), await openMerchant()]
+    const { booking } = await paid.book(slot, { bid_amount: 15 })
+    const intent = stripe.pay(
+      (await paid.book(await openSlot(), { bid_amount: null, ends_at: day(12) })).client_secret,
+    )
+    await backend.database.query(
+      `with other as (delete from ad_bookings where payment_intent_id = $2)
+       update ad_bookings set card_setup_id = null, amount_paid = amount, status = 'bid_placed' where id = $1`,
+      [booking.id, intent],
+    )
+    await backend.database.query('update ad_bookings set payment_intent_id = $2 where id = $1', [
+      booking.id,
+      intent,
+    ])
+    stripe.keepCard((await high.book(slot, { bid_amount: 20 })).client_secret)
+    await pass('1 minute')
+    await pass('1 day')
+    await pass('1 minute')
+    expect(await paid.bookings()).toMatchObject([{ status: 'outbid', refund_amount: 105 }])
+  })
+
+  it.each([
+    { loser: { tier: 'gold', pricing_model: 'cpd' }, floor_price: 18, kept: 126 },
+    { loser: { tier: 'default', pricing_model: 'cpc' }, floor_price: null, kept: 70 },
+  ])('a second price is not undercut by a bid at $loser', async ({ loser, floor_price, kept }) => {
+    const slot_id = await openSlot(
+      { contention_strategy: 'auction', auction_type: 'second_price', pricing_models: ['cpd', 'cpc'] },
+      { floor_price },
+    )
+    const terms = { unit_rate: 1, currency: 'USD', min_window_days: 1, max_window_days: 30, is_active: true }
+    await ask(operator.token, 'upsert_rate_card', { rate_card: { slot_id, ...loser, ...terms } })
+    const [low, high] = [await openMerchant(), await openMerchant()]
+    stripe.keepCard((await low.book(slot_id, { ...loser, bid_amount: 1, budget: 5 })).client_secret)
+    stripe.keepCard((await high.book(slot_id, { bid_amount: 20 })).client_secret)
+    await pass('1 minute')
+    await pass('1 day')
+    expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+  })
 })
 
 it('refunds what was booked in a slot that is closed, and tells the merchants', async () => {

@@ -11,7 +11,7 @@ const adsWebhook: EdgeFunction = async (call) => {
   requireStripeSignature(call, secret)
   const { data } = call.body as { data?: { object?: Partial<Stripe.PaymentIntent> } }
   const [booking] = await backend.database.query<{ id: string }>(
-    'select id from ad_bookings where payment_intent_id = $1',
+    'select id from ad_bookings where $1 in (payment_intent_id, card_setup_id)',
     [String(data?.object?.id)],
   )
   if (booking) await checkPayment(backend, booking.id)

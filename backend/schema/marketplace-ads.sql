@@ -78,6 +78,8 @@ create table ad_bookings (
   refund_amount numeric not null default 0,
   refunded_at timestamptz,
   payment_intent_id text,
+  -- The card that a bid is charged to if it wins. Bids from before cards were kept have paid already.
+  card_setup_id text,
   hold_expires_at timestamptz,
   status text not null
     check (status in ('pending_payment', 'bid_placed', 'active', 'ended', 'cancelled', 'rejected', 'outbid')),
@@ -100,6 +102,7 @@ create index on ad_bookings (slot_id, ends_at);
 create index on ad_bookings (merchant_store_id, campaign_id);
 create index on ad_bookings (status);
 create unique index on ad_bookings (payment_intent_id);
+create unique index on ad_bookings (card_setup_id);
 
 -- == procedures ==
 
@@ -152,11 +155,12 @@ create function app.may_advertise(store uuid) returns boolean language sql stabl
     select from stores where id = store and is_active and coalesce(marketplace_status, 'active') = 'active')
 $$;
 
-/** Gives a paid booking its outcome. What the marketplace doesn't keep of the charge is refunded. */
+/** Gives a booking its outcome. What the marketplace doesn't keep of the charge is refunded; a bid may have none yet. */
 create function app.decide_ad_booking(booking uuid, outcome text, kept numeric) returns void
 language plpgsql set search_path = public as $$
 begin
-  update ad_bookings set status = outcome, amount_paid = kept, refund_amount = amount - kept,
+  update ad_bookings set status = outcome, amount_paid = kept,
+    refund_amount = case when card_setup_id is null or amount_paid is not null then amount - kept else 0 end,
     spent = case when outcome = 'ended' then kept else 0 end
   where id = booking;
   perform app.enqueue('ads.refund', jsonb_build_object('bookingId', id), key => id::text)
@@ -182,43 +186,95 @@ begin
   end if;
 end $$;
 
-/** Settles the paid bids whose window has started: the highest first, and of equal ones the earlier. */
+/** The card is known that a bid is charged to if it wins. */
+create function app.note_ad_card(booking_id uuid) returns void language sql set search_path = public as $$
+  update ad_bookings b set status = 'bid_placed' where b.id = booking_id and b.status = 'pending_payment'
+$$;
+
+/** The processor has the money of a bid that won. It goes back if the booking was ended meanwhile. */
+create function app.note_ad_charge(booking_id uuid) returns void language plpgsql set search_path = public as $$
+declare
+  booking ad_bookings;
+begin
+  select * into booking from ad_bookings b where b.id = booking_id for update;
+  if booking.amount_paid > 0 or booking.refund_amount > 0 then return; end if;
+  update ad_bookings set amount_paid = amount where id = booking.id;
+  perform app.decide_ad_booking(booking.id, booking.status,
+    case when booking.status = 'active' then booking.amount else 0 end);
+end $$;
+
+/** The card of a winner was declined, so the place is free for the next bid. */
+create function app.decline_ad_bid(booking_id uuid) returns void language plpgsql set search_path = public as $$
+declare
+  booking ad_bookings;
+  contact record;
+begin
+  select * into booking from ad_bookings b
+  where b.id = booking_id and b.status = 'active' and b.amount_paid is null for update;
+  if not found then return; end if;
+  perform app.decide_ad_booking(booking.id, 'rejected', 0);
+  contact := app.merchant_contact(booking.merchant_store_id);
+  perform app.queue_mail(jsonb_build_object('to', contact.email,
+    'subject', format('The winning bid of %s could not be charged', contact.store_name),
+    'text', array['Hello' || coalesce(' ' || contact.name, '') || ',',
+      format('Your bid for "%s" won, but your card was declined for %s. The placement goes to the next bid.',
+        (select name from ad_slots where id = booking.slot_id), app.currency_text(booking.currency, booking.amount))],
+    'button', jsonb_build_object('label', 'Open advertisements', 'url', '/advertisements')),
+    store => booking.merchant_store_id);
+end $$;
+
+/**
+ * Settles the bids whose window has started, against all that overlap with them, also later ones: else a low bid would
+ * win by starting a day earlier. Bids in one pricing model rank by their price. Prices of different models can't be
+ * compared, so the model goes first in which somebody pays the most a day.
+ */
 create function app.settle_ad_auction(slot_id uuid) returns void
 language plpgsql set search_path = public as $$
 declare
   slot ad_slots;
   bid ad_bookings;
   winners uuid[] := '{}';
-  losers uuid[] := '{}';
+  ahead uuid[] := '{}';
+  beaten uuid[] := '{}';
   price numeric;
+  due numeric;
 begin
   select * into slot from ad_slots s where s.id = slot_id for update;
-  for bid in select * from ad_bookings b
-    where b.slot_id = slot.id and b.status = 'bid_placed' and b.starts_at <= app.now()
-    order by b.bid_amount desc, b.created_at
+  -- Nobody has lost before the winners are charged: where a card is declined, the next bid wins.
+  if exists (select from ad_bookings b where b.slot_id = slot.id and b.status = 'active' and b.amount_paid is null) then
+    return;
+  end if;
+  for bid in select b.* from ad_bookings b where b.slot_id = slot.id and b.status = 'bid_placed'
+    order by max(b.amount / extract(epoch from b.ends_at - b.starts_at)) over (partition by b.pricing_model) desc,
+      b.pricing_model, b.bid_amount desc, b.created_at
   loop
     if not slot.is_active or bid.ends_at <= app.now() or not app.may_advertise(bid.merchant_store_id) then
-      perform app.decide_ad_booking(bid.id, 'rejected', 0);
-    elsif app.ad_places_used(slot.id, bid.context_value, bid.starts_at, bid.ends_at, '{active}')
-      < slot.capacity then
+      if bid.starts_at <= app.now() then perform app.decide_ad_booking(bid.id, 'rejected', 0); end if;
+    elsif app.ad_places_used(slot.id, bid.context_value, bid.starts_at, bid.ends_at, '{active}') < slot.capacity then
       update ad_bookings set status = 'active' where id = bid.id;
-      winners := winners || bid.id;
+      if bid.starts_at <= app.now() then winners := winners || bid.id; else ahead := ahead || bid.id; end if;
     else
-      perform app.decide_ad_booking(bid.id, 'outbid', 0);
-      losers := losers || bid.id;
+      beaten := beaten || bid.id;
     end if;
   end loop;
+  -- These only kept their place from lower bids: they are settled when they start.
+  update ad_bookings set status = 'bid_placed' where id = any (ahead);
 
   for bid in select * from ad_bookings where id = any (winners) loop
     select case when bid.reserve_price is null then bid.bid_amount
       else least(bid.bid_amount, greatest(bid.floor_price, coalesce(max(l.bid_amount), bid.reserve_price))) end into price
     from ad_bookings l
-    where l.id = any (losers) and l.merchant_store_id <> bid.merchant_store_id and l.pricing_model = bid.pricing_model
-      and coalesce(l.context_value = bid.context_value, true);
-    update ad_bookings set unit_rate = price where id = bid.id;
-    perform app.decide_ad_booking(bid.id, 'active',
-      case when bid.pricing_model = 'cpd' then round(bid.amount * price / bid.bid_amount, 2) else bid.amount end);
+    where l.id = any (beaten) and l.merchant_store_id <> bid.merchant_store_id and l.pricing_model = bid.pricing_model
+      and coalesce(l.context_value = bid.context_value, true) and l.starts_at < bid.ends_at and l.ends_at > bid.starts_at;
+    due := case when bid.pricing_model = 'cpd' then round(bid.amount * price / bid.bid_amount, 2) else bid.amount end;
+    update ad_bookings set unit_rate = price, amount = case when card_setup_id is null then amount else due end
+    where id = bid.id;
+    if bid.card_setup_id is null then perform app.decide_ad_booking(bid.id, 'active', due); end if;
   end loop;
+
+  perform app.decide_ad_booking(id, 'outbid', 0) from ad_bookings
+  where id = any (beaten) and starts_at <= app.now()
+    and not exists (select from ad_bookings w where w.id = any (winners) and w.amount_paid is null);
 end $$;
 
 /**
@@ -241,7 +297,9 @@ begin
       case when booking.status = 'active' and booking.starts_at <= app.now() then 'ended' else 'cancelled' end,
       app.ad_charge(booking));
     perform app.notify_merchant(booking.merchant_store_id, 'ad_slot_closed', jsonb_build_object('note', format(
-      '%s, booked from %s to %s: you get %s %s back, on the card that paid for it.',
+      case when booking.card_setup_id is not null and booking.amount_paid is null
+        then '%s, booked from %s to %s: your bid was not charged.'
+        else '%s, booked from %s to %s: you get %s %s back, on the card that paid for it.' end,
       (select name from ad_slots where id = booking.slot_id),
       to_char(booking.starts_at at time zone 'UTC', 'FMDD Mon YYYY'),
       to_char(booking.ends_at at time zone 'UTC', 'FMDD Mon YYYY'), booking.currency,
@@ -249,7 +307,7 @@ begin
   end loop;
 end $$;
 
-/** Moves bookings on by the clock. Unpaid ones go to a job, since only the processor knows how they stand. */
+/** Moves bookings on by the clock. Unpaid ones, and bids that won, go to a job, since only the processor knows how they stand. */
 create function app.advance_ad_bookings() returns void language plpgsql set search_path = public as $$
 begin
   perform app.decide_ad_booking(b.id, 'ended', app.ad_charge(b))
@@ -259,5 +317,5 @@ begin
   perform app.settle_ad_auction(due.slot_id) from (
     select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) due;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)
-  from ad_bookings where status = 'pending_payment';
+  from ad_bookings where status = 'pending_payment' or status = 'active' and amount_paid is null;
 end $$;

@@ -7,6 +7,8 @@ create table app.payout_queue (
   kind text not null check (kind in ('sale', 'correction', 'penalty')),
   gross numeric not null default 0,
   commission numeric not null,
+  -- What a penalty is for.
+  note text,
   -- A correction is due with its sale, so that no cycle takes a sale without its refunds.
   due_at timestamptz not null
 );
@@ -20,6 +22,8 @@ alter table marketplace_disputes add constraint marketplace_disputes_order_id_fk
 create index on marketplace_disputes (order_id);
 create index on marketplace_payouts (merchant_store_id, created_at desc);
 create index on marketplace_payouts (created_at desc);
+create index on marketplace_payouts (settled_in);
+create index marketplace_payouts_open on marketplace_payouts (id) where status in ('pending', 'failed');
 
 select app.operators('marketplace_commissions', 'money_movement', 'select, insert, update, delete');
 select app.operators('marketplace_payouts', 'money_movement');
@@ -29,6 +33,7 @@ select app.operators('marketplace_disputes', 'money_movement');
 
 comment on column marketplace_commissions.tiers is
   '{{ max_amount: number | null; commission_type: string; commission_value: number }[]}';
+comment on column marketplace_payouts.lines is '{{ label: string; amount: number }[]}';
 
 -- == procedures ==
 
@@ -135,7 +140,8 @@ create trigger post_cancellation after update on marketplace_order_splits for ea
 
 /**
  * Takes everything that is due up to the end of the period, one payout for each merchant and currency. The start only
- * labels the payouts. A refund of a sale that was paid out comes off the next payout, which may then be negative.
+ * labels the payouts. What a merchant owes (a negative payout that is still open) comes off the new sales; where these
+ * don't cover it, also off the payouts that are not transferred yet, which become part of the new one.
  */
 create function app.run_payout_cycle(since timestamptz, until timestamptz) returns setof marketplace_payouts
 language plpgsql set search_path = public as $$
@@ -146,15 +152,49 @@ begin
   perform pg_advisory_xact_lock(hashtext('payout cycle'));
   select least(ends, coalesce(since, max(period_end), ends - interval '30 days')) into starts
   from marketplace_payouts where payout_method is distinct from 'adjustment';
+  -- A transfer that is being noted at this moment is waited for, and then no longer open.
+  perform from marketplace_payouts where status in ('pending', 'failed') order by id for update;
 
   return query
   with taken as (delete from app.payout_queue where due_at <= ends returning *),
+  open as (
+    select merchant_store_id as store_id, currency, id, net_payout, created_at,
+      case when payout_method = 'adjustment' then notes
+        else format(case when net_payout < 0 then 'Owed since %s' else 'Payout of %s, not transferred yet' end,
+          to_char(period_end at time zone app.store_time_zone(merchant_store_id), 'FMDD Mon YYYY')) end as label
+    from marketplace_payouts where status in ('pending', 'failed')),
+  balance as (
+    select store_id, currency, gen_random_uuid() as payout_id,
+      coalesce(sum(amount) filter (where is_new or amount < 0), 0) < 0 as is_owing
+    from (
+      select store_id, currency, gross - commission as amount, true as is_new from taken
+      union all select store_id, currency, net_payout, false from open) due
+    group by store_id, currency having bool_or(is_new) or min(amount) < 0 and max(amount) > 0),
+  included as (
+    select o.*, b.payout_id from open o join balance b using (store_id, currency) where o.net_payout < 0 or b.is_owing),
+  entries as (
+    select store_id, currency, 1 as place, min(due_at) as since, 'Sales' as label, sum(gross) as amount
+    from taken where kind = 'sale' group by store_id, currency
+    union all select store_id, currency, 2, null, 'Refunds and cancellations', sum(gross)
+    from taken where kind = 'correction' group by store_id, currency
+    union all select store_id, currency, 3, null, 'Commission', -sum(commission)
+    from taken where kind <> 'penalty' group by store_id, currency
+    union all select store_id, currency, 4, due_at, coalesce(note, 'Penalty'), -commission
+    from taken where kind = 'penalty'
+    union all select store_id, currency, 5, created_at, label, net_payout from included),
   made as (
-    insert into marketplace_payouts (
-      merchant_store_id, currency, period_start, period_end, gross_sales, commission_deducted, net_payout)
-    select store_id, currency, least(starts, min(due_at) filter (where kind = 'sale')), ends,
-      sum(gross), coalesce(sum(commission) filter (where kind <> 'penalty'), 0), sum(gross - commission)
-    from taken group by store_id, currency having sum(gross) <> 0 or sum(commission) <> 0 returning *)
+    insert into marketplace_payouts (id, merchant_store_id, currency, status, period_start, period_end, gross_sales,
+      commission_deducted, net_payout, lines)
+    select b.payout_id, store_id, currency, case when sum(amount) = 0 then 'settled' else 'pending' end,
+      least(starts, min(e.since) filter (where place = 1)), ends,
+      coalesce(sum(amount) filter (where place < 3), 0), coalesce(-sum(amount) filter (where place = 3), 0), sum(amount),
+      jsonb_agg(jsonb_build_object('label', label, 'amount', amount) order by place, e.since) filter (where amount <> 0)
+    from entries e join balance b using (store_id, currency)
+    group by b.payout_id, store_id, currency
+    having bool_or(place > 3) or sum(amount) filter (where place < 3) <> 0 or sum(amount) filter (where place = 3) <> 0
+    returning *),
+  settled as (
+    update marketplace_payouts p set status = 'settled', settled_in = i.payout_id from included i where p.id = i.id)
   select * from made;
   perform app.audit_operator('RUN_PAYOUT_CYCLE', 'marketplace_payouts', null,
     jsonb_build_object('period_start', starts, 'period_end', ends));
@@ -221,8 +261,9 @@ begin
     raise exception 'The amount is too large.';
   end if;
   insert into marketplace_payouts (
-    id, merchant_store_id, period_start, period_end, net_payout, currency, payout_method, notes)
-  values (p_id, p_merchant_store_id, now(), now(), round(p_net_payout, 2), p_currency, 'adjustment', p_reason)
+    id, merchant_store_id, period_start, period_end, net_payout, currency, payout_method, notes, lines)
+  values (p_id, p_merchant_store_id, now(), now(), round(p_net_payout, 2), p_currency, 'adjustment', p_reason,
+    jsonb_build_array(jsonb_build_object('label', p_reason, 'amount', round(p_net_payout, 2))))
   on conflict (id) do nothing returning * into payout;
   if not found then
     select * into payout from marketplace_payouts where id = p_id
@@ -250,6 +291,11 @@ begin
   if payout.status = 'paid' then
     if payout.payout_reference = reference then return; end if;
     raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
+  elsif payout.status = 'settled' then
+    raise exception 'This payout is part of a later one. Mark that one paid instead.';
+  -- A repeat of the request that noted the first transfer must not count as a second one.
+  elsif payout.status = 'failed' and payout.payout_reference = reference then
+    raise exception 'The transfer % has bounced. Enter the reference of the new one.', reference;
   end if;
   update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference where id = payout.id;
   perform app.post_payout(payout, 'Marketplace payout ' || reference,
@@ -265,6 +311,77 @@ begin
   perform app.mark_payout_paid(p_payout_id, p_reference);
 end $$;
 select app.callable('marketplace_payout_mark_paid');
+
+/** The transfer bounced: the money is due again, and the seller's books no longer hold it. */
+create function marketplace_payout_mark_failed(p_payout_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  payout marketplace_payouts;
+begin
+  perform app.require_operator('money_movement');
+  if coalesce(trim(p_reason), '') = '' then raise exception 'A reason is required.'; end if;
+  select * into payout from marketplace_payouts where id = p_payout_id for update;
+  if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
+  if payout.status = 'failed' then return; end if;
+  if payout.status <> 'paid' then raise exception 'Only a payout that was marked paid can bounce.'; end if;
+  update marketplace_payouts set status = 'failed', paid_at = null, failure_reason = trim(p_reason) where id = payout.id;
+  perform app.post_payout(payout, 'Bounced marketplace payout ' || payout.payout_reference,
+    '{1105,Due from the marketplace again}', '{1002,Payout bounced}');
+  perform app.audit_operator('MARK_PAYOUT_FAILED', 'marketplace_payouts', payout.id::text,
+    jsonb_build_object('reference', payout.payout_reference, 'reason', trim(p_reason)));
+end $$;
+select app.callable('marketplace_payout_mark_failed');
+
+/** Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. */
+create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return (select jsonb_build_object('store_name', s.store_name,
+      'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
+      'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', m.method_name, 'details', m.account_details)
+          order by m.display_order, m.id), '[]')
+        from invoice_payment_settings m where m.store_id = s.id and m.is_active and m.method_type = 'bank_transfer'))
+    from stores s where s.id = p_merchant_store_id);
+end $$;
+select app.callable('marketplace_payout_destination');
+comment on function marketplace_payout_destination is '{{
+  store_name: string; connected_account: string | null
+  bank_accounts: { name: string; details: { [field: string]: unknown } }[]
+}}';
+
+/** Sends the seller the statement of a new payout, and word of its transfer. */
+create function app.mail_payout() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  contact record := app.merchant_contact(new.merchant_store_id);
+  total text := app.currency_text(new.currency, abs(new.net_payout));
+begin
+  perform app.queue_mail(jsonb_build_object('to', contact.email,
+    'subject', case
+      when new.status = 'failed' then format('The payout of %s to %s has bounced', total, contact.store_name)
+      when new.status = 'paid' and new.net_payout < 0 then format('%s has paid the marketplace %s', contact.store_name, total)
+      when new.status = 'paid' then format('%s is on its way to %s', total, contact.store_name)
+      when new.net_payout < 0 then format('%s owes the marketplace %s', contact.store_name, total)
+      else format('Payout statement for %s: %s', contact.store_name, total) end,
+    'text', array['Hello' || coalesce(' ' || contact.name, '') || ',']
+      || case when new.status in ('pending', 'settled') then array(
+        select format('%s: %s', line ->> 'label', app.currency_text(new.currency, (line ->> 'amount')::numeric))
+        from jsonb_array_elements(new.lines) line) else '{}' end
+      || case
+        when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
+          'that you gave. The marketplace will pay you again.', new.payout_reference, rtrim(new.failure_reason, '.'))
+        when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
+        when new.net_payout < 0 then format('Total: %s. This comes off your next payout.',
+          app.currency_text(new.currency, new.net_payout))
+        when new.net_payout = 0 then 'Total: nothing is left to pay out.'
+        else format('Total: %s, which the marketplace will transfer to you.', total) end,
+    'button', jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings')),
+    store => new.merchant_store_id);
+  return null;
+end $$;
+create trigger mail_new after insert on marketplace_payouts for each row execute function app.mail_payout();
+create trigger mail_transfer after update of status on marketplace_payouts for each row
+  when (new.status in ('paid', 'failed') and new.status <> old.status) execute function app.mail_payout();
 
 -- == refunds ==
 
@@ -308,33 +425,54 @@ select app.callable('marketplace_refund_mark_sent');
 
 -- == earnings ==
 
-/** The seller's figures for the current month of their own time zone. */
+/**
+ * The seller's figures for the current month of their own time zone, and what is due to them in all: what no cycle has
+ * taken yet, and the payouts that are not transferred.
+ */
 create function get_marketplace_earnings(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   month timestamptz;
+  books constant text := app.books_currency(p_store_id);
+  deductions numeric;
 begin
   perform app.require(p_store_id, 'view_accounting');
   month := date_trunc('month', app.now(), app.store_time_zone(p_store_id));
+  select coalesce(sum(amount), 0) into deductions from (
+    select net_payout as amount from marketplace_payouts
+    where merchant_store_id = p_store_id and payout_method = 'adjustment' and currency = books and created_at >= month
+    union all
+    select l.debit_amount - l.credit_amount from journal_entries e
+    join journal_entry_lines l on l.journal_entry_id = e.id
+    join chart_of_accounts a on a.id = l.account_id and a.account_code = '1105'
+    where e.store_id = p_store_id and e.reference_type = 'MARKETPLACE_PENALTY'
+      and e.entry_date >= (month at time zone app.store_time_zone(p_store_id))::date) changes;
   return (
-    select jsonb_build_object('period_start', month, 'currency', app.books_currency(p_store_id),
+    select jsonb_build_object('period_start', month, 'currency', books,
       'gmv', coalesce(sum(w.gross), 0), 'commission_paid', coalesce(sum(w.commission), 0),
-      'net_payout', coalesce(sum(w.gross - w.commission), 0),
+      'adjustments', deductions, 'net_payout', coalesce(sum(w.gross - w.commission), 0) + deductions,
+      'balance', (select coalesce(sum(amount), 0) from (
+        select gross - commission as amount from app.payout_queue where store_id = p_store_id and currency = books
+        union all
+        select net_payout from marketplace_payouts
+        where merchant_store_id = p_store_id and currency = books and status in ('pending', 'failed')) due),
       'next_payout_date', (select min(period_end) from marketplace_payouts
-        where merchant_store_id = p_store_id and status = 'pending'),
+        where merchant_store_id = p_store_id and status = 'pending' and net_payout > 0),
       'latest_payout', (select to_jsonb(latest) from (
-        select status, net_payout, currency, period_start, period_end, paid_at, created_at from marketplace_payouts
-        where merchant_store_id = p_store_id order by created_at desc limit 1) latest))
+        select status, net_payout, currency, period_start, period_end, paid_at, created_at, lines, payout_reference
+        from marketplace_payouts
+        where merchant_store_id = p_store_id and settled_in is null order by created_at desc limit 1) latest))
     from marketplace_order_splits s, app.split_worth(s) w
     where s.merchant_store_id = p_store_id and s.created_at >= month);
 end $$;
 select app.callable('get_marketplace_earnings');
 comment on function get_marketplace_earnings is '{{
-  period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
-  next_payout_date: string | null
+  period_start: string; currency: string; gmv: number; commission_paid: number; adjustments: number; net_payout: number
+  balance: number; next_payout_date: string | null
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
-    paid_at: string | null; created_at: string
+    paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
+    payout_reference: string | null
   } | null
 }}';
 
@@ -603,8 +741,8 @@ begin
   update marketplace_disputes set status = 'resolved', resolution = p_remedy, resolution_amount = amount
   where id = dispute.id returning * into dispute;
   if p_remedy = 'penalty' then
-    insert into app.payout_queue (store_id, currency, kind, commission, due_at)
-    values (o.store_id, app.split_currency(split), 'penalty', amount, now());
+    insert into app.payout_queue (store_id, currency, kind, commission, note, due_at)
+    values (o.store_id, app.split_currency(split), 'penalty', amount, 'Penalty on order ' || o.order_number, now());
     perform app.post_transfer(o.store_id, 'MARKETPLACE_PENALTY', o.id, 'MKT-PEN', 'penalty',
       'Penalty on order ' || o.order_number, amount, array[app.sundries_account(o.store_id), 'Marketplace penalty'],
       '{1105,Withheld from the payout}');

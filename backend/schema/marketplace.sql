@@ -104,7 +104,8 @@ create table marketplace_order_splits (
 create table marketplace_payouts (
   id uuid primary key default gen_random_uuid(),
   merchant_store_id uuid not null,
-  status text not null default 'pending' check (status in ('pending', 'paid', 'processing', 'failed')),
+  -- Settled: nothing is transferred for it, since it came out even or is part of the payout in settled_in.
+  status text not null default 'pending' check (status in ('pending', 'paid', 'processing', 'failed', 'settled')),
   net_payout numeric not null,
   currency text not null default 'USD',
   period_start timestamptz not null,
@@ -115,6 +116,10 @@ create table marketplace_payouts (
   payout_method text,
   payout_reference text,
   notes text,
+  -- The statement, whose amounts add up to net_payout. Payouts from before it was kept have none.
+  lines jsonb not null default '[]',
+  settled_in uuid,
+  failure_reason text,
   created_at timestamptz not null default now()
 );
 
@@ -198,6 +203,7 @@ alter table marketplace_fulfillment_exceptions add constraint marketplace_fulfil
 alter table marketplace_order_splits add constraint marketplace_order_splits_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table marketplace_order_splits add constraint marketplace_order_splits_order_group_id_fkey foreign key (order_group_id) references marketplace_order_groups (id);
 alter table marketplace_payouts add constraint marketplace_payouts_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_payouts add foreign key (settled_in) references marketplace_payouts (id) on delete set null;
 alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
 alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);

@@ -74,9 +74,18 @@ select app.operators('contact_replies', 'broadcasts');
 
 -- == the dashboard, which every operator may open ==
 
+/** What a wholesale network sells. Elsewhere it is empty, since the operator's figures are those of the storefront. */
+create view app.network_orders as
+select o.id, o.po_number, o.store_id, c.name as customer_name, o.total, o.created_at, (
+    select coalesce(sum(i.amount_paid), 0) from b2b_invoices i where i.purchase_order_id = o.id and i.status <> 'void'
+  ) as paid
+from b2b_purchase_orders o join b2b_buyer_accounts a on a.id = o.buyer_account_id join customers c on c.id = a.customer_id
+where o.environment = 'production' and o.status <> 'cancelled'
+  and (select mode from deployment_config where id = 1) = 'supplier';
+
 /**
  * Paid production orders as [{currency, amount}], most orders first, without cancelled ones, like the sellers' earnings.
- * There are no rates to add them up with.
+ * There are no rates to add them up with. Those of a wholesale network count where no store is named.
  */
 create function app.paid_by_currency(
   store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
@@ -91,6 +100,9 @@ create function app.paid_by_currency(
         and order_status is distinct from 'cancelled' and (store is null or store_id = store)
         and created_at >= since and created_at < until
       group by store_id
+      union all
+      select store_id, sum(paid), count(*) from app.network_orders
+      where store is null and paid > 0 and created_at >= since and created_at < until group by store_id
     ) sold join app.merchant_stores m on m.id = sold.store_id
     group by m.currency
   ) totals
@@ -103,11 +115,11 @@ create function operator_overview() returns table (
 begin
   perform app.require_operator();
   return query
-  select s.total, s.trading, s.suspended, o.total,
+  select s.total, s.trading, s.suspended, o.total + (select count(*)::integer from app.network_orders),
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
-    (select count(*)::integer from marketplace_payouts where status = 'pending')
+    (select count(*)::integer from marketplace_payouts where status in ('pending', 'failed') and net_payout > 0)
   from (
     select count(*)::integer as total, (count(*) filter (where is_trading))::integer as trading,
       (count(*) filter (where is_suspended))::integer as suspended
@@ -129,9 +141,10 @@ begin
   perform app.require_operator();
   return query
   select width_bucket(o.created_at, p_midnights) - 1, count(*)::integer
-  from online_orders o
-  where o.environment = 'production' and o.created_at >= p_midnights[1]
-    and o.created_at < p_midnights[cardinality(p_midnights)]
+  from (
+    select created_at from online_orders where environment = 'production'
+    union all select created_at from app.network_orders) o
+  where o.created_at >= p_midnights[1] and o.created_at < p_midnights[cardinality(p_midnights)]
   group by 1;
 end $$;
 select app.callable('operator_orders_by_day');
@@ -146,7 +159,7 @@ end $$;
 select app.callable('operator_paid_sales');
 comment on function operator_paid_sales is '{{ currency: string; amount: number }[]}';
 
-/** The scope is 'marketplace', 'external' (the merchants' own storefronts) or 'all'. */
+/** The scope is 'marketplace', 'external' (the merchants' own storefronts), 'all', or 'wholesale' in a network. */
 create function operator_top_stores(p_limit integer, p_scope text)
 returns table (store_id uuid, store_name text, currency text, gmv numeric, orders integer)
 language plpgsql stable security definer set search_path = public as $$
@@ -159,7 +172,10 @@ begin
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
       and o.order_status is distinct from 'cancelled' and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
-      when 'external' then o.marketplace_order_group_id is null else true end
+      when 'external' then o.marketplace_order_group_id is null else p_scope is distinct from 'wholesale' end
+    group by o.store_id
+    union all
+    select o.store_id, sum(o.total), count(*)::integer from app.network_orders o where p_scope = 'wholesale'
     group by o.store_id
   ) sold join app.merchant_stores s on s.id = sold.store_id
   order by sold.gmv desc, s.store_name limit least(p_limit, 50);
@@ -169,7 +185,7 @@ comment on function operator_top_stores is '{{
   store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[]}';
 
-/** The newest marketplace orders. Customers are named only to operators who may read customers. */
+/** The newest orders of the marketplace or the wholesale network. Customers are named only to operators who may read customers. */
 create function operator_recent_orders(p_limit integer) returns table (
   id uuid, order_number text, customer_name text, total_amount numeric, payment_status text,
   created_at timestamptz, currency text
@@ -181,7 +197,15 @@ begin
   return query
   select o.id, o.order_number, case when named then o.customer_name end, o.total_amount, o.payment_status,
     o.created_at, o.currency
-  from operator_orders o order by o.created_at desc limit least(p_limit, 50);
+  from (
+    (select o.id, o.order_number, o.customer_name, o.total_amount, o.payment_status, o.created_at, o.currency
+      from operator_orders o order by o.created_at desc limit least(p_limit, 50))
+    union all
+    (select n.id, n.po_number, n.customer_name, n.total, case when n.paid >= n.total then 'paid' else 'pending' end,
+        n.created_at, s.currency
+      from app.network_orders n join app.merchant_stores s on s.id = n.store_id
+      order by n.created_at desc limit least(p_limit, 50))) o
+  order by o.created_at desc limit least(p_limit, 50);
 end $$;
 select app.callable('operator_recent_orders');
 comment on function operator_recent_orders is '{{
@@ -406,6 +430,12 @@ create trigger refuse_suspended before insert on online_orders
 create trigger refuse_suspended before insert on api_keys
   for each row execute function app.refuse_for_suspended_store();
 
+create function app.merchant_contact(store uuid, out email text, out name text, out store_name text, out agency_id uuid)
+language sql stable set search_path = public as $$
+  select coalesce(nullif(trim(s.email), ''), u.email), nullif(u.name, ''), s.store_name, s.agency_id
+  from stores s left join users u on u.id = s.owner_id where s.id = store
+$$;
+
 /**
  * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
  * `rejected_items` ([{name, reason}]) and `fulfillment_mode`.
@@ -413,13 +443,11 @@ create trigger refuse_suspended before insert on api_keys
 create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
 language plpgsql set search_path = public as $$
 declare
-  contact record;
+  contact record := app.merchant_contact(store);
   wording text[];
   asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
   closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
 begin
-  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name, s.agency_id
-  into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
   wording := case notice
     when 'merchant_suspended' then array['%s has been suspended',
       '%s has been suspended. It is off the storefront and takes no online orders, and nobody can use its till or back office.']

@@ -83,6 +83,11 @@ create function app.cash_or_bank(payment_method text) returns text language sql 
   select case when lower(payment_method) = 'cash' then '1001' else '1002' end
 $$;
 
+/** An amount with the code of its currency, which may be another than the store's. */
+create function app.currency_text(currency text, amount numeric) returns text language sql immutable as $$
+  select currency || ' ' || to_char(amount, 'FM999,999,999,999,990.00')
+$$;
+
 /** An amount in the store's currency, for an entry's description. */
 create function app.money_text(store uuid, amount numeric) returns text
 language sql stable set search_path = public as $$

@@ -49,6 +49,32 @@ comment on function dashboard_sales is '{{
   finance: { date: string; revenue: number; expenses: number }[]
 }}';
 
+/** Purchase orders of the window by the store's day, and what all of them leave to ship and to collect. */
+create function dashboard_wholesale(p_store_id uuid, p_from timestamptz, p_to timestamptz) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return (
+    select jsonb_build_object('orders', coalesce(sum(count), 0), 'value', coalesce(sum(value), 0),
+      'hasSold', exists (select from b2b_purchase_orders where store_id = p_store_id and environment = 'production'),
+      'toShip', (select count(*) from b2b_purchase_orders where store_id = p_store_id and environment = 'production'
+        and status in ('issued', 'confirmed', 'partially_fulfilled')),
+      'outstanding', (select coalesce(sum(amount - amount_paid), 0) from b2b_invoices
+        where store_id = p_store_id and environment = 'production' and status <> 'void'),
+      'days', coalesce(jsonb_agg(jsonb_build_object('date', date, 'value', value) order by date), '[]'))
+    from (
+      select (created_at at time zone app.store_time_zone(p_store_id))::date as date, count(*), sum(total) as value
+      from b2b_purchase_orders
+      where store_id = p_store_id and environment = 'production' and status <> 'cancelled'
+        and created_at between p_from and p_to
+      group by 1) days);
+end $$;
+select app.callable('dashboard_wholesale');
+comment on function dashboard_wholesale is '{{
+  orders: number; value: number; hasSold: boolean; toShip: number; outstanding: number
+  days: { date: string; value: number }[]
+}}';
+
 /** What was sold, by name and by category. `sold` lists the first `p_limit` of `soldCount` names. */
 create function dashboard_products(
   p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer

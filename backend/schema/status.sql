@@ -68,6 +68,18 @@ language sql set search_path = public as $$
     'button', jsonb_build_object('label', 'Open Infrastructure Health', 'url', '/super/infra')))
 $$;
 
+/**
+ * The monitor is down when the platform is, so it notes the checks that it has missed once it runs again. Time enough
+ * for a restart passes without one.
+ */
+create function app.note_missed_checks() returns void language sql set search_path = public as $$
+  insert into api_status_checks (checked_at, overall, results)
+  select missed, 'down', '{}' from (select max(checked_at) as at from api_status_checks) last,
+    generate_series(greatest(last.at + interval '5 minutes', app.now() - interval '30 days'),
+      app.now() - interval '150 seconds', interval '5 minutes') missed
+  where last.at is not null
+$$;
+
 /** Stores a check. A failure of 5 minutes opens an incident, one of 10 publishes it, a clean check resolves it. */
 create function app.record_status_check(workers jsonb, total_ms integer) returns text
 language plpgsql set search_path = public as $$
@@ -81,6 +93,7 @@ declare
   lasted interval;
 begin
   perform pg_advisory_xact_lock(hashtext('status monitor'));
+  perform app.note_missed_checks();
   insert into api_status_checks (checked_at, overall, latency_ms, results)
   values (app.now(), verdict, total_ms, jsonb_build_object('workers', workers));
   delete from api_status_checks where checked_at < app.now() - interval '90 days';

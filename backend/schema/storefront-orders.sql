@@ -226,13 +226,13 @@ end $$;
 
 -- == commission ==
 
-/** The active rule with the lowest priority number; of equals the narrower, then the older. */
+/** The active rule with the lowest priority number; of equals the narrower, then the newer. */
 create function app.commission_rule(store uuid, category uuid) returns marketplace_commissions
 language sql stable set search_path = public as $$
   select * from marketplace_commissions
   where is_active and (merchant_store_id is null or merchant_store_id = store)
     and (category_id is null or category_id = category)
-  order by priority, merchant_store_id is null, category_id is null, created_at limit 1
+  order by priority, merchant_store_id is null, category_id is null, created_at desc, id limit 1
 $$;
 
 /** The lowest band that holds the amount prices all of it; beyond every band, the highest does. */

@@ -38,7 +38,30 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
 
   const seller = await browser.newPage({ baseURL })
   await signIn(seller, store, '/settings/earnings')
-  await expect(seller.getByText(/^[A-Z]{3} 1,150\.50$/)).toHaveCount(2)
+  await expect(seller.getByRole('row', { name: 'Commission' })).toContainText('-100.00')
+  await expect(seller.getByRole('row', { name: 'Total' })).toContainText('1,150.50')
+  await expect(seller.getByText('TR-9')).toBeVisible()
+
+  await page.keyboard.press('Escape')
+  await row.getByRole('button', { name: 'Mark failed' }).click()
+  await page.getByLabel('Reason').fill('Account closed')
+  await page.keyboard.press('Enter')
+  await expect(row.getByText('failed', { exact: true })).toBeVisible()
+  await connect(keys().service)
+    .from('invoice_payment_settings')
+    .insert({
+      store_id: store.id,
+      method_name: 'Our bank',
+      method_type: 'bank_transfer',
+      instructions: '',
+      qr_code_data: '',
+      display_order: 0,
+      account_details: { bank_name: 'Equity', account_number: '0110 2233' },
+    })
+    .throwOnError()
+  await row.getByRole('button', { name: 'Mark paid' }).click()
+  await expect(page.getByRole('region', { name: 'Our bank' })).toContainText('0110 2233')
+  await expectAccessible(page)
   await seller.close()
 })
 

@@ -78,6 +78,9 @@ test("with a limit of 5, one store's sixth write gets 429 until the next minute 
   const refused = await write(busy, '')
   expect([refused.status, Number(refused.headers.get('retry-after')) > 0]).toEqual([429, true])
   expect((await write(quiet)).status).toBe(201)
+  // Refused for what they lack, not for the limit.
+  for (const step of ['compute_checkout_totals', 'create_pos_sale'])
+    expect((await rpc(step, { p_store_id: busy.id }, busy.token)).status).not.toBe(429)
   const read = await postAs(backend, busy.token, 'rest/v1/rpc/resolve_branding', { p_host: 'x' }, busy.id)
   expect(read.status).toBe(200)
 

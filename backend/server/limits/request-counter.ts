@@ -47,13 +47,16 @@ class RequestCounter {
 
   constructor(private readonly database: Database) {}
 
-  /** Counts a request of a store's staff, and throws `OverLimit` for a write that is to be refused. */
-  async admit(caller: Caller, storeContext: string | null, verb: VerbClass): Promise<void> {
+  /**
+   * Counts a request of a store's staff, and throws `OverLimit` for a write that is to be refused. The steps of a sale
+   * never are: an integration that runs away must not close the till.
+   */
+  async admit(caller: Caller, storeContext: string | null, verb: VerbClass, isSale = false): Promise<void> {
     if (!caller.userId) return
     if (performance.now() - this.syncedAt > SYNC_EVERY_MS) await this.sync()
     if (this.settings.mode === 'off') return
     const store = await this.storeOf(caller, storeContext)
-    if (store) this.count(store, verb)
+    if (store) this.count(store, verb, isSale)
   }
 
   /** The same for a request that an API key has tied to its store. */
@@ -62,13 +65,13 @@ class RequestCounter {
     if (this.settings.mode !== 'off') this.count(store, verb)
   }
 
-  private count(store: string, verb: VerbClass): void {
+  private count(store: string, verb: VerbClass, isSale = false): void {
     const now = this.tick()
     this.add({ minute: this.minute, store, verb, requests: 1 })
     if (verb === 'read') return
     const writes = (this.writes.get(store) ?? 0) + 1
     this.writes.set(store, writes)
-    if (this.settings.mode === 'enforce' && writes > this.settings.writeLimit)
+    if (this.settings.mode === 'enforce' && writes > this.settings.writeLimit && !isSale)
       throw new OverLimit(Math.ceil((MINUTE_MS - (now % MINUTE_MS)) / 1000))
   }
 

@@ -13,12 +13,49 @@ export interface Booking {
   amount: number
   refund_amount: number
   payment_intent_id: string | null
+  bid_amount: number | null
 }
 
-/** Prepares the card payment of a held booking and returns its client secret; asked again, the same one. */
+interface Bid extends Booking {
+  status: string
+  is_expired: boolean
+  card_setup_id: string
+}
+
+type CardSetup = Pick<Stripe.SetupIntent, 'id' | 'status' | 'client_secret'> & {
+  customer: string | null
+  payment_method: string | null
+}
+
+/** Prepares the card form of a bid, which keeps the card and charges nothing. */
+async function openCardSetup(backend: Backend, { id }: Booking): Promise<string | null> {
+  const customer = await ask<Pick<Stripe.Customer, 'id'>>(
+    backend,
+    'customers',
+    { 'metadata[ad_booking_id]': id },
+    `ad-customer-${id}`,
+  )
+  const setup = await ask<CardSetup>(
+    backend,
+    'setup_intents',
+    {
+      customer: customer.id,
+      usage: 'off_session' satisfies Stripe.SetupIntentCreateParams.Usage,
+      'automatic_payment_methods[enabled]': 'true',
+      'automatic_payment_methods[allow_redirects]': 'never',
+      'metadata[ad_booking_id]': id,
+    },
+    `ad-card-${id}`,
+  )
+  await backend.database.query('update ad_bookings set card_setup_id = $2 where id = $1', [id, setup.id])
+  return setup.client_secret
+}
+
+/** Prepares the card form of a held booking and returns its client secret; asked again, the same one. */
 export async function openPayment(backend: Backend, booking: Booking): Promise<string | null> {
   const { database } = backend
   try {
+    if (booking.bid_amount !== null) return await openCardSetup(backend, booking)
     const intent = await ask<Intent>(
       backend,
       'payment_intents',
@@ -39,19 +76,82 @@ export async function openPayment(backend: Backend, booking: Booking): Promise<s
     return intent.client_secret
   } catch (failure) {
     // Nobody has the secret, so nobody can pay: the slot is released immediately.
-    await database.query('delete from ad_bookings where id = $1 and payment_intent_id is null', [booking.id])
+    await database.query(
+      'delete from ad_bookings where id = $1 and payment_intent_id is null and card_setup_id is null',
+      [booking.id],
+    )
     throw failure
   }
+}
+
+/** Places a bid whose card is known, and releases one whose card form was abandoned. */
+async function checkCard(backend: Backend, bid: Bid): Promise<void> {
+  const path = `setup_intents/${bid.card_setup_id}`
+  const { status } = await ask<CardSetup>(backend, path)
+  if (status === 'succeeded') {
+    await backend.database.query('select app.note_ad_card($1)', [bid.id])
+    return
+  }
+  if (status !== 'canceled') {
+    if (!bid.is_expired || status === 'processing') return
+    await ask<CardSetup>(backend, `${path}/cancel`, {})
+  }
+  await releaseHold(backend, bid.id)
+}
+
+/** Charges a bid that won. The payment is stored before it is confirmed, so that no repeat charges twice. */
+async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
+  const { database } = backend
+  let paymentId = bid.payment_intent_id
+  if (!paymentId) {
+    const { customer, payment_method } = await ask<CardSetup>(backend, `setup_intents/${bid.card_setup_id}`)
+    const form = {
+      amount: minorUnits(bid.amount, bid.currency),
+      currency: bid.currency.toLowerCase(),
+      customer: customer ?? '',
+      payment_method: payment_method ?? '',
+      'automatic_payment_methods[enabled]': 'true',
+      'automatic_payment_methods[allow_redirects]': 'never',
+      'metadata[ad_booking_id]': bid.id,
+    }
+    paymentId = (await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`)).id
+    await database.query('update ad_bookings set payment_intent_id = $2 where id = $1', [bid.id, paymentId])
+  }
+  const path = `payment_intents/${paymentId}`
+  let { status } = await ask<Intent>(backend, path)
+  if (status === 'requires_confirmation') {
+    // A declined card is a failure too: the payment itself tells what became of it.
+    await ask<Intent>(backend, `${path}/confirm`, { off_session: 'true' }).catch(() => {})
+    status = (await ask<Intent>(backend, path)).status
+  }
+  if (status === 'succeeded') await database.query('select app.note_ad_charge($1)', [bid.id])
+  if (status === 'requires_payment_method' || status === 'requires_action') {
+    await ask<Intent>(backend, `${path}/cancel`, {})
+    status = 'canceled'
+  }
+  if (status === 'canceled') await database.query('select app.decline_ad_bid($1)', [bid.id])
+}
+
+async function releaseHold({ database }: Backend, bookingId: string): Promise<void> {
+  await database.query(
+    `update ad_bookings set status = 'cancelled' where id = $1 and status = 'pending_payment'`,
+    [bookingId],
+  )
 }
 
 /** Checks an unpaid booking with the payment processor: records its payment, or releases an expired hold. */
 export async function checkPayment(backend: Backend, bookingId: string): Promise<void> {
   const { database } = backend
-  const [booking] = await database.query<Booking & { is_expired: boolean }>(
+  const [booking] = await database.query<Bid | (Booking & { is_expired: boolean; card_setup_id: null })>(
     `select *, hold_expires_at <= app.now() as is_expired from ad_bookings where id = $1 and amount_paid is null`,
     [bookingId],
   )
   if (!booking) return
+  if (booking.card_setup_id !== null) {
+    if (booking.status === 'pending_payment') await checkCard(backend, booking)
+    if (booking.status === 'active') await chargeWinner(backend, booking)
+    return
+  }
   const path = `payment_intents/${booking.payment_intent_id}`
   const intent = booking.payment_intent_id ? await ask<Intent>(backend, path) : null
   if (intent?.status === 'succeeded') {
@@ -67,10 +167,7 @@ export async function checkPayment(backend: Backend, bookingId: string): Promise
     // Fails if the payment went through meanwhile, which the next check then notes.
     if (intent) await ask<Intent>(backend, `${path}/cancel`, {})
   }
-  await database.query(
-    `update ad_bookings set status = 'cancelled' where id = $1 and status = 'pending_payment'`,
-    [booking.id],
-  )
+  await releaseHold(backend, booking.id)
 }
 
 export async function refundBooking(backend: Backend, bookingId: string): Promise<void> {

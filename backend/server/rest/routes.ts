@@ -140,7 +140,21 @@ async function work(
 }
 
 /** Procedures are called by POST whether they read or write, so their declaration decides. */
+/** What the till asks for between the first item and the receipt. */
+const SALE_STEPS = new Set([
+  'compute_checkout_totals',
+  'create_pos_sale',
+  'hold_checkout_offers',
+  'pick_payment',
+  'release_checkout_holds',
+  'stop_payment_wait',
+])
+
+/** The totals are asked for after every change of a cart, and change nothing that anybody sees. */
+const READS = new Set(['compute_checkout_totals'])
+
 function isWrite(catalogue: Catalogue, { method, name, procedure }: Asked): boolean {
+  if (procedure && READS.has(name)) return false
   if (procedure) return catalogue.procedures.get(name)?.some(({ writes }) => writes) ?? false
   return method !== 'GET' && method !== 'HEAD'
 }
@@ -199,7 +213,8 @@ export function restRoutes(backend: Backend): Hono {
       if (procedure) ask.text = withSealedSecret(backend, ask.text)
       const catalogue = await catalogues.current()
       const storeContext = request.headers.get('x-store-context')
-      await counter.admit(caller, storeContext, isWrite(catalogue, ask) ? 'write' : 'read')
+      const isSale = procedure && SALE_STEPS.has(name)
+      await counter.admit(caller, storeContext, isWrite(catalogue, ask) ? 'write' : 'read', isSale)
       const found = await asCaller(
         backend.database,
         caller,

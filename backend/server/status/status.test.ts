@@ -47,8 +47,21 @@ test('a failing probe opens, publishes and resolves an incident', async () => {
   ])
   expect(await rpc('status_daily_uptime')).toMatchObject([{ total: 5, ok_count: 2, worst: 'degraded' }])
 
+  await incidentsAfter('15 minutes')
+  expect(await checks()).toMatchObject([
+    {},
+    {},
+    {},
+    {},
+    {},
+    { overall: 'down' },
+    { overall: 'down' },
+    { overall: 'ok' },
+  ])
+  expect(await rpc('status_daily_uptime')).toMatchObject([{ total: 8, ok_count: 3, worst: 'down' }])
+
   await incidentsAfter('91 days')
-  expect(await checks()).toHaveLength(1)
+  expect(await rpc('status_daily_uptime', { p_days: 90 })).toHaveLength(31)
 })
 
 test('reopening an error that has come back joins the two rows', async () => {

@@ -132,7 +132,7 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
           ? 'This is a bid-to-win spot — the highest bids run when the window starts.'
           : 'This is a first-come spot — whoever books and pays first holds the window.'
       }
-      submitLabel="Book & pay"
+      submitLabel={isAuction ? 'Place bid' : 'Book & pay'}
       pendingLabel="Booking…"
       submitDisabled={!isComplete || (answer?.available === false && !isAuction)}
       onClose={onClose}
@@ -216,7 +216,7 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
           form={form}
           name="budget"
           label="Budget"
-          hint={`You pay this up front; it’s spent as shoppers ${values.pricing_model === 'cpm' ? 'see' : 'click'} your ad. Unspent budget isn’t charged twice.`}
+          hint={`You pay this ${isAuction ? 'if your bid wins' : 'up front'}; it’s spent as shoppers ${values.pricing_model === 'cpm' ? 'see' : 'click'} your ad. Unspent budget isn’t charged twice.`}
           {...AMOUNT}
         />
       )}

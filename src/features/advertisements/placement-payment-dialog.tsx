@@ -53,6 +53,17 @@ function useCardForm(area: HTMLElement | null, clientSecret: string | null) {
   return state
 }
 
+/** Of a bid: the card is kept, and charged only if the bid wins. */
+const keepsCard = (clientSecret: string | null) => clientSecret?.startsWith('seti_') === true
+
+async function confirmCard({ stripe, elements }: CardForm): Promise<void> {
+  const { error, setupIntent } = await stripe.confirmSetup({ elements, redirect: 'if_required' })
+  if (error) throw new Error(error.message)
+  if (setupIntent?.status !== 'succeeded' && setupIntent?.status !== 'processing') {
+    throw new Error('Your card was not accepted. Please try again.')
+  }
+}
+
 async function confirmPayment({ stripe, elements }: CardForm): Promise<void> {
   const { error, paymentIntent } = await stripe.confirmPayment({ elements, redirect: 'if_required' })
   if (error) throw new Error(error.message)
@@ -72,14 +83,20 @@ export function PlacementPaymentDialog({
 }: PendingPayment & { onClose: () => void; onPaid: () => void }) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const { ready, problem } = useCardForm(area, clientSecret)
-  const payment = useAppMutation({ mutationFn: confirmPayment, errorToast: false, onSuccess: onPaid })
+  const isBid = keepsCard(clientSecret)
+  const payment = useAppMutation({
+    mutationFn: isBid ? confirmCard : confirmPayment,
+    errorToast: false,
+    onSuccess: onPaid,
+  })
+  const title = isBid ? 'Your card for this bid' : 'Pay for your placement'
   const error = problem ?? (payment.error && (payment.error.message || NOT_COMPLETED))
   const price = formatAmountInCurrency(amount, currency)
 
   if (payment.isSuccess) {
     return (
       <Dialog
-        title="Pay for your placement"
+        title={title}
         onClose={onClose}
         footer={
           <Button variant="primary" onClick={onClose}>
@@ -87,16 +104,23 @@ export function PlacementPaymentDialog({
           </Button>
         }
       >
-        <Notice tone="success" title="Payment received">
-          Your booking stands as soon as the payment clears — usually within a minute. You can follow it under
-          Performance.
-        </Notice>
+        {isBid ? (
+          <Notice tone="success" title="Bid placed">
+            Your card is charged only if the bid wins, when the window starts. You can follow it under
+            Performance.
+          </Notice>
+        ) : (
+          <Notice tone="success" title="Payment received">
+            Your booking stands as soon as the payment clears — usually within a minute. You can follow it
+            under Performance.
+          </Notice>
+        )}
       </Dialog>
     )
   }
   return (
     <Dialog
-      title="Pay for your placement"
+      title={title}
       onClose={() => !payment.isPending && onClose()}
       className={payment.isPending ? '[&_[aria-label=Close]]:invisible' : undefined}
       bodyClassName="flex flex-col gap-4"
@@ -111,7 +135,7 @@ export function PlacementPaymentDialog({
             disabled={!ready}
             onClick={() => ready && payment.mutate(ready)}
           >
-            {payment.isPending ? 'Processing…' : `Pay ${price}`}
+            {payment.isPending ? 'Processing…' : isBid ? 'Place bid' : `Pay ${price}`}
           </Button>
         </>
       }
@@ -119,7 +143,9 @@ export function PlacementPaymentDialog({
       <div className="flex items-center justify-between gap-4 rounded-lg bg-canvas p-3 text-sm">
         <div>
           <p className="font-medium text-ink">{summary}</p>
-          <p className="text-ink-soft">Charged to your card now.</p>
+          <p className="text-ink-soft">
+            {isBid ? 'At most this is charged, and only if your bid wins.' : 'Charged to your card now.'}
+          </p>
         </div>
         <p className="font-semibold text-ink text-lg tabular-nums">{price}</p>
       </div>

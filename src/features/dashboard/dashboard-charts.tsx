@@ -7,6 +7,7 @@ import type {
   DashboardCatalog,
   DashboardProducts,
   DashboardSales,
+  DashboardWholesale,
 } from '@/services/reports/dashboard-service'
 import { shortName } from '@/shared/reports/short-name'
 import { Chart } from '@/ui/chart'
@@ -258,6 +259,25 @@ export function RevenueVsExpensesChart(props: CardProps<DashboardSales>) {
       smooth
       labels={{ value: amountTick, ...DAY_LABELS }}
       look={{ legendOnTop: true }}
+    />
+  )
+}
+
+export function WholesaleByDayChart(props: CardProps<DashboardWholesale>) {
+  const { format, amountTick } = useMoney()
+  return (
+    <ChartCard
+      {...props}
+      title="Wholesale Overview"
+      description="Value of purchase orders per day"
+      emptyHint="Purchase orders of your buyers appear here."
+      kind="bar"
+      height={220}
+      category="date"
+      rowsOf={({ days }) => days}
+      series={[{ key: 'value', label: 'Ordered', colour: BLUE }]}
+      format={format}
+      labels={{ ...DAY_LABELS, value: amountTick }}
     />
   )
 }

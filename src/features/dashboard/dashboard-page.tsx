@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, Package, ShoppingBag, Store, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -30,6 +32,7 @@ import {
 import { LowStockList, ProductsSoldList } from './dashboard-lists'
 import { DashboardStatCard } from './dashboard-stat-card'
 import { toLoadState } from './load-state'
+import { WholesaleSection } from './wholesale-section'
 
 const RANGES = [
   { value: 'today', label: 'Today' },
@@ -62,6 +65,8 @@ function Dashboard({ storeId }: { storeId: string }) {
   const sales = toLoadState(useQuery(dashboardSalesQuery(storeId, selection)), SALES_FAILED)
   const products = toLoadState(useQuery(dashboardProductsQuery(storeId, selection)), SALES_FAILED)
   const catalog = toLoadState(useQuery(dashboardCatalogQuery(storeId)), STATS_FAILED)
+  const { mayOpen } = usePermissions()
+  const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
 
   return (
@@ -76,6 +81,7 @@ function Dashboard({ storeId }: { storeId: string }) {
             </>
           }
         />
+        {sellsWholesale && <WholesaleSection storeId={storeId} range={range} rangeLabel={rangeLabel} />}
         <StatGrid>
           <DashboardStatCard
             title="Revenue"

@@ -12,9 +12,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'account_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ad_bookings: {
-        Row: { amount: number; amount_paid: number | null; bid_amount: number | null; budget: number | null; campaign_id: string; context_value: string | null; created_at: string; currency: string; ends_at: string; environment: string; floor_price: number | null; hold_expires_at: string | null; id: string; merchant_store_id: string; payment_intent_id: string | null; pricing_model: string; refund_amount: number; refunded_at: string | null; reserve_price: number | null; slot_id: string; spent: number | null; starts_at: string; status: string; tier: string; unit_rate: number }
-        Insert: { amount: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id: string; context_value?: string | null; created_at?: string; currency: string; ends_at: string; environment?: string; floor_price?: number | null; hold_expires_at?: string | null; id?: string; merchant_store_id: string; payment_intent_id?: string | null; pricing_model: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id: string; spent?: number | null; starts_at: string; status: string; tier?: string; unit_rate: number }
-        Update: { amount?: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id?: string; context_value?: string | null; created_at?: string; currency?: string; ends_at?: string; environment?: string; floor_price?: number | null; hold_expires_at?: string | null; id?: string; merchant_store_id?: string; payment_intent_id?: string | null; pricing_model?: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; tier?: string; unit_rate?: number }
+        Row: { amount: number; amount_paid: number | null; bid_amount: number | null; budget: number | null; campaign_id: string; card_setup_id: string | null; context_value: string | null; created_at: string; currency: string; ends_at: string; environment: string; floor_price: number | null; hold_expires_at: string | null; id: string; merchant_store_id: string; payment_intent_id: string | null; pricing_model: string; refund_amount: number; refunded_at: string | null; reserve_price: number | null; slot_id: string; spent: number | null; starts_at: string; status: string; tier: string; unit_rate: number }
+        Insert: { amount: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id: string; card_setup_id?: string | null; context_value?: string | null; created_at?: string; currency: string; ends_at: string; environment?: string; floor_price?: number | null; hold_expires_at?: string | null; id?: string; merchant_store_id: string; payment_intent_id?: string | null; pricing_model: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id: string; spent?: number | null; starts_at: string; status: string; tier?: string; unit_rate: number }
+        Update: { amount?: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id?: string; card_setup_id?: string | null; context_value?: string | null; created_at?: string; currency?: string; ends_at?: string; environment?: string; floor_price?: number | null; hold_expires_at?: string | null; id?: string; merchant_store_id?: string; payment_intent_id?: string | null; pricing_model?: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; tier?: string; unit_rate?: number }
         Relationships: [{ foreignKeyName: 'ad_bookings_merchant_store_id_campaign_id_fkey'; columns: ["merchant_store_id","campaign_id"]; isOneToOne: false; referencedRelation: 'ad_campaigns'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ad_bookings_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ad_bookings_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
       }
       ad_campaigns: {
@@ -858,10 +858,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {
-        Row: { commission_deducted: number; created_at: string; currency: string; gross_sales: number; id: string; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; status: string }
-        Insert: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id: string; net_payout: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end: string; period_start: string; status?: string }
-        Update: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id?: string; net_payout?: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end?: string; period_start?: string; status?: string }
-        Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { commission_deducted: number; created_at: string; currency: string; failure_reason: string | null; gross_sales: number; id: string; lines: { label: string; amount: number }[]; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; settled_in: string | null; status: string }
+        Insert: { commission_deducted?: number; created_at?: string; currency?: string; failure_reason?: string | null; gross_sales?: number; id?: string; lines?: { label: string; amount: number }[]; merchant_store_id: string; net_payout: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end: string; period_start: string; settled_in?: string | null; status?: string }
+        Update: { commission_deducted?: number; created_at?: string; currency?: string; failure_reason?: string | null; gross_sales?: number; id?: string; lines?: { label: string; amount: number }[]; merchant_store_id?: string; net_payout?: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end?: string; period_start?: string; settled_in?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_payouts_settled_in_fkey'; columns: ["settled_in"]; isOneToOne: false; referencedRelation: 'marketplace_payouts'; referencedColumns: ["id"] }]
       }
       marketplace_promotion_optins: {
         Row: { cofund_share: number; created_at: string; id: string; marketplace_promotion_id: string; merchant_promotion_id: string | null; merchant_store_id: string; status: string }
@@ -1679,6 +1679,10 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      dashboard_wholesale: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  orders: number; value: number; hasSold: boolean; toShip: number; outstanding: number
+  days: { date: string; value: number }[]
+} }
       delete_agency_onboarding_step: { Args: { p_agency_id: string | null; p_step_id: string | null }; Returns: undefined }
       delete_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_workflow_id: string | null }; Returns: undefined }
       dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
@@ -1739,11 +1743,12 @@ export interface Database {
   items: { product_id: string; name: string; primary_media_url: string | null; price: number | null; status: string | null; reason: string | null }[]
 } | null }
       get_marketplace_earnings: { Args: { p_store_id: string | null }; Returns: {
-  period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
-  next_payout_date: string | null
+  period_start: string; currency: string; gmv: number; commission_paid: number; adjustments: number; net_payout: number
+  balance: number; next_payout_date: string | null
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
-    paid_at: string | null; created_at: string
+    paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
+    payout_reference: string | null
   } | null
 } }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
@@ -1908,6 +1913,11 @@ export interface Database {
   }[]
 } | null }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
+      marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
+  store_name: string; connected_account: string | null
+  bank_accounts: { name: string; details: { [field: string]: unknown } }[]
+} }
+      marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
       marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {

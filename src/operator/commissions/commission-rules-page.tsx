@@ -22,6 +22,7 @@ import {
   setCommissionRuleActive,
 } from './commissions-service'
 import { NewRuleDialog } from './new-rule-dialog'
+import { overridingRule } from './overriding-rule'
 
 function scopeOf(rule: CommissionRule) {
   if (rule.merchant_store_id) return 'Per-merchant'
@@ -34,6 +35,12 @@ function rateOf({ tiers, commission_type, commission_value }: CommissionRule) {
 }
 
 const statusOf = (rule: CommissionRule) => (rule.is_active ? 'Active' : 'Inactive')
+
+function appliesTo(rule: CommissionRule, rules: CommissionRule[]) {
+  if (!rule.is_active) return 'No'
+  const instead = overridingRule(rule, rules)
+  return instead ? `No, ${instead.name} comes first` : 'Yes'
+}
 
 const invalidates = [commissionRulesQuery.queryKey]
 
@@ -55,7 +62,7 @@ function StatusToggle({ rule }: { rule: CommissionRule }) {
   )
 }
 
-const COLUMNS: DataListColumn<CommissionRule>[] = [
+const columnsOf = (rules: CommissionRule[]): DataListColumn<CommissionRule>[] => [
   {
     key: 'name',
     header: 'Name',
@@ -67,6 +74,7 @@ const COLUMNS: DataListColumn<CommissionRule>[] = [
   { key: 'value', header: 'Value', numeric: true, cell: rateOf },
   { key: 'priority', header: 'Priority', numeric: true, cell: (rule) => rule.priority },
   { key: 'scope', header: 'Scope', cell: scopeOf },
+  { key: 'applies', header: 'Applies', cell: (rule) => appliesTo(rule, rules) },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: (rule) => <StatusToggle rule={rule} /> },
 ]
 
@@ -127,7 +135,7 @@ export default function CommissionRulesPage() {
             <ResponsiveDataList
               label="Commission rules"
               items={rules.filter(matches)}
-              columns={COLUMNS}
+              columns={columnsOf(rules)}
               rowKey={(rule) => rule.id}
               primary={(rule) => rule.name}
               trailing={(rule) => <StatusToggle rule={rule} />}

@@ -129,13 +129,14 @@ export default function OperatorDashboardPage() {
             <Card
               title="Recent orders"
               description="Most recent across every store"
-              actions={<ViewAllLink to="/super/orders" capability="catalog_admin" />}
+              // That page lists orders of the storefront.
+              actions={mode !== 'supplier' && <ViewAllLink to="/super/orders" capability="catalog_admin" />}
             >
               {recentOrders.length === 0 ? (
                 <EmptyState
                   icon={<ShoppingCart />}
                   title="No orders yet"
-                  description="Orders placed through the marketplace appear here."
+                  description={`Orders placed through the ${mode === 'supplier' ? 'network' : 'marketplace'} appear here.`}
                 />
               ) : (
                 <ul className="divide-y divide-line text-sm">

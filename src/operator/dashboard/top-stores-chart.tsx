@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Chart } from '@/ui/chart'
 import { FailedState } from '@/ui/failed-state'
@@ -29,10 +30,21 @@ const SALES_SCOPE_OPTIONS = [
   },
 ] as const
 
+const WHOLESALE = {
+  value: 'wholesale',
+  label: 'Wholesale',
+  caption: 'Purchase orders that were not cancelled, all-time',
+  empty: 'No purchase orders yet',
+} as const
+
 export function TopStoresChart() {
-  const [scope, setScope] = useState<SalesScope>('marketplace')
+  const isWholesale = useDeploymentConfig().mode === 'supplier'
+  const [chosen, setScope] = useState<SalesScope>('marketplace')
+  const scope = isWholesale ? WHOLESALE.value : chosen
   const { data = [], isPending, error, refetch } = useQuery(topStoresQuery(scope))
-  const option = SALES_SCOPE_OPTIONS.find(({ value }) => value === scope) ?? SALES_SCOPE_OPTIONS[0]
+  const option = isWholesale
+    ? WHOLESALE
+    : (SALES_SCOPE_OPTIONS.find(({ value }) => value === scope) ?? SALES_SCOPE_OPTIONS[0])
   const [currency = null, ...others] = new Set(data.map((store) => store.currency))
   const isMixed = others.length > 0
   return (
@@ -41,12 +53,14 @@ export function TopStoresChart() {
       description={isMixed ? `${option.caption}. Each in its own currency, unconverted.` : option.caption}
       actions={
         <>
-          <ChoiceSelect
-            label="Which sales to rank by"
-            options={SALES_SCOPE_OPTIONS}
-            value={scope}
-            onValueChange={setScope}
-          />
+          {!isWholesale && (
+            <ChoiceSelect
+              label="Which sales to rank by"
+              options={SALES_SCOPE_OPTIONS}
+              value={chosen}
+              onValueChange={setScope}
+            />
+          )}
           <ViewAllLink to="/super/merchants" capability="merchant_admin" />
         </>
       }

@@ -59,6 +59,7 @@ const overallOf = ({ overall }: StatusCheck) => (
 )
 
 function errorsOf(check: StatusCheck) {
+  if (!check.results.workers) return <span className="text-danger-ink">The platform was not running</span>
   const keys = failingWorkers(check)
   return keys.length ? <span className="whitespace-normal text-danger-ink">{keys.join(', ')}</span> : '—'
 }

@@ -3,6 +3,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { PayoutDestination } from './payout-destination'
 import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
@@ -35,6 +36,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
         placeholder="Visible in audit log"
         autoFocus
       />
+      {payout.net_payout > 0 && <PayoutDestination merchantId={payout.merchant_store_id} />}
     </FormDialog>
   )
 }

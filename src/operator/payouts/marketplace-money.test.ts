@@ -131,7 +131,17 @@ test('two cycles with an adjustment between them pay each split once, and books 
   await payouts.createPayoutAdjustment(clawback)
   await payouts.createPayoutAdjustment(clawback)
   const { rows: second } = await payouts.runPayoutCycle()
-  expect(second).toMatchObject([{ net_payout: 924.99, period_start: first[0]?.period_end }])
+  expect(second).toMatchObject([
+    {
+      net_payout: 899.99,
+      period_start: first[0]?.period_end,
+      lines: [
+        { label: 'Sales', amount: 999.99 },
+        { label: 'Commission', amount: -75 },
+        { label: 'Late', amount: -25 },
+      ],
+    },
+  ])
   for (const { period_start, period_end } of [...first, ...second]) {
     expect(await payouts.listPayoutOrderSplits(kept.id, period_start, period_end)).toMatchObject([
       { net_amount: 924.99, order_group: { currency: 'KES' } },
@@ -141,7 +151,9 @@ test('two cycles with an adjustment between them pay each split once, and books 
   expect((await kept.earnings()).data).toMatchObject({
     gmv: 1999.98,
     commission_paid: 150,
-    net_payout: 1849.98,
+    adjustments: -25,
+    net_payout: 1824.98,
+    balance: 1824.98,
     currency: 'KES',
     next_payout_date: first[0]?.period_end,
   })
@@ -149,10 +161,13 @@ test('two cycles with an adjustment between them pay each split once, and books 
   expect((await refunding.earnings()).data).toMatchObject({ gmv: 0, net_payout: 0, latest_payout: null })
   expect(await refunding.books()).toEqual({ 4001: 400, 4004: 400 })
 
-  for (const { id } of [...first, ...second, clawback, clawback]) await payouts.markPayoutPaid(id, 'TR-1')
-  await expect(payouts.markPayoutPaid(clawback.id, 'TR-2')).rejects.toThrow('already marked paid')
+  const [{ id = '' } = {}] = second
+  for (const payout of [...first, ...second, { id }]) await payouts.markPayoutPaid(payout.id, 'TR-1')
+  await expect(payouts.markPayoutPaid(id, 'TR-2')).rejects.toThrow('already marked paid')
+  await expect(payouts.markPayoutPaid(clawback.id, 'TR-2')).rejects.toThrow('part of a later one')
   expect(await kept.books()).toEqual({ 1002: 1824.98, 4001: 1999.98, 6010: 25, 6017: 150 })
-  expect(await auditOf(clawback.id)).toEqual(['CREATE_PAYOUT_ADJUSTMENT', 'MARK_PAYOUT_PAID'])
+  expect(await auditOf(clawback.id)).toEqual(['CREATE_PAYOUT_ADJUSTMENT'])
+  expect(await auditOf(id)).toEqual(['MARK_PAYOUT_PAID'])
   for (const stranger of [refunding.token, await addEmployee(backend, kept, 'cashier')]) {
     expect((await kept.earnings(stranger)).error?.code).toBe('42501')
   }
@@ -182,9 +197,72 @@ test('an order cancelled after its payout comes off the next one, once', async (
   expect((await payouts.runPayoutCycle()).total_net).toBe(185)
   await seller.change(order, { order_status: 'cancelled' })
   expect((await seller.earnings()).data?.gmv).toBe(0)
-  expect((await payouts.runPayoutCycle()).total_net).toBe(-185)
+  // The first payout isn't transferred yet, so both come out even.
+  expect((await payouts.runPayoutCycle()).rows).toMatchObject([{ net_payout: 0, status: 'settled' }])
   await seller.change(order, { payment_status: 'refunded' })
   expect((await payouts.runPayoutCycle()).count).toBe(0)
+})
+
+test('three cycles with a late refund, a penalty and a bounced transfer pay the seller what is due', async () => {
+  const { adjudicateDispute } = await import('../disputes/disputes-service')
+  const [seller, small] = [await openSeller(1000), { variant: '' }]
+  small.variant = await value(
+    `with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Leso', true) returning id)
+     insert into product_variants (store_id, product_id, sku, price, is_default) select $1, id, 'L', 400, true from product
+     returning id`,
+    seller.id,
+  )
+  await sql(
+    'insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 9)',
+    seller.id,
+    small.variant,
+  )
+  const balance = async () => (await seller.earnings()).data?.balance
+  const [late = ''] = await buyFrom([small])
+  const [damaged = ''] = await buyFrom([seller])
+  const [first] = (await payouts.runPayoutCycle()).rows
+  await payouts.markPayoutPaid(first?.id ?? '', 'TR-1')
+  expect([first?.net_payout, await balance()]).toEqual([1295, 0])
+
+  await seller.change(late, { payment_status: 'refunded' })
+  const dispute = `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`
+  await adjudicateDispute(await value(dispute, damaged), 'penalty', 300)
+  const [second] = (await payouts.runPayoutCycle()).rows
+  expect([second?.net_payout, await balance()]).toEqual([-670, -670])
+
+  for (const _ of ['', 'repeated']) await payouts.markPayoutFailed(first?.id ?? '', 'Account closed')
+  await expect(payouts.markPayoutPaid(first?.id ?? '', 'TR-1')).rejects.toThrow('has bounced')
+  expect([(await seller.books()) as object, await balance()]).toMatchObject([{ 1105: 625 }, 625])
+
+  await buyFrom([small])
+  const [third] = (await payouts.runPayoutCycle()).rows
+  expect(third).toMatchObject({ gross_sales: 400, commission_deducted: 30, net_payout: 995 })
+  expect(third?.lines.map(({ amount }) => amount)).toEqual([400, -30, 1295, -670])
+  await payouts.markPayoutPaid(third?.id ?? '', 'TR-2')
+
+  expect(await seller.books()).toEqual({ 1002: 995, 4001: 1800, 4004: 400, 6010: 300, 6017: 105 })
+  expect((await seller.earnings()).data).toMatchObject({
+    gmv: 1400,
+    commission_paid: 105,
+    adjustments: -300,
+    net_payout: 995,
+    balance: 0,
+    latest_payout: { status: 'paid', payout_reference: 'TR-2', lines: third?.lines },
+  })
+  await runJobs(backend)
+  const email = await value('select email from users where id = $1', seller.ownerId)
+  const mails = backend.mails.filter(({ to, subject }) => to === email && !subject.includes('dispute'))
+  expect(mails.map(({ subject }) => subject)).toEqual([
+    'Payout statement for Duka: KES 1,295.00',
+    'KES 1,295.00 is on its way to Duka',
+    'Duka owes the marketplace KES 670.00',
+    'The payout of KES 1,295.00 to Duka has bounced',
+    'Payout statement for Duka: KES 995.00',
+    'KES 995.00 is on its way to Duka',
+  ])
+  expect(mails[2]?.text).toMatch(
+    /Refunds and cancellations: KES -400\.00.*Penalty on order \S+: KES -300\.00/s,
+  )
 })
 
 test('the operator finds what sellers have refunded, and the seller reads that it was sent', async () => {
@@ -408,6 +486,21 @@ test.each([
     }
   }
   expect(await seller.books()).not.toHaveProperty('2101')
+})
+
+test('of two rules with one priority the newer is charged, and the list says so', async () => {
+  const service = await import('../commissions/commissions-service')
+  const { overridingRule } = await import('../commissions/overriding-rule')
+  const rate = { commission_type: 'percentage', priority: 50 }
+  const older = await service.createCommissionRule({ ...rate, name: 'Spring', commission_value: 8 })
+  const newer = await service.createCommissionRule({ ...rate, name: 'Summer', commission_value: 9 })
+  try {
+    expect((await service.resolveCommission(null, null, 100)).commission_amount).toBe(9)
+    expect(overridingRule(older, [older, newer])?.name).toBe('Summer')
+    expect(overridingRule(newer, [older, newer])).toBeUndefined()
+  } finally {
+    for (const { id } of [older, newer]) await service.deleteCommissionRule(id)
+  }
 })
 
 test('a rule fires while it is active, and each change to it is audited', async () => {

@@ -16,9 +16,10 @@ import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { PagedRows } from '../filters/paged-rows'
 import { AdjustmentDialog } from './adjustment-dialog'
+import { MarkFailedDialog } from './mark-failed-dialog'
 import { MarkPaidDialog } from './mark-paid-dialog'
 import { OrderSplitsDialog } from './order-splits-dialog'
-import { periodOf, withCurrency } from './payout-text'
+import { otherOf, periodOf, withCurrency } from './payout-text'
 import {
   type MarketplacePayout,
   PAYOUT_KEYS,
@@ -31,9 +32,9 @@ import { RefundsToSend } from './refunds-to-send'
 const STATUSES = [
   { value: '', label: 'All statuses' },
   { value: 'pending', label: 'Pending' },
-  { value: 'processing', label: 'Processing' },
   { value: 'paid', label: 'Paid' },
   { value: 'failed', label: 'Failed' },
+  { value: 'settled', label: 'Settled' },
 ] as const
 
 const PAYOUT_PAGE_SIZE = 50
@@ -63,6 +64,13 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
     cell: (row) => withCurrency(row.commission_deducted, row.currency),
   },
   {
+    key: 'other',
+    header: 'Other',
+    numeric: true,
+    mobile: 'hidden',
+    cell: (row) => withCurrency(otherOf(row), row.currency),
+  },
+  {
     key: 'net',
     header: 'Net',
     numeric: true,
@@ -87,6 +95,7 @@ export default function MarketplacePayoutsPage() {
   const query = usePagedQuery(list, payoutsQuery)
   const [isAdjusting, setAdjusting] = useState(false)
   const [marking, setMarking] = useState<MarketplacePayout | null>(null)
+  const [bounced, setBounced] = useState<MarketplacePayout | null>(null)
   const [opened, setOpened] = useState<MarketplacePayout | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const cycle = useAppMutation({
@@ -101,7 +110,8 @@ export default function MarketplacePayoutsPage() {
   })
 
   async function askToRun() {
-    const message = 'This reconciles sales since the last cycle into merchant payouts.'
+    const message =
+      'This reconciles sales since the last cycle into merchant payouts. Mark the transfers that you have already made as paid first: what a merchant owes may come off them.'
     if (await confirm({ title: 'Run a payout cycle now?', message, confirmLabel: 'Run cycle' }))
       cycle.mutate()
   }
@@ -168,10 +178,16 @@ export default function MarketplacePayoutsPage() {
             trailing={(row) => <PayoutStatusBadge status={row.status} />}
             actionsHeader="Actions"
             actions={(row) =>
-              row.status === 'pending' && (
-                <Button size="sm" onClick={() => setMarking(row)}>
-                  Mark paid
+              row.status === 'paid' ? (
+                <Button size="sm" onClick={() => setBounced(row)}>
+                  Mark failed
                 </Button>
+              ) : (
+                row.status !== 'settled' && (
+                  <Button size="sm" onClick={() => setMarking(row)}>
+                    Mark paid
+                  </Button>
+                )
               )
             }
             onRowClick={setOpened}
@@ -180,6 +196,7 @@ export default function MarketplacePayoutsPage() {
       </PagedRows>
       <AdjustmentDialog open={isAdjusting} onClose={() => setAdjusting(false)} />
       {marking && <MarkPaidDialog payout={marking} onClose={() => setMarking(null)} />}
+      {bounced && <MarkFailedDialog payout={bounced} onClose={() => setBounced(null)} />}
       {opened && <OrderSplitsDialog payout={opened} onClose={() => setOpened(null)} />}
       {dialog}
     </div>

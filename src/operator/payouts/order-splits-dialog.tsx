@@ -2,9 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
+import { PayoutStatement } from '@/shared/marketplace/payout-statement'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
+import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { formatPlainAmount } from '../statistics/format-amounts'
 import { periodOf, withCurrency } from './payout-text'
@@ -50,6 +52,17 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
       footer={<Button onClick={onClose}>Close</Button>}
       onClose={onClose}
     >
+      {payout.status === 'failed' && (
+        <Notice tone="danger" className="mb-4">{`The transfer bounced: ${payout.failure_reason}`}</Notice>
+      )}
+      {payout.settled_in && (
+        <Notice className="mb-4">This is part of a later payout, so nothing is transferred for it.</Notice>
+      )}
+      {payout.lines.length > 0 && (
+        <div className="mb-6">
+          <PayoutStatement payout={payout} money={(amount) => withCurrency(amount, payout.currency)} />
+        </div>
+      )}
       <QueryState
         query={useQuery(payoutSplitsQuery(payout))}
         errorTitle="Failed to load order splits"

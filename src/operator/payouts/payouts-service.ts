@@ -52,6 +52,20 @@ export async function markPayoutPaid(id: string, reference: string): Promise<voi
   unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
 }
 
+export async function markPayoutFailed(id: string, reason: string): Promise<void> {
+  unwrap(await backendClient.rpc('marketplace_payout_mark_failed', { p_payout_id: id, p_reason: reason }))
+}
+
+const getPayoutDestination = async (merchantId: string) =>
+  unwrap(await backendClient.rpc('marketplace_payout_destination', { p_merchant_store_id: merchantId }))
+
+export const payoutDestinationQuery = (merchantId: string) =>
+  queryOptions({
+    queryKey: ['operator', 'payout-destination', merchantId],
+    queryFn: () => getPayoutDestination(merchantId),
+    staleTime: 0,
+  })
+
 /** Refunds that shoppers are owed, and that the platform's payment account still has to send. */
 export const listRefundsToSend = async () => unwrap(await backendClient.rpc('marketplace_refunds_to_send'))
 

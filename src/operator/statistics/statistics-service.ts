@@ -3,7 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { localMidnight } from './local-midnight'
 
-export type SalesScope = 'marketplace' | 'external' | 'all'
+export type SalesScope = 'marketplace' | 'external' | 'all' | 'wholesale'
 
 export interface DailyOrderPoint {
   /** "YYYY-MM-DD" on the operator's own clock. */

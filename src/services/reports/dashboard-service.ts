@@ -14,6 +14,7 @@ export interface DashboardSelection {
 
 export type DashboardSales = Awaited<ReturnType<typeof getDashboardSales>>
 export type DashboardProducts = Awaited<ReturnType<typeof getDashboardProducts>>
+export type DashboardWholesale = Awaited<ReturnType<typeof getDashboardWholesale>>
 export type DashboardCatalog = Awaited<ReturnType<typeof getDashboardCatalog>>
 
 /** The most rows that one of the two lists shows. No figure is cut by it. */
@@ -48,6 +49,14 @@ export async function getDashboardCatalog(storeId: string) {
   return unwrap(await backendClient.rpc('dashboard_catalog', { p_store_id: storeId, p_limit: LIST_LIMIT }))
 }
 
+async function getDashboardWholesale(storeId: string, range: DashboardRange, timeZone: string) {
+  await setStoreContext(storeId)
+  const { start, end } = getDashboardRangeWindow(range, timeZone)
+  return unwrap(
+    await backendClient.rpc('dashboard_wholesale', { p_store_id: storeId, p_from: start, p_to: end }),
+  )
+}
+
 // Other tills sell all the time, so each visit loads afresh.
 
 export const dashboardSalesQuery = (storeId: string, selection: DashboardSelection) =>
@@ -68,5 +77,12 @@ export const dashboardCatalogQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'dashboard', 'catalog'],
     queryFn: () => getDashboardCatalog(storeId),
+    staleTime: 0,
+  })
+
+export const dashboardWholesaleQuery = (storeId: string, range: DashboardRange, timeZone: string) =>
+  queryOptions({
+    queryKey: [storeId, 'dashboard', 'wholesale', range, timeZone],
+    queryFn: () => getDashboardWholesale(storeId, range, timeZone),
     staleTime: 0,
   })

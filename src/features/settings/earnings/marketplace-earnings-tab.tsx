@@ -4,6 +4,7 @@ import { DAY_MS } from '@/foundation/locale/durations'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
+import { PayoutStatement } from '@/shared/marketplace/payout-statement'
 import { PayoutStatusBadge } from '@/shared/marketplace/payout-status-badge'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
@@ -42,8 +43,20 @@ export function MarketplaceEarningsTab() {
             <StatCard
               label="Net payout"
               value={<span className="text-success-ink">{money(month.net_payout, currency)}</span>}
+              detail={
+                month.adjustments !== 0 &&
+                `With penalties and corrections of ${money(month.adjustments, currency)}`
+              }
             />
-            <StatCard label="Next payout" value={next ? day(next) : '—'} />
+            <StatCard
+              label="Next payout"
+              value={next ? day(next) : '—'}
+              detail={
+                month.balance < 0
+                  ? `You owe the marketplace ${money(-month.balance, currency)}, which comes off it`
+                  : `${money(month.balance, currency)} is due to you`
+              }
+            />
           </StatGrid>
           {latest && (
             <Card title="Most recent payout">
@@ -52,8 +65,16 @@ export function MarketplaceEarningsTab() {
                   { label: 'Period:', value: `${day(latest.period_start)} → ${day(latest.period_end)}` },
                   { label: 'Amount:', value: money(latest.net_payout, latest.currency) },
                   { label: 'Status:', value: <PayoutStatusBadge status={latest.status} /> },
+                  ...(latest.payout_reference
+                    ? [{ label: 'Reference:', value: latest.payout_reference }]
+                    : []),
                 ]}
               />
+              {latest.lines.length > 0 && (
+                <div className="mt-4">
+                  <PayoutStatement payout={latest} money={(amount) => money(amount, latest.currency)} />
+                </div>
+              )}
             </Card>
           )}
         </div>

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
+import { Link } from 'react-router'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -96,6 +97,14 @@ export function MarketplaceOnboardingTab() {
       >
         {(account) => <PayoutAccountCard account={live.data ?? account} />}
       </QueryState>
+      <Card
+        title="Bank account"
+        description="The marketplace transfers your earnings by hand, to the bank account that your invoices name."
+      >
+        <Link className={buttonStyles()} to="/collections?tab=invoice-settings">
+          Open invoice settings
+        </Link>
+      </Card>
     </div>
   )
 }

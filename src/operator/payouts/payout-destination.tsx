@@ -1,0 +1,48 @@
+import { useQuery } from '@tanstack/react-query'
+import { TEXT_FIELDS, type TextFieldName } from '@/services/receivables/payment-method-templates'
+import { QueryState } from '@/shared/lists/query-state'
+import { DetailList } from '@/ui/detail-list'
+import { Notice } from '@/ui/notice'
+import { payoutDestinationQuery } from './payouts-service'
+
+const BANK_FIELDS = ['bank_name', 'account_name', 'account_number', 'branch', 'swift_code'] as const
+
+const labelOf = (field: TextFieldName) => TEXT_FIELDS[field].label.replace(' (Optional)', '')
+
+/** Where the operator transfers the money, as far as the seller has said. */
+export function PayoutDestination({ merchantId }: { merchantId: string }) {
+  return (
+    <QueryState
+      query={useQuery(payoutDestinationQuery(merchantId))}
+      errorTitle="Failed to load where the merchant is paid"
+    >
+      {({ store_name, bank_accounts, connected_account }) => (
+        <>
+          {bank_accounts.map(({ name, details }) => (
+            <section key={JSON.stringify([name, details])} aria-label={name}>
+              <h3 className="mb-2 font-medium text-sm">{name}</h3>
+              <DetailList
+                items={BANK_FIELDS.flatMap((field) =>
+                  details[field] ? [{ label: labelOf(field), value: String(details[field]) }] : [],
+                )}
+              />
+            </section>
+          ))}
+          {connected_account && (
+            <DetailList
+              items={[
+                {
+                  label: 'Stripe account',
+                  value: <span className="select-all font-mono">{connected_account}</span>,
+                },
+              ]}
+            />
+          )}
+          {!connected_account && bank_accounts.length === 0 && (
+            <Notice tone="warning">{`${store_name} has not said yet where to pay. Ask the owner for a bank account.`}</Notice>
+          )}
+        </>
+      )}
+    </QueryState>
+  )
+}
