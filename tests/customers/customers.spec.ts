@@ -31,7 +31,7 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await dialog.getByLabel('Roast').fill('Dark')
   await page.route('**/rest/v1/customers*', (route) => route.abort(), { times: 1 })
   await add.click()
-  await expect(dialog).toContainText('Failed to add customer. Please try again.')
+  await expect(dialog).toContainText('No answer from the server')
   await add.click()
   await expect(row).toContainText('R:1 F:5 M:5')
 
