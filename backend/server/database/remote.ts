@@ -54,7 +54,14 @@ export async function openRemote(url: string): Promise<Database> {
     },
     transaction: <T>(work: (inside: Queries) => Promise<T>) =>
       turns.take(async () => (await server.begin((inside) => work(queries(inside)))) as T),
-    listen: async (channel, onNotify) => (await server.listen(channel, onNotify)).unlisten,
+    listen: async (channel, onNotify, onGap) => {
+      let listened = false
+      const onListen = () => {
+        if (listened) onGap?.()
+        listened = true
+      }
+      return (await server.listen(channel, onNotify, onListen)).unlisten
+    },
     close: () => server.end({ timeout: 5 }),
   }
 }
