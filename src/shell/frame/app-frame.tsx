@@ -16,6 +16,7 @@ import { AppLayoutSkeleton } from '../app-layout-skeleton'
 import { preloadLinkedPages } from '../pages'
 import { AdminSidebar } from './admin-sidebar'
 import { AdminTopBar } from './admin-top-bar'
+import { NewVersionNotice } from './new-version-notice'
 import { PullToRefreshIndicator } from './pull-to-refresh'
 import { useAccessChanges } from './use-access-changes'
 import { useProvisioningRepair } from './use-provisioning-repair'
@@ -68,6 +69,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
           isSidebarExpanded ? 'lg:pl-[16rem]' : 'lg:pl-[5rem]',
         )}
       >
+        <NewVersionNotice />
         <div
           {...scrolling}
           tabIndex={-1}
