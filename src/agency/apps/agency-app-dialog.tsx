@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -32,9 +34,10 @@ interface AgencyAppDialogProps {
 
 export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps) {
   const { promptStepUp, dialog } = useStepUpPrompt()
+  const [idOfNew] = useState(newId)
   const save = useAppMutation({
     mutationFn: ({ code, ...values }: AppForm & { code: string }) =>
-      saveAgencyExtension(agencyId, appValuesOf(values), app?.id ?? null, code),
+      saveAgencyExtension(agencyId, appValuesOf(values), { id: app?.id, newId: idOfNew }, code),
     invalidates: [agencyExtensionsQuery(agencyId).queryKey],
     successToast: app ? 'App updated' : 'App added',
     errorToast: (error) => ({
