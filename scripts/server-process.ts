@@ -21,7 +21,14 @@ export async function startServer(
     ...settings,
   }
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
-    env: { ...inherited, HOST: '127.0.0.1', PORT: '0', DATA_DIR: folder, DEMO: 'on', DEMO_PASSWORD: '' },
+    env: {
+      ...inherited,
+      HOST: '127.0.0.1',
+      PORT: '0',
+      DATA_DIR: folder,
+      DEMO: settings.DEMO ?? 'on',
+      DEMO_PASSWORD: '',
+    },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   const ended = new Promise<void>((done) => program.once('exit', () => done()))

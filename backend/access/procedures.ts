@@ -12,7 +12,7 @@ export const PROCEDURES: Entries = {
   signedIn: `
     add_to_cart add_to_wishlist agency_session_required caller_has_store_permission clear_shopper_cart
     gdpr_export_manifest get_or_create_shopper_profile get_shopper_cart get_shopper_wishlist
-    has_agency_session keep_checkout_hold kyb_requirements_for remove_from_wishlist store_defaults`,
+    has_agency_session keep_checkout_hold kyb_requirements_for own_merchant_application remove_from_wishlist store_defaults`,
   merchants: `
     sourcing_browse_listings`,
   till: `

@@ -32,7 +32,7 @@ async function invited(email: string, status = 'pending', days = 7) {
   return token
 }
 
-async function register(token: string, more = {}) {
+async function register(token: string, more = {}, client = backend.client()) {
   const body = {
     action: 'register',
     token,
@@ -46,7 +46,7 @@ async function register(token: string, more = {}) {
     phone: null,
     ...more,
   }
-  const { data, error } = await backend.client().functions.invoke('b2b-supplier-onboarding', { body })
+  const { data, error } = await client.functions.invoke('b2b-supplier-onboarding', { body })
   return error ? (await error.context.json()).error.message : data
 }
 const check = async (token: string) =>
@@ -61,6 +61,7 @@ test('an invited supplier gets an account and a whole wholesale store, once', as
     applicant_email: email,
     business_name: 'Acme',
     vendor_type: 'manufacturer',
+    has_account: false,
   })
   expect(await register(token)).toMatchObject({ success: true })
   const client = backend.client()
@@ -91,11 +92,44 @@ test.each([
   expect(await register(token)).toBe(reason)
 })
 
-test('an unknown link, and an address that has an account', async () => {
+test('an unknown link opens nothing', async () => {
   expect(await check('nonsense')).toMatchObject({ valid: false, reason: 'not_found' })
   expect(await register('nonsense')).toBe('invalid_invite')
-  await createAccount(backend, { email: 'known@mail.example', password: 'a good password' })
-  expect(await register(await invited('known@mail.example'))).toBe('email_already_registered')
+})
+
+test('somebody who has an account accepts with it, and nobody else does', async () => {
+  const person = { email: 'known@mail.example', password: 'a good password' }
+  await createAccount(backend, person)
+  await createAccount(backend, { ...person, email: 'other@mail.example' })
+  const token = await invited(person.email)
+  expect(await check(token)).toMatchObject({ valid: true, has_account: true })
+  const other = backend.client()
+  await other.auth.signInWithPassword({ ...person, email: 'other@mail.example' })
+  for (const stranger of [backend.client(), other])
+    expect(await register(token, {}, stranger)).toBe('email_already_registered')
+  const client = backend.client()
+  await client.auth.signInWithPassword(person)
+  expect(await register(token, { password: undefined }, client)).toMatchObject({ success: true })
+  expect((await client.from('user_stores').select('role')).data).toEqual([{ role: 'owner' }])
+  expect((await backend.client().auth.signInWithPassword(person)).error).toBeNull()
+})
+
+test('in a marketplace, shoppers find a supplier only after the review of its listing', async () => {
+  await backend.database.query(`update deployment_config set mode = 'marketplace'`)
+  const token = await invited('mill@market.example')
+  const { store_id } = await register(token, { store_name: 'Millers', currency: null, country: null })
+  await backend.database.query(`update deployment_config set mode = 'standard'`)
+  const [store] = await backend.database.query(
+    `select currency, marketplace_status, b2b_enabled, id in (select id from app.selling_stores) as sells
+     from stores where id = $1`,
+    [store_id],
+  )
+  expect(store).toEqual({
+    currency: 'KES',
+    marketplace_status: 'pending_approval',
+    b2b_enabled: true,
+    sells: false,
+  })
 })
 
 test('an operator approves a supplier, whose mailed link works until it is renewed or revoked', async () => {
@@ -132,14 +166,18 @@ test('an operator approves a supplier, whose mailed link works until it is renew
   expect(await check(first)).toMatchObject({ reason: 'not_found' })
   expect(await check(link())).toMatchObject({ valid: true })
   await decide('revoke', { invite_id })
-  expect(await check(link())).toMatchObject({ reason: 'revoked' })
-  expect(await decide('resend', { invite_id })).toBe('already_settled')
+  const revoked = link()
+  expect(await check(revoked)).toMatchObject({ reason: 'revoked' })
+  await decide('resend', { invite_id })
+  expect(await check(revoked)).toMatchObject({ reason: 'not_found' })
+  expect(await check(link())).toMatchObject({ valid: true })
 
   const audit = await backend.database.query('select action from super_admin_audit order by created_at')
   expect(audit.map(({ action }) => action)).toEqual([
     'APPROVE_SUPPLIER_APPLICATION',
     'RESEND_SUPPLIER_INVITE',
     'REVOKE_SUPPLIER_INVITE',
+    'RESEND_SUPPLIER_INVITE',
   ])
 })
 

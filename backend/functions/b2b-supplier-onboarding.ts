@@ -1,4 +1,4 @@
-import { accountByEmail, addAccount } from '../server/auth/accounts.ts'
+import { accountByEmail, addAccount, confirmAddress } from '../server/auth/accounts.ts'
 import { hashOfLink } from '../server/auth/codes.ts'
 import { limit } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
@@ -34,22 +34,37 @@ async function invitationOf(on: Queries, token: unknown): Promise<Invitation> {
   return invitation
 }
 
-/** Opens an invited supplier's account and wholesale store, both or neither. */
-async function register({ backend, body, sender }: EdgeCall) {
+/** The account that the store is for: the caller's own, else one that the invitation opens or proves the address of. */
+async function accountFor(
+  inside: Queries,
+  { email, name, passwordHash }: { email: string; name: string; passwordHash: string | null },
+): Promise<string> {
+  const known = await accountByEmail(inside, email)
+  // Confirmed just now, or the password would have been spared.
+  if (known?.confirmed_at && passwordHash) throw refuse('email_already_registered')
+  if (!known) return addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
+  await confirmAddress(inside, known.id, passwordHash)
+  return known.id
+}
+
+/** Opens an invited supplier's wholesale store, and their account if they have none. */
+async function register({ backend, body, caller, sender }: EdgeCall) {
   await limit(backend, `supplier:${sender}`, 50)
   const { email } = await invitationOf(backend.database, body.token)
+  const account = await accountByEmail(backend.database, email)
+  const isOwn = Boolean(account?.confirmed_at)
+  if (isOwn && caller.userId !== account?.id) throw refuse('email_already_registered')
   const name = text(body.name)
   const storeName = text(body.store_name)
   if (!name || !storeName) throw new HttpError('missing_name', 'Your name and a store name are required.')
-  const passwordHash = await hashPassword(requireStrongPassword(body.password))
+  const passwordHash = isOwn ? null : await hashPassword(requireStrongPassword(body.password))
 
   const store = await backend.database.transaction(async (inside) => {
     const invitation = await invitationOf(inside, body.token)
     const kind = invitation.vendor_type ?? body.vendor_type
     if (!KINDS.includes(String(kind)))
       throw new HttpError('unknown_vendor_type', 'Please tell us what kind of business you are')
-    if (await accountByEmail(inside, email)) throw refuse('email_already_registered')
-    const id = await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
+    const id = await accountFor(inside, { email, name, passwordHash })
     await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])
     const [opened] = await inside.query<{ id: string }>(
       `select create_owner_store(p_user_id => $1, p_name => $2, p_email => $3, p_permissions => '["all"]',
@@ -63,12 +78,14 @@ async function register({ backend, body, sender }: EdgeCall) {
         await freeStoreCode(inside, storeName),
         kind,
         text(body.country),
-        text(body.currency),
+        // What shoppers pay in; a store without a currency could sell nothing.
+        text(body.currency) ?? 'KES',
         text(body.phone),
         invitation.agency_id,
       ],
     )
     await inside.query('select provision_store_defaults($1)', [opened?.id])
+    await inside.query('select app.require_listing_review($1)', [opened?.id])
     await inside.query(`update b2b_supplier_invites set status = 'accepted' where id = $1`, [invitation.id])
     return opened
   })

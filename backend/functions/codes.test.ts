@@ -72,6 +72,23 @@ describe('a new merchant', () => {
     expect(await signup({ action: 'send', email, password: PASSWORD })).toMatchObject({ code: 'exists' })
   })
 
+  test('who asks to join learns that an address has an account only with its code', async () => {
+    const known = await person()
+    const unconfirmed = 'unconfirmed@mail.io'
+    await backend.client().auth.signUp({ email: unconfirmed, password: PASSWORD })
+    const join = (email: string, more: object) => signup({ email, purpose: 'join', name: 'Ada', ...more })
+    for (const email of [known.email, unconfirmed, 'unknown@mail.io']) {
+      const told = [await join(email, { action: 'send' })]
+      const code = lastCode()
+      told.push(await join(email, { action: 'verify', code: other(code) }))
+      expect(told).toEqual([{ ok: true }, { error: 'That code is incorrect.', code: 'bad_code' }])
+      const answer = await join(email, { action: 'verify', code, password: 'a second password' })
+      expect(answer).toMatchObject(email === 'unknown@mail.io' ? { verified: true } : { code: 'exists' })
+    }
+    const kept = await backend.client().auth.signInWithPassword({ email: unconfirmed, password: PASSWORD })
+    expect(kept.data.user?.email_confirmed_at).toBeUndefined()
+  })
+
   test('keeps the code of the own page, however often strangers ask for the address and guess', async () => {
     const wanted = { email: 'wanted@mail.io', page: crypto.randomUUID() }
     await signup({ action: 'send', ...wanted })

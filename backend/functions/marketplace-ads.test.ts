@@ -202,7 +202,7 @@ describe('booking', () => {
     stripe.failNext('down')
     expect((await merchant.book(slot)).error).toBeDefined()
     backend.settings.platformStripeKey = null
-    expect((await merchant.book(slot)).error.message).toContain('PLATFORM_STRIPE_SECRET_KEY')
+    expect((await merchant.book(slot)).error.message).toContain('needs a payment processor')
     backend.settings.platformStripeKey = 'sk_test'
     expect([...(await merchant.bookings()), ...(await other.bookings())]).toEqual([])
   })

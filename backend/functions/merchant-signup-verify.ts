@@ -12,9 +12,11 @@ const exists = () => new HttpError('exists', 'This email address already has an 
 /** The second opens an account that somebody uses already, so it allows fewer guesses. */
 const NEW = 'signup'
 const KNOWN = 'confirm'
+/** A request to join. Its answers don't tell whether the address has an account, and its code opens a new one only. */
+const JOIN = 'signup-join'
 
 const subjectOf = (purpose: string, email: string, body: Fields) =>
-  purpose === NEW ? addressOnPage(email, body) : email
+  purpose === KNOWN ? email : addressOnPage(email, body)
 
 /** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
 async function send(call: EdgeCall) {
@@ -23,6 +25,11 @@ async function send(call: EdgeCall) {
   if (!answer.ok) throw new HttpError('email_address_invalid', answer.reason)
   const email = parseEmail(body.email)
   requireStrongPassword(body.password)
+  if (body.purpose === 'join') {
+    const subject = subjectOf(JOIN, email, body)
+    await mailConfirmation(call, { purpose: JOIN, email, subject, action: 'join' })
+    return { ok: true }
+  }
   const account = await accountByEmail(backend.database, email)
   if (account?.confirmed_at) throw exists()
   if (account) await refuseGuessedOut(backend.database, KNOWN, email)
@@ -38,14 +45,15 @@ async function verify(call: EdgeCall) {
   const { backend, body, request } = call
   const email = parseEmail(body.email)
   const password = requireStrongPassword(body.password)
-  const purpose = (await stateOfCode(backend.database, KNOWN, email)) ? KNOWN : NEW
+  const joins = body.purpose === 'join'
+  const purpose = joins ? JOIN : (await stateOfCode(backend.database, KNOWN, email)) ? KNOWN : NEW
   await checkConfirmation(call, { purpose, email, subject: subjectOf(purpose, email, body) })
   const passwordHash = await hashPassword(password)
   await backend.database.transaction(async (inside) => {
     const account = await accountByEmail(inside, email)
-    if (account?.confirmed_at) throw exists()
+    if (account && (account.confirmed_at || joins)) throw exists()
     if (account) await confirmAddress(inside, account.id, passwordHash)
-    else await addAccount(inside, { email, passwordHash, confirmed: true })
+    else await addAccount(inside, { email, passwordHash, metadata: { name: body.name }, confirmed: true })
   })
   const { agencyId } = await siteOf(backend, request.headers.get('origin'))
   return { ok: true, verified: true, agency_id: agencyId ?? '' }

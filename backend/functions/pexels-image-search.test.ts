@@ -3,7 +3,7 @@ import { openTestBackend } from '../testing/backend.ts'
 import { openShop } from '../testing/shops.ts'
 import { openStandIn } from '../testing/stand-in.ts'
 
-test('finds stock photos for signed-in people, and names the key that is missing', async () => {
+test('finds stock photos for signed-in people, and says when the search is not connected', async () => {
   const backend = await openTestBackend()
   const src = { original: 'https://x.test/1.jpg', medium: 'https://x.test/1-small.jpg' }
   const pexels = await openStandIn({
@@ -20,7 +20,7 @@ test('finds stock photos for signed-in people, and names the key that is missing
   expect(await search(backend.keys.anon)).toMatchObject([401, { error: { code: 'unauthorized' } }])
   expect(await search(token)).toMatchObject([
     503,
-    { error: { message: expect.stringContaining('PEXELS_KEY') } },
+    { error: { message: expect.stringContaining('not connected') } },
   ])
   backend.settings.providerUrls.pexels = pexels.url
   backend.settings.photosKey = 'secret'

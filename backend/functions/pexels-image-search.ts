@@ -1,4 +1,5 @@
 import { type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
+import { MissingSetting } from '../server/missing-setting.ts'
 import { callProvider } from '../server/providers/call-provider.ts'
 import { withoutReason } from '../server/providers/provider-error.ts'
 
@@ -21,11 +22,7 @@ const searchPhotos: EdgeFunction = async (call) => {
   if (!query) throw new HttpError('invalid_request', 'Say what the picture should show.')
   const { photosKey } = call.backend.settings
   if (!photosKey) {
-    throw new HttpError(
-      'not_configured',
-      'The image search is not connected: the setting PEXELS_KEY is missing.',
-      503,
-    )
+    throw new MissingSetting('not_configured', 'The image search is not connected.', ['PEXELS_KEY'], 503)
   }
   const wanted = Math.min(Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1), MAX_RESULTS)
   const answer = await callProvider<{ photos?: Photo[] } | null>(call.backend, 'pexels', '/v1/search', {

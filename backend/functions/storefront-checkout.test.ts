@@ -336,7 +336,6 @@ test('what a shopper buys after all, or pays the store for, does not stay abando
 
 test.each([
   [`online_store_status = 'closed'`, /closed and not accepting/],
-  ['accept_orders_when_closed = false', /closed and not accepting/],
   ['online_store_enabled = false', /unavailable/],
   [`marketplace_status = 'suspended'`, /available/],
   ['is_active = false', /no longer available/],

@@ -141,11 +141,15 @@ create table journal_entries (
   total_credit numeric not null default 0,
   created_by text,
   created_at timestamptz not null default now(),
+  search_text text generated always as (lower(entry_number || E'\n' || coalesce(description, '') || E'\n'
+    || coalesce(document, '') || E'\n' || coalesce(reference_id, ''))) stored,
   constraint journal_entries_store_id_id_key unique (store_id, id)
 );
 
 comment on column journal_entries.document is
   'The number of the sale, order, invoice or other document: the same in all entries of one.';
+comment on column journal_entries.search_text is
+  'All that the journal is searched by, in lower case: one comparison an entry, instead of one for each column.';
 
 create table journal_entry_lines (
   id uuid primary key default gen_random_uuid(),
@@ -430,6 +434,7 @@ declare
   kind text := p_header ->> 'reference_type';
   entry uuid := p_header ->> 'id';
   author text;
+  sold_on date;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
@@ -441,8 +446,12 @@ begin
     if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
   end if;
   if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
-    p_header := p_header || jsonb_strip_nulls(jsonb_build_object(
-      'entry_date', app.day_sold(p_store_id, kind, p_header ->> 'reference_id')));
+    sold_on := app.day_sold(p_store_id, kind, p_header ->> 'reference_id');
+    if sold_on is not null then
+      -- Its number names the day on which a page posted it, in UTC.
+      p_header := p_header || jsonb_build_object('entry_date', sold_on, 'entry_number',
+        regexp_replace(p_header ->> 'entry_number', '^JE-\d{8}', 'JE-' || to_char(sold_on, 'YYYYMMDD')));
+    end if;
     -- Whichever page is open posts them: the author is who made the sale.
     author := (select u.email from sales s join users u on u.id = s.created_by
       where kind like 'SALE%' and s.store_id = p_store_id

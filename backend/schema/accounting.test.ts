@@ -271,7 +271,7 @@ describe('a journal entry', () => {
       const lines = Object.entries(amounts).map(
         ([code, amount]): Line => [code, Math.max(0, amount), Math.max(0, -amount)],
       )
-      return post(type, id, [...lines, ...more], cashier)
+      return post(type, id, [...lines, ...more], cashier, { entry_number: 'JE-20260401-1' })
     }
     const complete = () => cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', id)
     const rest = { 4003: 10, 2003: 20, 4001: -100, 2101: -9 }
@@ -294,12 +294,12 @@ describe('a journal entry', () => {
     expect((await complete()).error).toBeNull()
     expect(
       await backend.database.query(
-        `select total_debit, entry_date::text as day from journal_entries where reference_id = $1 order by 1`,
+        `select total_debit, entry_date::text as day, entry_number as number from journal_entries where reference_id = $1 order by 1`,
         [id],
       ),
     ).toEqual([
-      { total_debit: 60, day: '2026-03-31' },
-      { total_debit: 109, day: '2026-03-31' },
+      { total_debit: 60, day: '2026-03-31', number: 'JE-20260331-1' },
+      { total_debit: 109, day: '2026-03-31', number: 'JE-20260331-1' },
     ])
   })
 

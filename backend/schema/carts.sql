@@ -181,14 +181,25 @@ comment on function list_abandoned_checkouts is '{{ id: string; variant_id: stri
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[]}';
 
-/** Cart figures count lines. `p_today` and `p_yesterday` are the midnights of the caller's device. */
-create function get_shopping_summary(p_store_id uuid, p_today timestamptz, p_yesterday timestamptz) returns jsonb
+/** A store's carts, one for each session. One is abandoned once none of its lines has changed for 24 hours. */
+create function app.open_carts(store uuid)
+returns table (opened timestamptz, value numeric, is_abandoned boolean) language sql stable set search_path = public as $$
+  select min(created_at), sum(total_price), max(updated_at) <= now() - interval '24 hours'
+  from shopping_carts where store_id = store and environment = 'production' group by session_id
+$$;
+
+/** Carts and checkouts are counted as the lists show them: one for each shopper. `p_today` is the device's midnight. */
+create function get_shopping_summary(p_store_id uuid, p_today timestamptz) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_sourcing', 'view_ecommerce');
   return (
     with lines as (select * from shopping_carts where store_id = p_store_id and environment = 'production'),
     wishes as (select * from wishlists where store_id = p_store_id and environment = 'production'),
+    checkouts as (
+      select max(updated_at) as left_at from stock_reservations
+      where store_id = p_store_id and environment = 'production' and status = 'expired'
+      group by coalesce(customer_id::text, session_id, id::text)),
     top as (
       select product_id, coalesce((select name from products where id = product_id), 'Unknown Product') as product_name,
         count(carted) as cart_count, count(wished) as wishlist_count, sum(units) as total_quantity
@@ -199,22 +210,18 @@ begin
     select to_jsonb(c) || to_jsonb(w) || to_jsonb(r)
       || jsonb_build_object('topProducts', (select coalesce(jsonb_agg(top), '[]') from top))
     from (
-      select count(*) as "totalCarts", coalesce(sum(total_price), 0) as "totalCartValue",
-        count(*) filter (where updated_at <= now() - interval '24 hours') as "abandonedCarts",
-        count(*) filter (where updated_at > now() - interval '24 hours') as "activeCarts",
-        count(*) filter (where updated_at <= p_yesterday) as "idleSinceYesterday",
-        count(*) filter (where created_at >= p_today) as "newCarts",
-        count(distinct customer_id) as "uniqueCustomers", coalesce(avg(total_price), 0) as "averageCartValue"
-      from lines) c,
+      select count(*) as "totalCarts", coalesce(sum(value), 0) as "totalCartValue",
+        coalesce(avg(value), 0) as "averageCartValue", (select count(distinct customer_id) from lines) as "uniqueCustomers",
+        count(*) filter (where is_abandoned) as "abandonedCarts",
+        count(*) filter (where not is_abandoned) as "activeCarts", count(*) filter (where opened >= p_today) as "newCarts"
+      from app.open_carts(p_store_id)) c,
       (select count(*) as "totalWishlists", count(*) filter (where created_at >= p_today) as "newWishlists"
        from wishes) w,
-      (select count(*) as "abandonedCheckouts",
-         count(*) filter (where updated_at >= p_today) as "abandonedCheckoutsToday"
-       from stock_reservations where store_id = p_store_id and environment = 'production' and status = 'expired') r);
+      (select count(*) as "abandonedCheckouts", count(*) filter (where left_at >= p_today) as "abandonedCheckoutsToday"
+       from checkouts) r);
 end $$;
-comment on function get_shopping_summary is '{{ totalCarts: number; totalCartValue: number; abandonedCarts: number;
-  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
-  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+comment on function get_shopping_summary is '{{ totalCarts: number; totalCartValue: number; averageCartValue: number;
+  uniqueCustomers: number; abandonedCarts: number; activeCarts: number; newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] }}';
 
@@ -222,12 +229,11 @@ comment on function get_shopping_summary is '{{ totalCarts: number; totalCartVal
 create function get_shopping_conversion(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  cutoff timestamptz := now() - interval '24 hours';
   since timestamptz := now() - interval '336 hours';
 begin
   perform app.require(p_store_id, 'view_sourcing', 'view_ecommerce');
   return (
-    with lines as (select * from shopping_carts where store_id = p_store_id and environment = 'production'),
+    with carts as materialized (select * from app.open_carts(p_store_id)),
     held as (
       select coalesce(customer_id::text, session_id, id::text) as shopper, status, updated_at from stock_reservations
       where store_id = p_store_id and environment = 'production' and created_at >= since),
@@ -241,7 +247,7 @@ begin
         count(*) filter (where kind = 'order') as "paidOrders"
       from (select (now() at time zone 'UTC')::date - back as date from generate_series(0, 13) back) d
       left join (
-        select 'cart' as kind, created_at as at from lines
+        select 'cart' as kind, opened as at from carts
         union all select 'checkout', updated_at from held where status = 'expired'
         union all select 'order', created_at from paid) e on (e.at at time zone 'UTC')::date = d.date
       group by 1)
@@ -253,8 +259,8 @@ begin
       'recoverableCartValue', coalesce(c.recoverable, 0), 'paidRevenue', coalesce(o.revenue, 0),
       'daily', (select jsonb_agg(daily order by date) from daily))
     from (
-      select count(distinct session_id) as total, count(distinct session_id) filter (where updated_at <= cutoff) as idle,
-        sum(total_price) filter (where updated_at <= cutoff) as recoverable from lines) c,
+      select count(*) as total, count(*) filter (where is_abandoned) as idle,
+        sum(value) filter (where is_abandoned) as recoverable from carts) c,
       (select count(distinct shopper) as total, count(distinct shopper) filter (where status = 'expired') as expired
        from held) h,
       (select count(*) as total, sum(total_amount) as revenue from paid) o);

@@ -143,6 +143,7 @@ comment on column promotions.bogo_free_products is '{{ productId: string; quanti
 
 create table campaigns (
   id uuid primary key default gen_random_uuid(),
+  deleted_at timestamptz,
   environment text not null default 'production',
   store_id uuid not null,
   name text not null,
@@ -239,8 +240,8 @@ select app.members('gift_card_automation_rules', '{}');
 select app.members('promotions', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
 select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_given', 'attributed_revenue',
   'revenue');
-select app.members('campaigns', '{}', app.permissions_to('change_campaigns'));
-select app.fixed('campaigns', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
+select app.members('campaigns', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
+select app.fixed('campaigns', 'deleted_at', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
   'revenue');
 
 -- == procedures ==
@@ -251,9 +252,12 @@ begin
   if app.is_direct() and new.store_id <> old.store_id then
     perform app.refuse('not authorized to change this about the campaign');
   end if;
+  if new.budget < 0 and new.budget is distinct from old.budget then
+    raise exception 'The budget cannot be below 0.' using errcode = '23514';
+  end if;
   return new;
 end $$;
-create trigger guard before update on campaigns for each row execute function app.guard_campaign();
+create trigger guard before insert or update on campaigns for each row execute function app.guard_campaign();
 
 select app.touched('customers', 'campaigns');
 
@@ -406,6 +410,22 @@ language sql stable set search_path = public as $$
 $$;
 select app.callable('customer_tier_counts');
 comment on function customer_tier_counts is '{{ tier: string; customers: number }[]}';
+
+/** Customers and pricing rules refer to a tier by its name, so they follow when it is renamed. */
+create function app.tier_renamed() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from customer_tiers t where t.store_id = new.store_id and t.id <> new.id and lower(t.name) = lower(new.name)) then
+    raise exception 'Another tier is called "%" already.', new.name using errcode = '23505';
+  end if;
+  -- Of two tiers with one name, nobody can tell whose members they are.
+  if exists (select from customer_tiers t where t.store_id = new.store_id and lower(t.name) = lower(old.name)) then return null; end if;
+  update customers set tier = lower(new.name) where store_id = new.store_id and lower(tier) = lower(old.name);
+  update pricing_rule_conditions set value = new.name
+  where store_id = new.store_id and condition_type = 'customer_tier' and lower(value) = lower(old.name);
+  return null;
+end $$;
+create trigger renamed after update of name on customer_tiers
+  for each row when (lower(old.name) <> lower(new.name)) execute function app.tier_renamed();
 
 /** A procedure, because thousands of ids fit in a request's body but not in its URL. Returns how many were assigned. */
 create function assign_customer_tier(p_store_id uuid, p_customer_ids uuid[], p_tier text) returns integer

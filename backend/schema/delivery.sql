@@ -185,6 +185,7 @@ begin
     when tier.id is not null then 'This store has not set its location'
     when exists (select from delivery_zones z where z.store_id = shop.id and z.is_active)
       then 'Outside the delivery area'
+    else 'This store has not set up delivery'
   end;
   return jsonb_build_object('fee', fee, 'reason', coalesce(refusal, reason),
     'distance_meters', coalesce(distance, 0), 'deliverable', refusal is null);

@@ -475,7 +475,7 @@ declare
   given jsonb;
   variant product_variants;
   ids uuid[] := '{}';
-  restocked jsonb := '[]';
+  stock_changes jsonb := '[]';
   chosen uuid;
   retired uuid[];
   lost text;
@@ -526,7 +526,7 @@ begin
     if variant.tracking_mode = 'barcode' then
       perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(given) -> 'scanned_barcodes')));
     end if;
-    restocked := restocked || app.write_stock(variant, given);
+    stock_changes := stock_changes || app.write_stock(variant, given);
     ids := ids || variant.id;
     if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
   end loop;
@@ -539,7 +539,7 @@ begin
   end if;
   update product_variants set is_default = (id = chosen)
   where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
-  return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
+  return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'stock_changes', stock_changes);
 end $$;
 
 /** Creates a product with all its variants, their stock and their units, or nothing. */
@@ -577,7 +577,7 @@ begin
   end if;
   perform app.write_given('products', product.id, p_product);
   if jsonb_array_length(p_variants) = 0 then
-    return jsonb_build_object('product_id', product.id, 'variant_ids', '[]'::jsonb, 'restocked', '[]'::jsonb);
+    return jsonb_build_object('product_id', product.id, 'variant_ids', '[]'::jsonb, 'stock_changes', '[]'::jsonb);
   end if;
 
   perform app.lock_stock(array(select id from product_variants where product_id = product.id));
@@ -637,9 +637,9 @@ begin
   written := app.begin_save(store, save_key) -> 0;
   if written is not null then return written; end if;
   written := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
-  perform app.post_stock_changes(store, written -> 'restocked');
-  perform app.end_save(store, save_key, jsonb_build_array(written - 'restocked'));
-  return written - 'restocked';
+  perform app.post_stock_changes(store, written -> 'stock_changes');
+  perform app.end_save(store, save_key, jsonb_build_array(written - 'stock_changes'));
+  return written - 'stock_changes';
 end $$;
 
 create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
@@ -688,7 +688,7 @@ declare
   joined uuid;
   written jsonb;
   refused jsonb;
-  restocked jsonb := '[]';
+  stock_changes jsonb := '[]';
   answers jsonb;
   groups jsonb := '{}';
   failure text;
@@ -731,14 +731,14 @@ begin
       if given ->> 'group' is not null then
         groups := groups || jsonb_build_object(given ->> 'group', written -> 'product_id');
       end if;
-      restocked := restocked || (written -> 'restocked');
-      answers := answers || (written - 'restocked' || jsonb_build_object('refused_fields', refused));
+      stock_changes := stock_changes || (written -> 'stock_changes');
+      answers := answers || (written - 'stock_changes' || jsonb_build_object('refused_fields', refused));
     exception when others then
       get stacked diagnostics failure = message_text, code = returned_sqlstate, detail = pg_exception_detail;
       answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
     end;
   end loop;
-  perform app.post_stock_changes(p_store_id, restocked);
+  perform app.post_stock_changes(p_store_id, stock_changes);
   perform app.end_save(p_store_id, p_save_key, answers);
   return answers;
 end $$;
@@ -751,7 +751,7 @@ create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_chang
 language plpgsql security definer set search_path = public as $$
 declare
   variant product_variants;
-  restocked jsonb;
+  stock_changes jsonb;
 begin
   perform app.require(p_store_id, 'manage_inventory');
   select * into variant from product_variants where id = p_variant_id and store_id = p_store_id and deleted_at is null;
@@ -760,11 +760,11 @@ begin
       using errcode = 'P0002';
   end if;
   if app.begin_save(p_store_id, p_save_key) is null then
-    restocked := app.write_stock(variant, p_changes);
+    stock_changes := app.write_stock(variant, p_changes);
     perform app.post_stock_changes(p_store_id, (
       select coalesce(jsonb_agg(one || jsonb_build_object('is_opening', false, 'product_name',
         concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
-      from jsonb_array_elements(restocked) one));
+      from jsonb_array_elements(stock_changes) one));
     perform app.end_save(p_store_id, p_save_key, '[]');
   end if;
   return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));

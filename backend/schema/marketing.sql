@@ -30,7 +30,7 @@ begin
         and p.environment = 'production' and p.deleted_at is null and p.status = 'active'
         and coalesce(p.end_date >= today, true)),
       'revenue', coalesce(sum(c.revenue), 0), 'reach', coalesce(sum(c.reach), 0))
-    from campaigns c where c.store_id = p_store_id and c.environment = 'production');
+    from campaigns c where c.store_id = p_store_id and c.environment = 'production' and c.deleted_at is null);
 end $$;
 select app.callable('marketing_figures');
 comment on function marketing_figures is

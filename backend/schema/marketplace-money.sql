@@ -399,15 +399,27 @@ begin
   return dispute;
 end $$;
 
+/** Mails the seller of a disputed order. An escrow's parties are told by `sourcing-escrow`. */
+create function app.tell_disputed_seller(dispute marketplace_disputes, notice text, note text) returns void
+language sql set search_path = public as $$
+  select app.notify_merchant(store_id, notice, jsonb_build_object('note', format('Order %s: %s', order_number, note)))
+  from online_orders where id = dispute.order_id
+$$;
+
 create function marketplace_dispute_set_status(p_dispute_id uuid, p_status text) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  dispute marketplace_disputes;
 begin
   perform app.require_operator('money_movement');
-  perform app.lock_open_dispute(p_dispute_id);
+  dispute := app.lock_open_dispute(p_dispute_id);
   if p_status not in ('under_review', 'awaiting_buyer', 'awaiting_seller') then
     raise exception 'A dispute is closed by a remedy.';
   end if;
   update marketplace_disputes set status = p_status where id = p_dispute_id;
+  if p_status = 'awaiting_seller' and dispute.status <> p_status then
+    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ', dispute.reason, dispute.description));
+  end if;
   perform app.audit_operator('DISPUTE_SET_STATUS', 'marketplace_disputes', p_dispute_id::text,
     jsonb_build_object('status', p_status));
 end $$;
@@ -508,6 +520,11 @@ begin
   elsif amount is not null then
     perform app.compensate_buyer(dispute, o);
   end if;
+  perform app.tell_disputed_seller(dispute, 'dispute_decided', case p_remedy
+    when 'penalty' then format('you pay a penalty of %s, which we take off your next payout.', app.money_text(o.store_id, amount))
+    when 'refund' then format('the buyer gets %s back, out of what we owe you.', app.money_text(o.store_id, amount))
+    when 'store_credit' then format('the buyer gets store credit of %s from you.', app.money_text(o.store_id, amount))
+    else 'you keep the payment.' end);
   perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,
     jsonb_build_object('remedy', p_remedy, 'amount', amount));
 end $$;

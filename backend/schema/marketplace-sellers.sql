@@ -59,6 +59,18 @@ begin
   return filed;
 end $$;
 
+/** The caller's newest application; null if they have made none. */
+create function own_merchant_application() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('business_name', business_name, 'status', status, 'created_at', created_at,
+    'rejection_reason', rejection_reason)
+  from merchant_applications where applicant_user_id = app.user_id() order by created_at desc, id limit 1
+$$;
+select app.callable('own_merchant_application');
+comment on function own_merchant_application is $${{
+  business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+} | null}$$;
+
 /** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */
 create function provision_merchant_from_application(
   p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'
@@ -77,8 +89,8 @@ begin
   if coalesce(p_store_code, '') !~ '^[A-Z0-9]{6}$' then
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
-  -- Deleting a template must not let those who answered it past the review: the one that applies now takes its place.
-  if filed.template_id is null and filed.template_snapshot <> '[]' then
+  -- Nobody gets past the review by answering no template, or one that was deleted: that which applies now takes its place.
+  if filed.template_id is null then
     filed.template_id := (select id from resolve_onboarding_template(null, filed.selected_category_id));
   end if;
   select * into gate from merchant_onboarding_templates where id = filed.template_id and listing_required;
@@ -115,6 +127,16 @@ end $$;
 select app.callable('provision_merchant_from_application');
 comment on function provision_merchant_from_application is
   '{{ store_id: string; marketplace_status: string; listing_status: string | null }}';
+
+/**
+ * For stores that an invitation opened, of a supplier or an agency's client. Where operators admit the sellers, shoppers
+ * find its goods once an operator has passed the listing. Everything else works at once.
+ */
+create function app.require_listing_review(store uuid) returns void language sql set search_path = public as $$
+  insert into app.listing_gates select store, 'operator_approval', 0 where app.marketplace_flag('merchants.approval_required');
+  update stores set marketplace_status = 'pending_approval', marketplace_joined_at = now()
+  where id = store and exists (select from app.listing_gates where store_id = store);
+$$;
 
 create function reject_merchant_application(p_application_id uuid, p_reason text) returns void
 language plpgsql security definer set search_path = public as $$
@@ -199,34 +221,46 @@ create trigger keep_listing_gate before update of marketplace_status on stores f
   when (new.marketplace_status = 'active' and old.marketplace_status is distinct from 'active')
   execute function app.keep_listing_gate();
 
-/** One approved product is enough to go live; a store that was suspended meanwhile stays so. */
+/**
+ * One approved product is enough to go live; a store that was suspended meanwhile stays so. One that is live already stays
+ * live, whatever becomes of the products that it has mended.
+ */
 create function app.settle_listing(store uuid, passed boolean) returns void
 language sql set search_path = public as $$
   delete from app.listing_gates where store_id = store and passed;
-  update stores set listing_status = case when passed then 'approved' end,
+  update stores set listing_status = case when passed then 'approved' when listing_status <> 'pending' then listing_status end,
     marketplace_status = case when passed and marketplace_status = 'pending_approval' then 'active'
       else marketplace_status end
   where id = store;
 $$;
 
+/** Before a store is live it submits all that it has online, and afterwards the products that were rejected. */
 create function submit_merchant_listing(p_store_id uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   shop stores;
+  is_new boolean;
   listed uuid[];
   review uuid;
   passes boolean;
 begin
-  perform app.require(p_store_id, 'manage_settings');
+  perform app.require_to(p_store_id, 'submit_listing');
   select * into shop from stores where id = p_store_id for no key update;
-  if shop.marketplace_status is distinct from 'pending_approval' then
+  is_new := shop.marketplace_status is not distinct from 'pending_approval';
+  if coalesce(shop.marketplace_status, 'active') not in ('active', 'pending_approval') then
     raise exception 'This store is not waiting for a listing review.';
-  elsif shop.listing_status = 'pending' then
+  elsif exists (select from merchant_listing_reviews where merchant_store_id = p_store_id and status = 'pending') then
     raise exception 'Your products are already under review.';
+  elsif upper(shop.currency) is distinct from 'KES' then
+    raise exception 'Shoppers pay in KES here. Make it the currency of your store under Settings, Currency, before you submit.';
   end if;
   listed := array(select id from products
-    where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled);
-  if listed = '{}' then raise exception 'Put at least one product online before you submit.'; end if;
+    where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled
+      and (is_new or id in (select product_id from app.rejected_products)));
+  if listed = '{}' then
+    raise exception '%', case when is_new then 'Put at least one product online before you submit.'
+      else 'None of the products that are online was rejected.' end;
+  end if;
 
   -- What an operator has rejected, only an operator approves.
   passes := exists (select from app.listing_gates
@@ -238,7 +272,7 @@ begin
   insert into merchant_listing_items (review_id, product_id, status)
   select review, unnest(listed), case when passes then 'approved' else 'pending' end;
   if passes then perform app.settle_listing(p_store_id, true);
-  else update stores set listing_status = 'pending' where id = p_store_id;
+  else update stores set listing_status = 'pending' where id = p_store_id and is_new;
   end if;
   return jsonb_build_object('review_id', review, 'item_count', cardinality(listed), 'auto_approved', passes);
 end $$;
@@ -248,22 +282,30 @@ comment on function submit_merchant_listing is '{{ review_id: string; item_count
 create function merchant_listing_status(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'manage_settings');
+  perform app.require_to(p_store_id, 'submit_listing');
   return (
     select jsonb_build_object('marketplace_status', s.marketplace_status,
       'listing_status', coalesce(s.listing_status, 'not_required'),
+      'has_place', s.latitude is not null,
+      'has_delivery_prices', exists (select from delivery_pricing_tiers where store_id = s.id and is_active)
+        or exists (select from delivery_zones where store_id = s.id and is_active),
+      'has_hours', exists (select from store_operating_hours where store_id = s.id and is_active),
       'rejected_items', (
-        select coalesce(jsonb_agg(jsonb_build_object('product_id', p.id, 'name', p.name, 'reason', i.reason)
+        select coalesce(jsonb_agg(jsonb_build_object('product_id', p.id, 'name', p.name, 'reason', verdict.reason,
+          'is_under_review', exists (select from merchant_listing_items where product_id = p.id and status = 'pending'))
           order by p.name), '[]')
-        from merchant_listing_items i join products p on p.id = i.product_id and p.deleted_at is null
-        where i.status = 'rejected' and i.review_id = (select id from merchant_listing_reviews
-          where merchant_store_id = s.id order by submitted_at desc limit 1)))
+        from products p
+        cross join lateral (
+          select i.reason from merchant_listing_items i join merchant_listing_reviews r on r.id = i.review_id
+          where i.product_id = p.id and i.status = 'rejected' order by r.submitted_at desc limit 1) verdict
+        where p.store_id = s.id and p.deleted_at is null and p.id in (select product_id from app.rejected_products)))
     from stores s where s.id = p_store_id);
 end $$;
 select app.callable('merchant_listing_status');
 comment on function merchant_listing_status is '{{
   marketplace_status: string | null; listing_status: string
-  rejected_items: { product_id: string; name: string; reason: string | null }[]
+  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 }}';
 
 create function list_pending_listing_reviews() returns jsonb

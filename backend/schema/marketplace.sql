@@ -216,6 +216,7 @@ create index on marketplace_disputes (sourcing_escrow_id);
 create index on marketplace_order_splits (order_group_id);
 create index on merchant_listing_items (product_id);
 create index on merchant_applications (template_id);
+create index on merchant_applications (applicant_user_id, created_at desc);
 create index on merchant_applications (selected_category_id);
 
 select app.visitors('merchant_onboarding_templates', 'is_active');

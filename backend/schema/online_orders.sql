@@ -286,6 +286,10 @@ begin
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
   end if;
+  if p_changes ->> 'order_status' <> current ->> 'order_status'
+    and exists (select from app.operator_fulfilled_orders where id = p_order_id) then
+    raise exception 'The marketplace ships this order, so only it can change the status.';
+  end if;
   if p_changes ->> 'payment_status' = 'partially_refunded' and current ->> 'payment_status' <> 'partially_refunded' then
     raise exception 'A partial refund needs its amount.';
   end if;

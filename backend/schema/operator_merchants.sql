@@ -408,6 +408,7 @@ language plpgsql set search_path = public as $$
 declare
   contact record;
   wording text[];
+  asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
 begin
   select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name
   into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
@@ -436,6 +437,10 @@ begin
       'We reviewed the request of %s to sell wholesale and could not approve it.']
     when 'wholesale_needs_clarification' then array['The wholesale request of %s needs more detail',
       'We need to know more before %s can sell wholesale. Please reply to this mail.']
+    when 'dispute_awaiting_seller' then array['A buyer of %s disputes an order',
+      'A buyer disputes an order of %s. Please reply to this mail with your side of it, so that we can decide.']
+    when 'dispute_decided' then array['The dispute over an order of %s was decided',
+      'We have decided the dispute over an order of %s.']
   end;
   if wording is null then raise exception 'There is no notice named %.', notice; end if;
   perform app.queue_mail(jsonb_build_object(
@@ -447,13 +452,16 @@ begin
         from jsonb_array_elements(details -> 'rejected_items') item)
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
         when 'operator' then 'We ship your orders for you.'
-        when 'merchant' then 'You ship your orders yourself.' end], null),
-    'replyTo', case when notice = 'wholesale_needs_clarification' then 'support' end,
-    -- Products are submitted for review in that section, which is hard to find.
-    'button', jsonb_build_object('label', 'Open your store',
-      'url', case when notice ~ 'listing_(required|rejected)$' then '/settings/onboarding' else '/app' end)),
+        when 'merchant' then 'You ship your orders yourself.' end,
+      case when notice ~ '^application_approved' then
+        'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
+    'replyTo', case when asks then 'support' end,
+    -- New sellers set their store up in that section, and submit products for review.
+    'button', jsonb_build_object('label', 'Open your store', 'url', case
+      when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
+      else '/app' end)),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
-    store => case when notice <> 'wholesale_needs_clarification' then store end);
+    store => case when not asks then store end);
   return contact.email;
 end $$;
 

@@ -128,7 +128,7 @@ create function app.account_for_words(name text) returns text language sql immut
     else '6010' end
 $$;
 
-/** A correction counts on the day of what it corrects, but today once a closing entry has settled that day. */
+/** What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. */
 create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
   select case when exists (
     select from ledger_days where store_id = store and reference_type = 'CLOSING' and entry_date >= day
@@ -226,7 +226,7 @@ begin
   return app.post_transfer(store, 'EXPENSE', expense.id, 'EXP', category || ' expense',
     format('%s expense %s', category, expense.id), due, array[account, category || ' expense'],
     array[app.cash_or_bank(expense.payment_method), concat('Expense payment via ', expense.payment_method)],
-    case when was.status <> 'paid' then app.store_day(store) else expense.date end);
+    case when was.status <> 'paid' then app.store_day(store) else app.day_to_correct(store, expense.date) end);
 end $$;
 
 create function post_expense_journal(p_store_id uuid, p_expense_id uuid) returns uuid
@@ -277,7 +277,7 @@ begin
       array['4001', 'Revenue for collection ' || number],
       -- What is added to it later counts on the day of the change.
       case when not exists (select from journal_entries where store_id = store and reference_type = 'COLLECTION'
-        and reference_id = receivable.id::text) then receivable.issue_date end);
+        and reference_id = receivable.id::text) then app.day_to_correct(store, receivable.issue_date) end);
   else
     named := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', number);
     entry := app.post_transfer(store, 'COLLECTION_REVERSAL', receivable.id, 'ARREV', 'collection reversal',
@@ -294,7 +294,8 @@ begin
     entry := coalesce(app.post_transfer(store, 'COLLECTION', receivable.id, 'COL', 'collection payment',
       'Collection payment ' || receivable.id,
       money.amount - app.posted_for(store, receivable.id, '{COLLECTION}', money.account),
-      array[money.account, 'Collection payment via ' || money.method], '{1101,Customer payment received}', money.day),
+      array[money.account, 'Collection payment via ' || money.method], '{1101,Customer payment received}',
+      app.day_to_correct(store, money.day)),
       entry);
   end loop;
 
@@ -314,45 +315,66 @@ select app.callable('post_collection_journal');
 
 -- == campaign budgets ==
 
+/** How much of its budget the ledger has to hold. */
+create function app.prepaid_budget(campaign campaigns) returns numeric language sql immutable as $$
+  select case when campaign.deleted_at is null and campaign.budget_type = 'prepaid' then greatest(0, campaign.budget) else 0 end
+$$;
+
+/** Moves this much between the bank and prepaid expenses. Null when there is nothing to post. */
+create function app.post_campaign_budget(campaign campaigns, change numeric, is_increase boolean)
+returns uuid language plpgsql set search_path = public as $$
+declare
+  store uuid := campaign.store_id;
+  title text := coalesce(nullif(campaign.name, ''), 'Campaign #' || campaign.id);
+  money text := app.money_text(store, abs(change));
+begin
+  update campaigns set budget_posted = budget_posted + change where id = campaign.id and change <> 0;
+  if change < 0 then
+    return app.post_transfer(store, 'CAMPAIGN_BUDGET_DECREASE', null, 'CAM-REDUCE', 'campaign budget reduction',
+      format('Campaign budget decrease - %s - Reduction %s', title, money), -change,
+      '{1002,Campaign budget reduction (refund to bank)}', '{1401,Campaign budget reduction (decrease prepaid)}');
+  elsif is_increase then
+    return app.post_transfer(store, 'CAMPAIGN_BUDGET_UPDATE', null, 'CAM-UPDATE', 'campaign budget allocation',
+      format('Campaign budget increase - %s - Additional %s', title, money), change,
+      '{1401,Additional campaign budget allocation}', '{1002,Additional campaign budget payment}');
+  end if;
+  return app.post_transfer(store, 'CAMPAIGN_ALLOCATION', null, 'CAM-ALLOC', 'campaign budget allocation',
+    format('Campaign budget allocation - %s - %s', title, money), change,
+    '{1401,Campaign budget allocation}', '{1002,Campaign budget payment}');
+end $$;
+
 /**
- * Moves a prepaid budget, or a change of it, between the bank and prepaid expenses. The campaign bounds `p_change`: an
- * entry only ever brings `budget_posted` closer to `budget`. Null when there is nothing to post.
+ * Posts a prepaid budget, or a change of it. The campaign bounds `p_change`: an entry only ever brings `budget_posted`
+ * closer to `budget`.
  */
 create function post_campaign_budget_journal(p_store_id uuid, p_campaign_id uuid, p_change numeric, p_is_increase boolean)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare
   campaign campaigns;
   gap numeric;
-  change numeric;
-  title text;
-  money text;
 begin
   perform app.require(p_store_id, 'manage_campaigns', 'view_accounting');
   select * into campaign from campaigns
-  where id = p_campaign_id and store_id = p_store_id and environment = 'production' for no key update;
+  where id = p_campaign_id and store_id = p_store_id and environment = 'production' and deleted_at is null
+  for no key update;
   if not found then raise exception 'Campaign not found'; end if;
   if campaign.budget_type is distinct from 'prepaid' then raise exception 'The budget of this campaign is not prepaid.'; end if;
-
-  gap := greatest(0, campaign.budget) - campaign.budget_posted;
-  change := case when sign(p_change) = sign(gap) then sign(gap) * least(abs(p_change), abs(gap)) else 0 end;
-  update campaigns set budget_posted = budget_posted + change where id = campaign.id and change <> 0;
-  title := coalesce(nullif(campaign.name, ''), 'Campaign #' || campaign.id);
-  money := app.money_text(p_store_id, abs(change));
-
-  if change < 0 then
-    return app.post_transfer(p_store_id, 'CAMPAIGN_BUDGET_DECREASE', null, 'CAM-REDUCE', 'campaign budget reduction',
-      format('Campaign budget decrease - %s - Reduction %s', title, money), -change,
-      '{1002,Campaign budget reduction (refund to bank)}', '{1401,Campaign budget reduction (decrease prepaid)}');
-  elsif p_is_increase then
-    return app.post_transfer(p_store_id, 'CAMPAIGN_BUDGET_UPDATE', null, 'CAM-UPDATE', 'campaign budget allocation',
-      format('Campaign budget increase - %s - Additional %s', title, money), change,
-      '{1401,Additional campaign budget allocation}', '{1002,Additional campaign budget payment}');
-  end if;
-  return app.post_transfer(p_store_id, 'CAMPAIGN_ALLOCATION', null, 'CAM-ALLOC', 'campaign budget allocation',
-    format('Campaign budget allocation - %s - %s', title, money), change,
-    '{1401,Campaign budget allocation}', '{1002,Campaign budget payment}');
+  gap := app.prepaid_budget(campaign) - campaign.budget_posted;
+  return app.post_campaign_budget(campaign,
+    case when sign(p_change) = sign(gap) then sign(gap) * least(abs(p_change), abs(gap)) else 0 end, p_is_increase);
 end $$;
 select app.callable('post_campaign_budget_journal');
+
+/** A deleted campaign's prepaid budget goes back to the bank; a restored one's is set aside again. */
+create function app.campaign_deleted_or_restored() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.post_campaign_budget(new, app.prepaid_budget(new) - new.budget_posted, false);
+  return null;
+end $$;
+create trigger deleted_or_restored after update of deleted_at on campaigns
+  for each row when (old.deleted_at is distinct from new.deleted_at)
+  execute function app.campaign_deleted_or_restored();
 
 -- == stock ==
 
@@ -478,10 +500,10 @@ returns table (id uuid, created_at timestamptz, amount numeric, kind text, error
 language sql stable set search_path = public as $$
   select id, created_at, quantity * unit_cost, 'Change of stock', error from unposted_stock_changes where store_id = store
   union all
-  select id, created_at, greatest(0, budget) - budget_posted, 'Campaign budget',
+  select id, created_at, app.prepaid_budget(c) - budget_posted, 'Campaign budget',
     format('The budget of "%s" was saved without its entry.', name)
-  from campaigns where store_id = store and environment = 'production' and budget_type = 'prepaid'
-    and greatest(0, budget) <> budget_posted
+  from campaigns c where store_id = store and environment = 'production' and budget_type = 'prepaid'
+    and deleted_at is null and app.prepaid_budget(c) <> budget_posted
 $$;
 
 create function list_unposted(p_store_id uuid) returns jsonb

@@ -78,7 +78,7 @@ declare
   amount numeric := round(p_amount, 2);
   available numeric;
 begin
-  perform app.require(p_store_id, 'view_ecommerce');
+  perform app.require_to(p_store_id, 'handle_orders');
   select * into o from online_orders
   where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -133,7 +133,7 @@ $$;
 create function mark_refund_sent(p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'view_returns', 'view_ecommerce');
+  perform app.require_to(p_store_id, 'send_refunds');
   if not exists (select from refunds where id = p_refund_id and store_id = p_store_id) then
     raise exception 'Refund not found' using errcode = 'P0002';
   end if;

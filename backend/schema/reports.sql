@@ -4,6 +4,10 @@
 
 -- == keys and policies ==
 
+-- By the day on which sales count as earned. Their statistics also tell the planner how many rows a window holds.
+create index on online_orders (store_id, (coalesce(paid_at, created_at)));
+create index on returns (store_id, (coalesce(processed_at, created_at)));
+
 -- == procedures ==
 
 /**
@@ -77,13 +81,16 @@ $$;
 create function app.earned_lines(store uuid, since timestamptz, until timestamptz, sources text)
 returns table (earned_at timestamptz, variant_id uuid, quantity numeric, costed numeric, revenue numeric)
 language sql stable as $$
-  with orders as (
-    select o.id, coalesce(o.paid_at, o.created_at) as paid, greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
-      - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
-      - coalesce(given.awarded - coalesce(given.awarded_tax,
-        round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2)), 0)) as revenue,
-      coalesce(o.shipping_amount, 0) as shipping
-    from public.online_orders o left join (
+  with ordered as (
+    select o.id, coalesce(o.paid_at, o.created_at) as paid, l.value, coalesce(o.shipping_amount, 0) as shipping,
+      greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
+        - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
+        - coalesce(given.awarded - coalesce(given.awarded_tax,
+          round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2)), 0)) as revenue
+    from public.online_orders o join (
+      select order_id, sum(total_price) as value from public.online_order_items
+      where store_id = store and environment = 'production' group by order_id
+    ) l on l.order_id = o.id left join (
       select order_id, sum(refunded) as refunded, sum(awarded) as awarded, sum(awarded_tax) as awarded_tax from (
         select online_order_id as order_id, amount - tax_amount as refunded, 0 as awarded, null as awarded_tax
         from public.refunds where store_id = store and is_partial
@@ -94,13 +101,8 @@ language sql stable as $$
     ) given on given.order_id = o.id
     where sources <> 'pos' and o.store_id = store and o.environment = 'production'
       and app.is_paid(o.payment_status, o.paid_at) and o.order_status is distinct from 'cancelled'
-  ), ordered as (
-    select o.id, o.paid, o.revenue, l.value, greatest(0, o.revenue - o.shipping) as goods
-    from orders o join (
-      select order_id, sum(total_price) as value from public.online_order_items
-      where store_id = store and environment = 'production' group by order_id
-    ) l on l.order_id = o.id
-    where o.paid >= coalesce(since, '-infinity') and o.paid < coalesce(until + interval '1 millisecond', 'infinity')
+      and coalesce(o.paid_at, o.created_at) >= coalesce(since, '-infinity')
+      and coalesce(o.paid_at, o.created_at) < coalesce(until + interval '1 millisecond', 'infinity')
   )
   select i.created_at, i.inventory_id, i.quantity, i.quantity, i.subtotal * s.earned_share
   from public.sale_items i join public.sales s on s.id = i.sale_id
@@ -109,19 +111,21 @@ language sql stable as $$
     and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
   select o.paid, coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.quantity, i.quantity,
-    coalesce(i.total_price * o.goods / nullif(o.value, 0), 0)
+    coalesce(i.total_price * greatest(0, o.revenue - o.shipping) / nullif(o.value, 0), 0)
   from ordered o join public.online_order_items i on i.order_id = o.id
   where i.store_id = store and i.environment = 'production'
   union all
-  select paid, null, 0, 0, revenue - case when value > 0 then goods else 0 end from ordered
+  select paid, null, 0, 0, revenue - case when value > 0 then greatest(0, revenue - shipping) else 0 end from ordered
   union all
   select coalesce(r.processed_at, r.created_at), i.inventory_id, -i.quantity_returned,
     case when i.restocked then -i.quantity_returned else 0 end, i.tax_amount - i.return_amount
   from public.returns r join public.return_items i on i.return_id = r.id
+  left join public.online_orders o on o.id = r.online_order_id
   where r.store_id = store and r.environment = 'production' and r.status = 'processed'
     and i.item_status = 'approved' and coalesce(r.processed_at, r.created_at) >= coalesce(since, '-infinity')
     and coalesce(r.processed_at, r.created_at) < coalesce(until + interval '1 millisecond', 'infinity')
-    and (sources <> 'online' and r.online_order_id is null or r.online_order_id in (select id from orders))
+    and case when r.online_order_id is null then sources <> 'online'
+      else sources <> 'pos' and app.is_paid(o.payment_status, o.paid_at) and o.order_status is distinct from 'cancelled' end
 $$;
 
 /** A part in percent of a whole, and 0 where there is no whole. */
@@ -249,7 +253,7 @@ begin
         'transactionCount', coalesce(sum(conversions), 0),
         'topPerformer', coalesce(
           nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at))[1], ''), 'None'))
-      from campaigns where store_id = p_store_id and environment = 'production'),
+      from campaigns where store_id = p_store_id and environment = 'production' and deleted_at is null),
     'giftCards', (
       select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
         'totalRedeemed', coalesce(sum(value - balance), 0),

@@ -24,31 +24,39 @@ declare
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
-    with sold as (
-      select l.variant_id, sum(l.revenue) as revenue, sum(l.quantity) as units,
-        coalesce(sum(l.costed) * v.cost_price, 0) as cost
-      from app.earned_lines(p_store_id, period.since, period.until, p_channel) l
-      left join product_variants v on v.id = l.variant_id group by l.variant_id, v.cost_price
-    ), profit as (
-      select v.product_id, v.variant_id, v.name as product_name,
-        coalesce(nullif(v.variant_name, ''), 'Default') as variant_name, v.sku, s.units as units_sold,
-        round(s.revenue, 2) as total_revenue, round(s.cost, 2) as total_cogs,
-        round(s.revenue - s.cost, 2) as total_profit,
-        round(app.percent(s.revenue - s.cost, s.revenue), 2) as profit_margin,
-        round(coalesce(s.revenue / nullif(s.units, 0), 0), 2) as average_selling_price,
-        round(coalesce(v.cost_price, 0), 2) as average_cost_price
-      from sold s join inventory_view v on v.store_id = p_store_id and v.variant_id = s.variant_id
+    with earned as (
+      select variant_id, sum(revenue) as revenue, sum(quantity) as units, sum(costed) as costed
+      from app.earned_lines(p_store_id, period.since, period.until, p_channel) group by variant_id
+    ), sold as (
+      select e.*, v.product_id, p.name as product_name, v.name as variant_name, v.sku, v.cost_price,
+        coalesce(e.costed * v.cost_price, 0) as cost,
+        v.id is not null and v.deleted_at is null and p.deleted_at is null as is_listed
+      from earned e left join product_variants v on v.id = e.variant_id left join products p on p.id = v.product_id
+    ), listed as (
+      select *, round(app.percent(revenue - cost, revenue), 2) as margin from sold where is_listed
+    ), shown as (
+      (select 'best' as list, l.* from listed l order by round(revenue - cost, 2) desc, sku limit p_limit)
+      union all
+      select 'lowMargin', l.* from listed l where margin < p_low_margin and units > 0
+    ), described as (
+      select list, jsonb_build_object('product_id', product_id, 'variant_id', variant_id, 'sku', sku,
+        'product_name', product_name, 'variant_name', coalesce(nullif(variant_name, ''), 'Default'),
+        'units_sold', units, 'total_revenue', round(revenue, 2), 'total_cogs', round(cost, 2),
+        'total_profit', round(revenue - cost, 2), 'profit_margin', margin,
+        'average_selling_price', round(coalesce(revenue / nullif(units, 0), 0), 2),
+        'average_cost_price', round(coalesce(cost_price, 0), 2)) as item,
+        case list when 'best' then -round(revenue - cost, 2) else margin end as place, sku
+      from shown
     )
     select jsonb_build_object(
       'totals', jsonb_build_object('total_revenue', round(coalesce(sum(revenue), 0), 2),
         'total_cogs', round(coalesce(sum(cost), 0), 2),
         'total_profit', round(coalesce(sum(revenue - cost), 0), 2),
         'overall_profit_margin', round(app.percent(sum(revenue - cost), sum(revenue)), 2),
-        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from profit)),
-      'best', (select coalesce(jsonb_agg(p), '[]')
-        from (select * from profit order by total_profit desc, sku limit p_limit) p),
-      'lowMargin', (select coalesce(jsonb_agg(p order by p.profit_margin, p.sku), '[]')
-        from profit p where p.profit_margin < p_low_margin and p.units_sold > 0))
+        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from listed)),
+      'best', (select coalesce(jsonb_agg(item order by place, sku), '[]') from described where list = 'best'),
+      'lowMargin', (
+        select coalesce(jsonb_agg(item order by place, sku), '[]') from described where list = 'lowMargin'))
     from sold);
 end $$;
 select app.callable('report_product_profit');

@@ -921,7 +921,7 @@ begin
     insert into gift_cards (store_id, code, value, balance, customer_id, issued_to, issued_date, minimum_purchase_amount,
       usage_restrictions, source_return_id)
     select request.store_id, 'GC-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)), share, share,
-      coalesce(used.customer_id, request.customer_id), used.issued_to, (now() at time zone 'UTC')::date,
+      coalesce(used.customer_id, request.customer_id), used.issued_to, app.store_day(request.store_id),
       coalesce(used.minimum_purchase_amount, 0), used.usage_restrictions, request.id
     from (select) one left join sales s on s.id = bought.sale_id
     left join gift_cards used on used.store_id = s.store_id and used.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}'

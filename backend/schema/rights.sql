@@ -18,6 +18,8 @@ insert into app.actions (name, permissions, page) values
   ('change_expenses', '{manage_expenses}', 'view_expenses'),
   ('change_pricing_rules', '{manage_pricing_rules}', null),
   ('settle_payments', '{manage_sales}', 'view_sales'),
+  -- notes that a customer has been paid back
+  ('send_refunds', '{view_returns,manage_ecommerce,manage_sales}', null),
   ('change_currencies', '{manage_settings,manage_pricing_rules}', null),
   -- customers
   ('add_customers', '{manage_customers,create_sales}', null),
@@ -32,6 +34,8 @@ insert into app.actions (name, permissions, page) values
   ('change_products', '{manage_inventory}', null),
   -- online, its price there, and its texts
   ('publish_products', '{manage_inventory,manage_ecommerce}', null),
+  -- for review by the marketplace
+  ('submit_listing', '{manage_settings,manage_inventory,manage_ecommerce}', null),
   ('change_product_collections', '{manage_ecommerce,manage_sales,manage_collections}', 'view_ecommerce'),
   ('change_search_rules', '{manage_discovery}', null),
   ('change_content', '{manage_cms}', null);

@@ -210,6 +210,22 @@ const ACTIONS: [
       }),
   ],
   [
+    'refund a part of an order',
+    money,
+    (client) =>
+      client.rpc('refund_order_in_part', {
+        p_store_id: shop.id,
+        p_order_id: ids.order,
+        p_refund_id: crypto.randomUUID(),
+        p_amount: 1,
+      }),
+  ],
+  [
+    'say that a refund was sent',
+    [...money, 'cashier'],
+    (client) => client.rpc('mark_refund_sent', { p_store_id: shop.id, p_refund_id: crypto.randomUUID() }),
+  ],
+  [
     'close the online store',
     ['owner', 'admin', 'manager'],
     (client) => client.from('stores').update({ closure_message: 'Back soon' }).eq('id', shop.id).select('id'),

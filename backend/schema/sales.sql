@@ -307,7 +307,7 @@ declare
 begin
   discounts := '[]';
   for campaign in select c.* from campaigns c join app.chosen_offers(ids) asked on c.id = asked.id
-    where c.store_id = store and c.environment = 'production' order by asked.position
+    where c.store_id = store and c.environment = 'production' and c.deleted_at is null order by asked.position
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
       else net * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));

@@ -49,7 +49,10 @@ begin
 end $$;
 select app.callable('set_operating_hours');
 
-/** The periods that begin on a day, in local time. Special hours without both times leave the week in force. */
+/**
+ * The periods that begin on a day, in local time. Special hours without both times leave the week in force. A store that
+ * has never set a week is always open.
+ */
 create function app.opening_periods(store uuid, day date) returns table (opens timestamp, closes timestamp)
 language sql stable set search_path = public as $$
   with exceptions as (
@@ -63,6 +66,9 @@ language sql stable set search_path = public as $$
     select open_time, close_time from store_operating_hours
     where store_id = store and is_active and not is_closed and day_of_week = extract(dow from day)
       and not exists (select from exceptions)
+    union all
+    select '00:00', '00:00' where not exists (select from exceptions)
+      and not exists (select from store_operating_hours where store_id = store and is_active)
   )
   select day + open_time::time, day + (close_time::time <= open_time::time)::integer + close_time::time from slots
 $$;

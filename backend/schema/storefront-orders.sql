@@ -136,6 +136,7 @@ begin
   return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
     'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
     'status', status, 'threshold', threshold, 'delivery', delivery,
+    'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
     'tax', tax, 'added_tax', case when is_included then 0 else tax end,
     'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,

@@ -41,7 +41,9 @@ begin
   where (lat is null or coalesce(d.meters, 20100000) <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
     and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false
       -- As `calculate_delivery_fee` decides at checkout: a zone reaches beyond the store's radius.
-      and ((d.meters > coalesce(nullif(s.delivery_radius_meters, 0), 5000)) is not true
+      -- A store without a place delivers to its zones alone.
+      and (case when lat is not null then d.meters <= coalesce(nullif(s.delivery_radius_meters, 0), 5000)
+          else s.latitude is not null or exists (select from delivery_zones z where z.store_id = s.id and z.is_active) end
         or (app.zone_at(s.id, lat, lng)).id is not null));
 end $$;
 

@@ -14,10 +14,13 @@ alter table app.supplier_links add foreign key (application_id) references b2b_s
 
 /** What the owner of a mailed link may know; of a link that no longer opens a store, only why. */
 create function validate_supplier_invite(p_token text) returns table (
-  valid boolean, reason text, applicant_email text, business_name text, vendor_type text
+  valid boolean, reason text, applicant_email text, business_name text, vendor_type text, has_account boolean
 ) language sql stable security definer set search_path = public as $$
   select why is null, why, case when why is null then i.applicant_email end, case when why is null then a.business_name end,
-    case when why is null then a.vendor_type end
+    case when why is null then a.vendor_type end,
+    -- An account whose address isn't proven goes to the owner of the link.
+    why is null and exists (select from users u join auth.accounts known using (id)
+      where u.email = lower(i.applicant_email) and known.confirmed_at is not null)
   from (select encode(sha256(convert_to(p_token, 'UTF8')), 'hex') as link_hash) given
   left join app.supplier_links l on l.link_hash = given.link_hash
   left join b2b_supplier_invites i on i.id = l.invite_id

@@ -48,15 +48,16 @@ create index on support_ticket_messages (author_id);
 
 -- == procedures ==
 
-/** The latest 1,000 deleted records of each type that the caller may restore. */
-create function list_restorable_rows(p_store_id uuid, p_days integer default 90)
+/** The latest 1,000 deleted records of each type that the caller may restore, or of one. */
+create function list_restorable_rows(p_store_id uuid, p_days integer default 90, p_table text default null)
 returns table (audit_id uuid, entity_type text, label text, deleted_at timestamptz)
 language plpgsql stable security definer set search_path = public as $$
 declare
   kind text;
 begin
   perform app.require(p_store_id);
-  for kind in select r.table_name from app.restorable r where app.may_do(p_store_id, r.action) loop
+  for kind in select r.table_name from app.restorable r
+    where r.table_name = coalesce(p_table, r.table_name) and app.may_do(p_store_id, r.action) loop
     -- A gift card's code is as good as money, so only its end is shown.
     return query execute format(
       $query$ select t.id, %1$L::text,

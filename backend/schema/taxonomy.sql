@@ -203,6 +203,7 @@ insert into app.restorable (table_name, action, lasting) values
   ('customers', 'change_customers', null),
   ('gift_cards', 'issue_gift_cards', null),
   ('promotions', 'change_campaigns', null),
+  ('campaigns', 'change_campaigns', null),
   ('expenses', 'change_expenses', null),
   ('expense_categories', 'change_expenses', null),
   ('collections', 'change_receivables', null),

@@ -16,6 +16,17 @@ export async function benchAccounting(): Promise<string[]> {
     const client = backend.client(token)
     const ledger = (p_limit: number, p_offset: number) =>
       client.rpc('get_general_ledger', { p_store_id: storeId, p_limit, p_offset })
+    const journal = () =>
+      client
+        .from('journal_entries')
+        .select('*, journal_entry_lines(*, chart_of_accounts(account_code, account_name))', {
+          count: 'exact',
+        })
+        .eq('store_id', storeId)
+        .order('entry_date', { ascending: false })
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .range(0, 49)
     const requests = {
       'A statement': client.rpc('get_ledger_sums', {
         p_store_id: storeId,
@@ -26,16 +37,8 @@ export async function benchAccounting(): Promise<string[]> {
       "The ledger's first page": ledger(50, 0),
       "The ledger's page 9,000": ledger(50, 449_950),
       "A batch of the ledger's export": ledger(2000, 50_000),
-      "The journal's first page": client
-        .from('journal_entries')
-        .select('*, journal_entry_lines(*, chart_of_accounts(account_code, account_name))', {
-          count: 'exact',
-        })
-        .eq('store_id', storeId)
-        .order('entry_date', { ascending: false })
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
-        .range(0, 49),
+      "The journal's first page": journal(),
+      'A search of the journal': journal().like('search_text', '%no such document%'),
       "The queue's count of the last day": client
         .from('sales')
         .select('*', { count: 'exact', head: true })

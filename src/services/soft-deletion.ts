@@ -9,7 +9,7 @@ type Tables = Database['public']['Tables']
 type Table = keyof Tables
 
 /** The tables whose rows can be listed after their deletion. */
-type Deletable = {
+export type SoftDeletableTable = {
   [Name in Table]: Tables[Name]['Row'] extends { store_id: string; deleted_at: string | null } ? Name : never
 }[Table]
 
@@ -51,7 +51,7 @@ export function restoreRow(table: Table, id: string, storeId: string): Promise<S
  * The store's deleted rows that can still be restored, the latest first: whole, or the columns asked for, in the caller's
  * words for them. Older ones stay in their tables, where past sales and the books refer to them.
  */
-export async function listDeletedRows<Name extends Deletable, Listed = Tables[Name]['Row']>(
+export async function listDeletedRows<Name extends SoftDeletableTable, Listed = Tables[Name]['Row']>(
   table: Name,
   storeId: string,
   columns = '*',

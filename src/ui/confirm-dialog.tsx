@@ -4,13 +4,26 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 
-export interface ConfirmOptions {
+interface Question {
   title: string
-  message: ReactNode
+  /** What happens. */
+  message?: ReactNode
   confirmLabel?: string
   cancelLabel?: string
-  tone?: 'primary' | 'danger'
 }
+
+interface Step extends Question {
+  tone?: 'primary'
+}
+
+/** Something is deleted, ended or lost. */
+interface Loss extends Question {
+  tone: 'danger'
+  /** How to get it back, in a sentence. With null the dialog says that nobody can. */
+  undo: string | null
+}
+
+export type ConfirmOptions = Step | Loss
 
 export interface ConfirmDialogProps {
   /** The question that is open; nothing is shown without one. */
@@ -26,7 +39,15 @@ export function ConfirmDialog({ request, onSettle }: ConfirmDialogProps) {
       role="alertdialog"
       size="sm"
       title={title}
-      description={message}
+      description={
+        request.tone === 'danger' ? (
+          <>
+            {message} {request.undo ?? 'This cannot be undone.'}
+          </>
+        ) : (
+          message
+        )
+      }
       icon={
         <span
           className={cn(

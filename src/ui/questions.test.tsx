@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { click, find, press, render, type } from '@/ui/testing/render'
-import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { type ConfirmDeleteOptions, useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
 
 type Asker = ReturnType<typeof useConfirmDialog> & ReturnType<typeof usePromptDialog>
@@ -58,18 +58,17 @@ test('a newer question takes the place of an open one, which counts as declined'
   expect(await second.answer).toBe(true)
 })
 
-test.each([
-  [undefined, 'It will be removed from your lists right away. You can restore it for the next 90 days.'],
+test.each<[ConfirmDeleteOptions, string]>([
   [
     { noun: 'supplier' },
-    'It will be removed from your suppliers right away. You can restore it for the next 90 days.',
+    'It will be removed from your suppliers right away. You can restore it for the next 90 days, under “Deleted” on this page.',
   ],
-  [
-    { noun: 'supplier', permanent: true },
-    'This supplier will be permanently deleted and cannot be recovered.',
-  ],
-])('deleting with %j says what happens to the record', (options, message) => {
-  expect(deleteQuestion('Acme', options)).toMatchObject({ title: 'Delete Acme?', message, tone: 'danger' })
+  [{ noun: 'supplier', effect: 'Orders stop.', permanent: true }, 'Orders stop. This cannot be undone.'],
+])('deleting with %j says what happens, and whether it can be undone', async (options, text) => {
+  const { confirmDelete } = await renderAsker()
+  await ask(() => confirmDelete('Acme', options))
+  expect(find('h2', 'Delete Acme?')).toBeTruthy()
+  expect(document.querySelector('[role=alertdialog]')?.textContent).toContain(text)
 })
 
 test('a required text is refused while blank and handed back as typed', async () => {

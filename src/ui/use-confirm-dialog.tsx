@@ -6,23 +6,42 @@ import { useRequest } from '@/ui/use-request'
 export interface ConfirmDeleteOptions {
   /** What kind of record it is, in the singular. */
   noun?: string
+  /** What happens, in whole sentences, where it is more than that the record leaves its list. */
+  effect?: string
+  /** No page lists deleted records of this kind. */
   permanent?: boolean
 }
 
+/** For a page that lists deleted records, as a filter or below its list. */
+export const RESTORE_HINT = `You can restore it for the next ${RESTORE_WINDOW_DAYS} days, under “Deleted” on this page.`
+
 export function deleteQuestion(
   name: string,
-  { noun = 'record', permanent = false }: ConfirmDeleteOptions = {},
+  { noun = 'record', effect, permanent = false }: ConfirmDeleteOptions = {},
 ): ConfirmOptions {
   const lists = noun === 'record' ? 'lists' : `${noun}s`
+  const message = permanent
+    ? `This ${noun} will be permanently deleted.`
+    : `It will be removed from your ${lists} right away.`
   return {
     title: `Delete ${name}?`,
+    message: effect ?? message,
     confirmLabel: 'Delete',
     tone: 'danger',
-    message: permanent
-      ? `This ${noun} will be permanently deleted and cannot be recovered.`
-      : `It will be removed from your ${lists} right away. You can restore it for the next ${RESTORE_WINDOW_DAYS} days.`,
+    undo: permanent ? null : RESTORE_HINT,
   }
 }
+
+const disconnectQuestion = (
+  name: string,
+  message = 'What was stored to reach it is deleted.',
+): ConfirmOptions => ({
+  title: `Disconnect ${name}?`,
+  message,
+  confirmLabel: 'Disconnect',
+  tone: 'danger',
+  undo: 'You can connect it again.',
+})
 
 /** Asks from any handler of a screen that shows `dialog` once: `if (await confirm({ … })) …` */
 export function useConfirmDialog() {
@@ -31,5 +50,14 @@ export function useConfirmDialog() {
     (name: string, options?: ConfirmDeleteOptions) => ask(deleteQuestion(name, options)),
     [ask],
   )
-  return { confirm: ask, confirmDelete, dialog: <ConfirmDialog request={request} onSettle={settle} /> }
+  const confirmDisconnect = useCallback(
+    (name: string, message?: string) => ask(disconnectQuestion(name, message)),
+    [ask],
+  )
+  return {
+    confirm: ask,
+    confirmDelete,
+    confirmDisconnect,
+    dialog: <ConfirmDialog request={request} onSettle={settle} />,
+  }
 }

@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { openTill, sellForCash, shelve } from '../support/shop.ts'
 
@@ -29,11 +30,22 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await add.click()
   await expect(dialog).toContainText('Roast is required.')
   await dialog.getByLabel('Roast').fill('Dark')
-  await page.route('**/rest/v1/customers*', (route) => route.abort(), { times: 1 })
+  const refuse = (route: Route) => (route.request().method() === 'POST' ? route.abort() : route.fallback())
+  await page.route('**/rest/v1/customers*', refuse)
   await add.click()
   await expect(dialog).toContainText('No answer from the server')
+  await page.unroute('**/rest/v1/customers*', refuse)
   await add.click()
   await expect(row).toContainText('R:1 F:5 M:5')
+
+  await page.getByRole('button', { name: 'Add Customer' }).click()
+  await dialog.getByPlaceholder('Enter customer name').fill('N. Otieno')
+  await dialog.getByPlaceholder('Enter email address').fill('NIA@mail.test')
+  await dialog.getByPlaceholder('Enter phone number').fill('0712000000')
+  await add.click()
+  await expect(page.getByRole('alertdialog', { name: 'Nia Otieno has this email address' })).toBeVisible()
+  await page.getByRole('button', { name: 'Go back' }).click()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   const { data: nia } = await store.client.from('customers').select('id').single().throwOnError()
   await sellForCash(store, goods('Beans'), 1000, { total: 1000, customer_id: nia.id })

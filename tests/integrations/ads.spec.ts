@@ -93,6 +93,7 @@ test('both platforms are connected, and show their campaigns and spend', async (
   await press('Use this account')
   await expect(page.getByText('7701')).toBeVisible()
   await press('Disconnect')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await expect(page.getByText('Not connected')).toBeVisible()
   await platforms.close()
 })

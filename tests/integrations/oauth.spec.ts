@@ -61,6 +61,7 @@ test('Klaviyo is connected by sign-in and by key, and a missing scope is explain
   await expect(dialog).toContainText('now reconnect to apply them')
   await button(page, 'Later').click()
   await button(page, 'Disconnect').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await expect(page.getByRole('switch', { name: 'Klaviyo' })).not.toBeChecked()
 
   klaviyo.forbidden.clear()
@@ -77,6 +78,7 @@ test('Klaviyo is connected by sign-in and by key, and a missing scope is explain
   await expect(page.getByText('Klaviyo sync activity')).toBeVisible()
   await button(page, 'Connection').click()
   await page.getByRole('switch', { name: 'Klaviyo' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await expect(page.getByRole('switch', { name: 'Klaviyo' })).not.toBeChecked()
   await klaviyo.close()
 })

@@ -406,6 +406,7 @@ test('pictures of a product are stored at once, and the next one leads when the 
   await expectAccessible(page)
 
   await tiles.first().getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(gallery.getByText('1 item', { exact: true })).toBeVisible()
   await expect(tiles.getByText('Primary')).toBeVisible()
   const { data } = await store.client

@@ -92,9 +92,17 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
 
   await uploadBanner(row(page, 'Mug on us').getByRole('button', { name: 'Upload image' }))
   await row(page, 'Mug on us').getByRole('button', { name: 'Remove image' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   await expect(page.getByText('Promotion image removed successfully')).toBeVisible()
-  await row(page, 'Mug on us').getByRole('button', { name: 'Delete promotion' }).click()
-  await expect(page.getByText('Showing 1-1 of 1 promotions')).toBeVisible()
+  const deleteMug = async () => {
+    await row(page, 'Mug on us').getByRole('button', { name: 'Delete promotion' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+    await expect(page.getByText('Showing 1-1 of 1 promotions')).toBeVisible()
+  }
+  await deleteMug()
+  await button(page, 'Restore').click()
+  await expect(page.getByText('Showing 1-2 of 2 promotions')).toBeVisible()
+  await deleteMug()
 
   // Without the prices, an edit keeps the stored figures.
   await page.route('**/inventory_view?*', (route) => route.fulfill({ status: 400, json: { message: 'No' } }))

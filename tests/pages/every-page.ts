@@ -133,6 +133,10 @@ const SURFACES: Record<string, Tour> = {
   },
 }
 
+const DELETIONS = /^(Clear all|Delete|Discard|Disconnect|Remove|Revoke|Unassign|Void)\b/i
+/** One thing leaves a shopper's bag or collection at once, as in every shop. */
+const SHOPPER_DELETIONS = /^(Clear all|Delete)\b/i
+
 /** Declares one test for each surface. A worker serves one mode, so each mode has a file that calls this. */
 export function testEveryPage(mode: DeploymentMode): void {
   // The supplier mode has the standard mode's pages, so it checks their accessibility at a phone's width instead.
@@ -145,7 +149,8 @@ export function testEveryPage(mode: DeploymentMode): void {
     test(`${surface} opens throughout in ${mode} mode`, async ({ page }) => {
       test.slow()
       const examples = await demoExamples()
-      const visit = startTour(page, `${mode} ${surface}`)
+      const deletions = surface === 'the storefront' ? SHOPPER_DELETIONS : DELETIONS
+      const visit = startTour(page, `${mode} ${surface}`, mode === 'marketplace' ? deletions : undefined)
       await tour(page, (routes) => visit(routes, examples), mode)
     })
   }

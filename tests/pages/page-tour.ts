@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Page, Request } from '@playwright/test'
+import type { Page, Request, Route } from '@playwright/test'
 import { accessibilityViolations, expect } from '../support/fixtures.ts'
 
 export const DESKTOP = { width: 1280, height: 800 }
@@ -54,12 +54,22 @@ function overflows(): string[] {
 /** The address to open for a route, or the clicks that lead to a page that can't be opened by its address. */
 export type Examples = Record<string, string | ((page: Page) => Promise<void>)>
 
-/** Returns a function that opens pages one after the other and reports all faults of each. */
-export function startTour(page: Page, name: string) {
+function isDeletion(request: Request): boolean {
+  const words = /(^|[^a-z])(clear|delete|disconnect|discard|remove|revoke|unassign|void)/i
+  const { pathname } = new URL(request.url())
+  return request.method() === 'DELETE' || words.test(`${pathname} ${request.postData() ?? ''}`)
+}
+
+/**
+ * Returns a function that opens pages one after the other and reports all faults of each. Buttons named like `deletions`
+ * have to ask before they send anything.
+ */
+export function startTour(page: Page, name: string, deletions?: RegExp) {
   const pending = new Set<Request>()
   let started = 0
   let faults: string[] = []
   let shown: string | null = null
+  let startsAfresh = false
   page.on('request', (request) => {
     pending.add(request)
     started += 1
@@ -92,7 +102,8 @@ export function startTour(page: Page, name: string) {
   }
 
   async function open(address: string) {
-    if (shown === null) {
+    if (shown === null || startsAfresh) {
+      startsAfresh = false
       await page.goto(new URL(address, page.url()).href)
       return
     }
@@ -135,6 +146,46 @@ export function startTour(page: Page, name: string) {
     }
   }
 
+  /** Presses the buttons that delete, one of each kind, and returns those that sent something without a question. */
+  async function pressDeletions(names: RegExp): Promise<string[]> {
+    const unasked: string[] = []
+    const kinds = new Set<string>()
+    const buttons = page.locator('main').getByRole('button', { name: names, disabled: false })
+    for (const button of await buttons.all()) {
+      const label = (await button.getAttribute('aria-label')) ?? (await button.innerText())
+      const kind = label.split(' ').slice(0, 2).join(' ')
+      if (kinds.has(kind) || !(await button.isVisible())) continue
+      kinds.add(kind)
+      const refuse = (route: Route) => {
+        if (!isDeletion(route.request())) return route.fallback()
+        unasked.push(`"${label}" acts without a question`)
+        return route.abort()
+      }
+      await page.route('**/*', refuse)
+      await button.click()
+      await settle(null)
+      // Without a question it changed a form, which would ask before the next page opens.
+      if (await page.getByRole('alertdialog').isVisible()) await page.keyboard.press('Escape')
+      else startsAfresh = true
+      await page.unroute('**/*', refuse)
+    }
+    return unasked
+  }
+
+  async function inspectDeletions(names: RegExp) {
+    const before = [...faults]
+    const unasked = await pressDeletions(names)
+    const tabs = page.locator('main').getByRole('tab', { selected: false, disabled: false })
+    for (const name of await tabs.allInnerTexts()) {
+      const tab = page.locator('main').getByRole('tab', { name, exact: true }).first()
+      if (!(await tab.isVisible())) continue
+      await tab.click()
+      await settle(null)
+      unasked.push(...(await pressDeletions(names)))
+    }
+    faults = [...before, ...unasked]
+  }
+
   async function inspect(route: string) {
     const size = page.viewportSize() ?? DESKTOP
     const failure =
@@ -147,6 +198,7 @@ export function startTour(page: Page, name: string) {
     faults.push(...(await page.evaluate(overflows)))
     faults.push(...(await accessibilityViolations(page)))
     await photograph(route)
+    if (deletions) await inspectDeletions(deletions)
     if (size.width > PHONE.width) {
       await page.setViewportSize(PHONE)
       await settle(null)

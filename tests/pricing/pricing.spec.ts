@@ -57,9 +57,14 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await dialog.getByLabel('Priority').selectOption('1')
   await dialog.getByRole('button', { name: 'Save Rule' }).click()
   await expect(kettle).toContainText(/[A-Z]{3} 25/)
-  await cup.getByRole('button', { name: 'Remove discount' }).click()
+  const removeDiscount = async (scope: string) => {
+    await cup.getByRole('button', { name: 'Remove discount' }).click()
+    await expect(page.getByRole('alertdialog')).toContainText(scope)
+    await page.getByRole('button', { name: 'Switch off' }).click()
+  }
+  await removeDiscount('for all 2 products that it prices, not only for Cup')
   await expect(kettle).toContainText(/[A-Z]{3} 45/)
-  await cup.getByRole('button', { name: 'Remove discount' }).click()
+  await removeDiscount('for all 3 products')
   await expect(kettle).toContainText(/—.*[A-Z]{3} 50/)
   // What is left is for Silver customers.
   await expect(kettle.getByRole('button', { name: 'Remove discount' })).toHaveCount(0)

@@ -195,13 +195,17 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await page.goto('/register/owner')
   await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
   await expectAccessible(page)
-  const { email } = newcomer()
+  // Only the holder of the address learns that it has an account.
+  const { code: _, ...known } = newcomer()
+  await connect().auth.signUp(known)
   await page.getByLabel('Your name').fill('Ada')
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Business name').fill('Ada & Daughters')
-  await page.getByRole('button', { name: 'Submit request' }).click()
-  await expect(page.getByRole('heading', { name: 'Request received' })).toBeVisible()
-  await expect(page.getByText(email)).toBeVisible()
+  await page.getByLabel('Email').fill(known.email)
+  await page.getByLabel('Password', { exact: true }).fill('Sunny-day-42')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByText(`We sent a 6-digit code to ${known.email}`)).toBeVisible()
+  await page.getByLabel('Verification Code').fill(await mailedCode(known.email))
+  await page.getByRole('button', { name: 'Verify & Continue' }).click()
+  await expect(page.getByText(`An account already exists for ${known.email}`)).toBeVisible()
 
   await page.route('**/rpc/resolve_onboarding_template', (route) => route.fulfill({ json: [] }))
   await page.route('**/rest/v1/categories*', (route) =>

@@ -1,5 +1,6 @@
 import { openProviders } from '../../backend/testing/providers.ts'
 import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
+import { payInWindow } from '../support/payment-window.ts'
 import { onHost } from '../support/servers.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
@@ -45,17 +46,7 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   const providers = await openProviders()
   await standInFor(['paystack'], providers)
   let isPaying = false
-  await page.exposeFunction('takePayment', (reference: string, amount: number, currency: string) => {
-    providers.payments.set(reference, { state: isPaying ? 'paid' : 'open', amount, currency })
-    return isPaying
-  })
-  await page.route('**/v1/inline.js', (route) =>
-    route.fulfill({
-      contentType: 'text/javascript',
-      body: `PaystackPop = { setup: (asked) => ({ openIframe: () => takePayment(asked.ref, asked.amount, asked.currency)
-        .then((isPaid) => isPaid ? asked.callback() : asked.onClose()) }) }`,
-    }),
-  )
+  await payInWindow(page, providers, () => isPaying)
   await page.goto(onHost('shop', '/checkout'))
   await expect(page).toHaveURL(/\/cart$/)
   const cart = JSON.stringify(sellers.map(({ line }) => line))

@@ -65,8 +65,12 @@ const credentialsOf = (who: DemoPerson | Credentials): Credentials =>
   typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
 
 /** Signs in through the API, stores the session as the sign-in page would, and opens the path. */
-export async function signIn(page: Page, who: DemoPerson | Credentials, path = '/dashboard'): Promise<void> {
-  const client = connect()
+export async function signIn(
+  page: Page,
+  who: DemoPerson | Credentials,
+  path = '/dashboard',
+  client = connect(),
+): Promise<void> {
   const { email, password } = credentialsOf(who)
   const { data, error } = await client.auth.signInWithPassword({ email, password })
   if (error) throw error

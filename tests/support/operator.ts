@@ -38,10 +38,19 @@ export async function signInOperator(
   capabilities = ['all'],
 ): Promise<FreshOperator> {
   const operator = await createOperator(capabilities)
+  await enterConsole(page, operator, path)
+  return operator
+}
+
+/** Signs an operator in and gives the mailed code. */
+export async function enterConsole(
+  page: Page,
+  operator: { email: string; password: string },
+  path = '/super',
+) {
   await signIn(page, operator, path)
   await expect(page.getByText('We sent a 6-digit code')).toBeVisible()
   await page.getByLabel('6-digit verification code').fill(await mailedCode(operator.email))
   await page.getByRole('button', { name: 'Verify and continue' }).click()
   await expect(page.getByRole('button', { name: /^Account of/ })).toBeVisible()
-  return operator
 }

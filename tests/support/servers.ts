@@ -6,7 +6,7 @@ import { openStandIn } from '../../backend/testing/stand-in.ts'
 import { type RunningServer, startServer } from '../../scripts/server-process.ts'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 
-const PLATFORM_KEYS = {
+export const PLATFORM_KEYS = {
   GEMINI_KEY: 'media-e2e',
   GOOGLE_ADS_DEVELOPER_TOKEN: 'ads-e2e',
   PLATFORM_PAYSTACK_PUBLIC_KEY: 'pk_test_e2e',
@@ -54,6 +54,33 @@ export async function selectServer(mode: DeploymentMode): Promise<string> {
   const { address, folder }: { address: string; folder: string } = await response.json()
   Object.assign(process.env, { E2E_ADDRESS: address, E2E_DATA: folder })
   return address
+}
+
+/**
+ * A new installation of the test's own, without a demo, to which every helper points until it is closed. `offline` stops
+ * the program for what can only be done then, and starts it again, at another address.
+ */
+export async function openInstallation(mode: DeploymentMode) {
+  const folder = mkdtempSync(join(tmpdir(), 'merovant-new-'))
+  const shared = { E2E_ADDRESS: process.env.E2E_ADDRESS, E2E_DATA: process.env.E2E_DATA }
+  const start = async () => {
+    const server = await startServer(folder, { ...PLATFORM_KEYS, DEPLOYMENT_MODE: mode, DEMO: 'off' })
+    Object.assign(process.env, { E2E_ADDRESS: server.address, E2E_DATA: folder })
+    return server
+  }
+  let server = await start()
+  return {
+    async offline(work: (folder: string) => Promise<unknown>): Promise<void> {
+      await server.stop()
+      await work(folder)
+      server = await start()
+    },
+    async close(): Promise<void> {
+      await server.stop()
+      Object.assign(process.env, shared)
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
 }
 
 /** A page of another surface of the same server: `onHost('shop', '/cart')`, `onHost('www')`, or an agency's slug. */

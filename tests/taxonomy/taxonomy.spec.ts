@@ -172,7 +172,7 @@ test('a deleted subcategory lets its children go, and comes back while its name 
 
   await remove(
     'Hiking',
-    '1 child subcategory will become top-level. You can restore it for the next 90 days.',
+    '1 child subcategory will become top-level. You can restore it for the next 90 days, under “Deleted” on this page.',
   )
   await expect(row(page, 'Boots')).toBeVisible()
   // Somebody else takes the name.
@@ -183,7 +183,10 @@ test('a deleted subcategory lets its children go, and comes back while its name 
   await restore.click()
   await expect(page.getByText('The category has another subcategory named "Hiking" by now.')).toBeVisible()
   await page.reload()
-  await remove('hiking', 'It will be removed right away. You can restore it for the next 90 days.')
+  await remove(
+    'hiking',
+    'It will be removed right away. You can restore it for the next 90 days, under “Deleted” on this page.',
+  )
   await show('deleted')
   await restore.click()
   await expect(page.getByText('Subcategory "Hiking" is back.')).toBeVisible()

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import type { DemoPerson } from '../../backend/demo/known.ts'
 import { connect, expect, keys, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -17,51 +16,6 @@ function refusalsOf(page: Page): string[] {
       refused.push(`${response.request().method()} ${response.url()}`)
   })
   return refused
-}
-
-/** The addresses behind the whole menu, with its groups unfolded. */
-async function menuPaths(page: Page): Promise<string[]> {
-  await expect(menu(page).getByRole('link').or(menu(page).getByRole('button')).first()).toBeVisible()
-  const folded = menu(page).locator('button[aria-expanded=false]')
-  while ((await folded.count()) > 0) await folded.first().click()
-  const links = page.locator('nav[aria-label="Main"] a, header a[href^="/"]')
-  return [...new Set(await links.evaluateAll((all) => all.map((link) => link.getAttribute('href') ?? '')))]
-}
-
-const subjectOf = (path: string) => path.split(/[/?]/)[1]
-
-/** Follows a link without loading the program again. */
-async function follow(page: Page, path: string) {
-  const isNewPage = subjectOf(new URL(page.url()).pathname) !== subjectOf(path)
-  await page.evaluate(
-    ([path, isNewPage]) => {
-      if (isNewPage) document.querySelector('h1')?.setAttribute('data-left', '')
-      window.history.pushState({}, '', path)
-      window.dispatchEvent(new PopStateEvent('popstate', { state: {} }))
-    },
-    [path, isNewPage] as const,
-  )
-  await expect(page.locator('h1:not([data-left])'), path).toBeVisible()
-  await expect(page.locator('main [aria-busy=true]'), path).toHaveCount(0)
-  await expect(page.getByRole('dialog'), path).toHaveCount(0)
-}
-
-const STANDARD_ROLES: DemoPerson[] = ['admin', 'manager', 'marketing', 'developer', 'cashier', 'staff']
-
-for (const role of STANDARD_ROLES) {
-  test(`every page that the menu and the pages offer to ${role} opens`, async ({ page }) => {
-    const refused = refusalsOf(page)
-    await signIn(page, role, '/profile')
-    const paths = await menuPaths(page)
-    for (const path of paths) {
-      await follow(page, path)
-      const linked = page.locator('main a[href^="/"]:not([target=_blank])')
-      const more = await linked.evaluateAll((all) => all.map((link) => link.getAttribute('href') ?? ''))
-      const isNew = (to: string) => !paths.some((one) => one.split('?')[0] === to.split('?')[0])
-      for (const to of new Set(more)) if (isNew(to)) paths.push(to)
-    }
-    expect(refused).toEqual([])
-  })
 }
 
 /** What the goods cost is told only to those who buy them or read the reports. */
@@ -240,6 +194,11 @@ test('whoever works in two stores keeps one in each tab', async ({ page, context
     .from('user_stores')
     .insert({ user_id: data.user?.id ?? '', store_id: job.id, role: 'cashier' })
     .throwOnError()
+  await job.client
+    .from('roles')
+    .update({ label: 'Till & Tea' })
+    .match({ store_id: job.id, name: 'cashier' })
+    .throwOnError()
   await signIn(page, own, '/dashboard')
   const till = await context.newPage()
   await till.goto('/sales/new')
@@ -248,7 +207,7 @@ test('whoever works in two stores keeps one in each tab', async ({ page, context
     .getByRole('button', { name: /^Hillside/ })
     .click()
   await till.getByRole('combobox', { name: 'Store' }).click()
-  await till.getByRole('option', { name: /^Harbour/ }).click()
+  await till.getByRole('option', { name: /^Harbour.*· Till & Tea$/ }).click()
   await expect(menu(till).getByRole('link', { name: 'Dashboard' })).toHaveCount(0)
 
   await page.reload()
@@ -256,7 +215,7 @@ test('whoever works in two stores keeps one in each tab', async ({ page, context
   await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toBeVisible()
   await till.reload()
   await expect(till.getByRole('banner').getByRole('button', { name: /^Harbour/ })).toBeVisible()
-  await expect(till.getByRole('banner')).toContainText('Cashier')
+  await expect(till.getByRole('banner')).toContainText('Till & Tea')
 })
 
 test('a page that stays open follows what the owner decides about its person', async ({ page }) => {

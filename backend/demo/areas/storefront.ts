@@ -49,8 +49,8 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
       await fitStoresToMode(inside, [store])
       const { products } = await insertCatalogue(inside, store, goods)
       await inside.query(
-        `select app.post_stock_changes($1, jsonb_agg(restocked -> 0))
-         from product_variants v, app.write_stock(v, '{"stock": 24, "threshold": 5}') restocked where v.store_id = $1`,
+        `select app.post_stock_changes($1, jsonb_agg(changes -> 0))
+         from product_variants v, app.write_stock(v, '{"stock": 24, "threshold": 5}') changes where v.store_id = $1`,
         [store],
       )
       await inside.query(

@@ -1,5 +1,6 @@
 import { agencyCredentials } from '../agencies/credentials.ts'
 import { HttpError } from '../edge-function.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { callProvider } from '../providers/call-provider.ts'
@@ -20,10 +21,8 @@ export async function callGoogleAds<Answer>(customer: GoogleCustomer, path: stri
   const ofAgency = await agencyCredentials(backend, storeId, 'google_ads')
   const token = ofAgency ? ofAgency.values.developer_token : backend.settings.googleAdsDeveloperToken
   if (!token) {
-    throw new HttpError(
-      'provider_not_configured',
-      'Google Ads is not set up on this platform: GOOGLE_ADS_DEVELOPER_TOKEN is missing.',
-    )
+    const keys = ['GOOGLE_ADS_DEVELOPER_TOKEN']
+    throw new MissingSetting('provider_not_configured', 'Google Ads is not set up.', keys)
   }
   const headers = { 'developer-token': token, ...(managerId && { 'login-customer-id': managerId }) }
   return withAccessToken({ backend, storeId, provider: 'google_ads' }, (bearer) =>

@@ -79,6 +79,7 @@ async function openClientStore(
     ],
   )
   await inside.query('select app.provision_store($1, $2)', [opened?.id, store.business_type])
+  await inside.query('select app.require_listing_review($1)', [opened?.id])
 }
 
 /** The link proves the address, but never stands in for the password of an account that its owner already uses. */

@@ -3,6 +3,7 @@ import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { callProvider, fetchProvider, type ProviderRequest, providerUrl } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import { PHOTOS } from '../storage/file-types.ts'
@@ -34,12 +35,7 @@ export interface Generator {
 export async function generatorOf(backend: Backend, storeId: string): Promise<Generator> {
   const own = await readCredential(backend, storeId, OWN_KEY)
   const key = own ?? backend.settings.mediaKey
-  if (!key)
-    throw new HttpError(
-      'not_configured',
-      'AI media is not connected: the setting GEMINI_KEY is missing.',
-      503,
-    )
+  if (!key) throw new MissingSetting('not_configured', 'AI media is not connected.', ['GEMINI_KEY'], 503)
   return { backend, storeId, key, isOwnKey: own !== null }
 }
 

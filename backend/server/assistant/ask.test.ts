@@ -289,7 +289,7 @@ test('a failing or endless model is reported, with what was done before', async 
   backend.settings.assistantKey = null
   expect(await ask(['Hello.'])).toMatchObject({
     status: 503,
-    error: { message: expect.stringContaining('ASSISTANT_KEY') },
+    error: { message: expect.stringContaining('Whoever runs this platform') },
   })
   backend.settings.assistantKey = 'test-key'
 })

@@ -5,7 +5,7 @@ import type {
 } from '@anthropic-ai/sdk/resources/messages'
 import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 
@@ -27,11 +27,7 @@ export type ModelAnswer = Pick<Message, 'content' | 'stop_reason'>
 /** Refuses without a key. Call it first where other work would be wasted. */
 export function requireModelKey({ settings }: Pick<Backend, 'settings'>): string {
   if (settings.assistantKey) return settings.assistantKey
-  throw new HttpError(
-    'not_configured',
-    'The assistant is not connected: the setting ASSISTANT_KEY is missing.',
-    503,
-  )
+  throw new MissingSetting('not_configured', 'The assistant is not connected.', ['ASSISTANT_KEY'], 503)
 }
 
 /** One request to the language model, counted against the hourly limit of `payerId`: a store or an agency. */

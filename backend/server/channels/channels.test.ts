@@ -370,7 +370,7 @@ test('forged returns, foreign accounts and callers without the right connect not
 
   backend.settings.oauthApps = {}
   const { error } = await google.oauth.call('start', { provider: 'google', redirect_uri })
-  expect(error.message).toMatch(/not configured.*GOOGLE_CHANNEL_CLIENT_ID/)
+  expect(error.message).toMatch(/not configured.*Whoever runs this platform/)
 })
 
 test.each(['google', 'meta'] as const)(

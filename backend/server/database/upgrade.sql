@@ -175,6 +175,7 @@ end $$;
 -- Databases from before the table of listings. The words that a search finds follow by jobs: they take longer.
 do $$
 begin
-  if to_regclass('app.listings') is null or exists (select from app.listings) then return; end if;
+  if to_regclass('app.listings') is null then return; end if;
+  if exists (select from app.listings) then return; end if;
   perform app.list_products(s.id, null, true), app.list_later(s.id, false) from app.selling_stores s;
 end $$;

@@ -28,7 +28,8 @@ export async function sendCampaign(
   const [campaign] = await database.query<Campaign>(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
        status in ('active', 'scheduled') and end_date >= (now() at time zone 'UTC')::date as is_current
-     from campaigns where id::text = $1 and store_id = $2 and environment = 'production'`,
+     from campaigns
+     where id::text = $1 and store_id = $2 and environment = 'production' and deleted_at is null`,
     [campaignId, storeId],
   )
   if (!campaign) throw new HttpError('not_found', 'This campaign was not found.', 404)

@@ -1,6 +1,7 @@
 import { agencyCredentials } from '../agencies/credentials.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { appSettingsOf, OAUTH_PROVIDERS, type OAuthApp, type OAuthProviderName } from './directory.ts'
 
 /** A store's link to one provider. */
@@ -18,10 +19,8 @@ export async function appOf({ backend, storeId, provider }: Connection): Promise
   if (ofAgency) return ofAgency
   const app = backend.settings.oauthApps[provider]
   if (app) return app
-  throw new HttpError(
-    'provider_not_configured',
-    `Signing in to ${OAUTH_PROVIDERS[provider].label} is not set up on this platform: ${appSettingsOf(provider).join(' and ')} are missing.`,
-  )
+  const refusal = `Signing in to ${OAUTH_PROVIDERS[provider].label} is not set up.`
+  throw new MissingSetting('provider_not_configured', refusal, appSettingsOf(provider))
 }
 
 /** The store has no valid credentials, and only the merchant can fix that. */

@@ -67,7 +67,7 @@ test('nothing connects without the right, our own redirect address, the company 
   expect(await settings()).toMatchObject({ quickbooks_enabled: false })
 
   backend.settings.oauthApps = {}
-  expect((await start()).error.message).toContain('QUICKBOOKS_CLIENT_ID')
+  expect((await start()).error.message).toContain('Whoever runs this platform')
   routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
 })
 

@@ -7,10 +7,11 @@ import { stripeUnits } from './money.ts'
 export const minorUnits = (amount: number, currency: string) =>
   String(Math.round(amount * stripeUnits(currency)))
 
-/** The platform's own key, or a refusal that names the feature which needs it. */
+/** The platform's own key, or a refusal that names the feature which needs it. Merchants read it, so only the log names the setting. */
 export function requirePlatformStripeKey({ settings }: Backend, feature: string): string {
   if (settings.platformStripeKey) return settings.platformStripeKey
-  const message = `${feature} needs a payment processor: the platform has not set PLATFORM_STRIPE_SECRET_KEY.`
+  console.error(`${feature} was refused: PLATFORM_STRIPE_SECRET_KEY is not set.`)
+  const message = `${feature} needs a payment processor, which the platform has not set up yet.`
   throw new HttpError('no_processor', message, 409)
 }
 

@@ -138,10 +138,10 @@ describe('the assistant', () => {
   })
   afterAll(() => service.close())
 
-  it('names the missing key, then passes the prompt on for members and known models', async () => {
+  it('says who can set it up, then passes the prompt on for members and known models', async () => {
     expect(await ask()).toMatchObject({
       status: 503,
-      error: { message: expect.stringContaining('ASSISTANT_KEY') },
+      error: { message: expect.stringContaining('Whoever runs this platform') },
     })
     backend.settings.assistantKey = 'secret'
     backend.settings.providerUrls.assistant = service.url

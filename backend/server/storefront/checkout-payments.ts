@@ -15,11 +15,10 @@ export const canTakePayments = ({ settings }: Backend) =>
 
 export function requireProcessor(backend: Backend): void {
   if (canTakePayments(backend)) return
-  throw new HttpError(
-    'not_configured',
-    'Payments are not set up yet: the platform has not set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY.',
-    503,
+  console.error(
+    'A payment was refused: set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY to take payments.',
   )
+  throw new HttpError('not_configured', 'Payments are not set up here yet.', 503)
 }
 
 async function ask<Data>(backend: Backend, path: string, json?: object): Promise<Data> {

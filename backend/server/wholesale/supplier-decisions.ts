@@ -70,7 +70,7 @@ const DECISIONS: Record<string, Decision> = {
         `with invite as (
            update b2b_supplier_invites set status = 'pending', sent_count = sent_count + 1, last_sent_at = now(),
              expires_at = now() + make_interval(days => $3::integer)
-           where id = $1 and status in ('pending', 'expired') returning id, applicant_email)
+           where id = $1 and status <> 'accepted' returning id, applicant_email)
          update app.supplier_links l set link_hash = $2 from invite i, b2b_supplier_applications a
          where l.invite_id = i.id and a.id = l.application_id
          returning i.id as invite_id, lower(i.applicant_email) as email, a.business_name as business, a.agency_id`,

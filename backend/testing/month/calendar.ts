@@ -16,10 +16,10 @@ export function pickZone(random: Random): string {
 }
 
 /**
- * Lets a day pass. A database server's clock can't be set, so every stored date and time moves back instead, those of
+ * Lets days pass. A database server's clock can't be set, so every stored date and time moves back instead, those of
  * jobs and rate limits included. The detour keeps a row from landing on its neighbour's day in a unique key.
  */
-export async function passDay({ database }: Backend): Promise<void> {
+export async function passDays({ database }: Backend, days: number): Promise<void> {
   await database.query(`do $$
     declare
       dated record;
@@ -36,7 +36,7 @@ export async function passDay({ database }: Backend): Promise<void> {
         group by c.oid
       loop
         if dated.is_unique then execute format('update %s set %s', dated.name, dated.moves) using 1000; end if;
-        execute format('update %s set %s', dated.name, dated.moves) using case when dated.is_unique then -999 else 1 end;
+        execute format('update %s set %s', dated.name, dated.moves) using case when dated.is_unique then ${days - 1000} else ${days} end;
       end loop;
     end $$`)
 }

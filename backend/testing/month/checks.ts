@@ -14,14 +14,13 @@ import { getCustomerAggregateStatistics } from '@/services/customers/customer-st
 import { sumExpenses } from '@/services/expenses/expense-service'
 import { getGiftCardAnalytics } from '@/services/marketing/gift-card-analytics'
 import { getCollectionSummary } from '@/services/receivables/receivables-service'
-import { getDashboardProducts, getDashboardSales } from '@/services/reports/dashboard-service'
 import { loadProfitAnalysis } from '@/services/reports/profit-service'
-import { getStoreDay } from '@/services/reports/report-periods'
-import { generateComprehensiveReport } from '@/services/reports/reports-service'
+import { getDaysRange, type ReportChannel } from '@/services/reports/report-periods'
+import { generateComprehensiveReport, scopeArguments } from '@/services/reports/reports-service'
 import { getWholesaleSummary } from '@/services/wholesale/orders-service'
 import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
-import { checkClosing } from './closing.ts'
-import { type Month, type Purchase, query } from './month.ts'
+import { checkClosed, closeBooks } from './closing.ts'
+import { dateOf, type Month, type Purchase, query } from './month.ts'
 
 /** Debits less credits of the accounts whose codes start with any of these. */
 type Ledger = (...codes: string[]) => number
@@ -39,9 +38,17 @@ function expectSame(subject: string, figures: Record<string, number | undefined>
 const figure = async (month: Month, sql: string) =>
   (await query<{ figure: number }>(month, `select coalesce((${sql}), 0)::float8 as figure`))[0]?.figure
 
-const dayOf = (month: Month, day: number) => getStoreDay(month.timeZone, { daysAgo: month.day - day })
+const wholePeriod = (month: Month) => [dateOf(month, 0), dateOf(month, month.day)] as const
 
-const wholePeriod = (month: Month) => [dayOf(month, 0), dayOf(month, month.day)] as const
+/** What the dashboard shows, of the whole year: its own ranges end after three months. */
+async function dashboardOf(month: Month, channel: ReportChannel) {
+  const year = getDaysRange(...wholePeriod(month), month.timeZone)
+  const selection = scopeArguments(month.storeId, { ...year, channel })
+  return {
+    ...unwrap(await backendClient.rpc('dashboard_sales', selection)),
+    ...unwrap(await backendClient.rpc('dashboard_products', { ...selection, p_limit: 1000 })),
+  }
+}
 
 /** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
 const counted = ({ purchases }: Month) => purchases.filter(({ ended, isExchange }) => !ended && !isExchange)
@@ -74,11 +81,15 @@ async function checkStock(month: Month, ledger: Ledger) {
   expect
     .soft(Object.fromEntries(rows.map(({ id, stock }) => [id, stock])), 'stock')
     .toEqual(Object.fromEntries(month.articles.map(({ variantId, stock }) => [variantId, stock])))
-  expectSame('inventory', {
-    'stock at cost': sumOf(month.articles, ({ stock, cost }) => stock * cost),
-    'account 1201': ledger('1201'),
+  const inStock = sumOf(month.articles, ({ stock, cost }) => stock * cost)
+  const { openingBank, delivered, writtenOff } = month.tally
+  expectSame('inventory', { 'stock at cost': inStock, 'account 1201': ledger('1201') })
+  expectSame('written off', { tally: writtenOff, 'account 5002': ledger('5002') })
+  expectSame('put in by the owners', { tally: openingBank + delivered, 'account 3001': -ledger('3001') })
+  expectSame('cost of goods sold', {
+    tally: delivered - writtenOff - inStock,
+    'account 5001': ledger('5001'),
   })
-  expectSame('written off', { tally: month.tally.writtenOff, 'account 5002': ledger('5002') })
 }
 
 async function checkSubLedgers(month: Month, ledger: Ledger) {
@@ -175,9 +186,7 @@ async function checkSales(month: Month) {
   const [startDate, endDate] = wholePeriod(month)
   for (const channel of ['both', 'pos', 'online'] as const) {
     const sales = counted(month).filter((purchase) => channel === 'both' || purchase.channel === channel)
-    const selection = { range: '3m', channel, timeZone } as const
-    const dashboard = await getDashboardSales(storeId, selection)
-    const products = await getDashboardProducts(storeId, selection)
+    const dashboard = await dashboardOf(month, channel)
     const period = { period: 'custom', customStart: startDate, customEnd: endDate } as const
     const report = await generateComprehensiveReport(storeId, { ...period, channel, timeZone })
     const profit = await loadProfitAnalysis(storeId, { startDate, endDate, channel })
@@ -190,7 +199,7 @@ async function checkSales(month: Month) {
     })
     expectSame(`units, ${channel}`, {
       tally: sumOf(sales, ({ units }) => units),
-      dashboard: products.totalItemsSold,
+      dashboard: dashboard.totalItemsSold,
       report: report.salesOverview.totalItems,
     })
     expectSame(`what sales earned, ${channel}`, {
@@ -200,7 +209,7 @@ async function checkSales(month: Month) {
     })
     const days = [...new Set(sales.map(({ day }) => day))].map((day) => {
       const ofDay = sales.filter((sale) => sale.day === day)
-      return [dayOf(month, day), ofDay.length, totalOf(ofDay)]
+      return [dateOf(month, day), ofDay.length, totalOf(ofDay)]
     })
     expect
       .soft(
@@ -254,7 +263,7 @@ async function checkDays(month: Month) {
   )
   const purchases: Record<string, number> = {}
   for (const { channel, knownFrom } of month.purchases) {
-    const day = `${channel === 'pos' ? 'SALE' : 'ONLINE_ORDER'} ${dayOf(month, knownFrom)}`
+    const day = `${channel === 'pos' ? 'SALE' : 'ONLINE_ORDER'} ${dateOf(month, knownFrom)}`
     purchases[day] = (purchases[day] ?? 0) + 1
   }
   expect
@@ -265,13 +274,14 @@ async function checkDays(month: Month) {
     month,
     `select a.account_code || ' ' || d.entry_date as day, sum(d.debit - d.credit)::float8 as amount
      from ledger_days d join chart_of_accounts a on a.id = d.account_id
-     where d.store_id = $1 and a.account_code in ('6001', '6011')
+     where d.store_id = $1 and a.account_code in ('6001', '6011') and d.reference_type <> 'CLOSING'
      group by 1 having sum(d.debit - d.credit) <> 0`,
   )
   const expenses: Record<string, number> = {}
   for (const { account, day, amount } of month.tally.bookedExpenses) {
-    const booked = `${account} ${dayOf(month, day)}`
+    const booked = `${account} ${dateOf(month, day)}`
     expenses[booked] = roundToCents((expenses[booked] ?? 0) + amount)
+    if (!expenses[booked]) delete expenses[booked]
   }
   expect
     .soft(Object.fromEntries(spent.map(({ day, amount }) => [day, amount])), 'days of expenses')
@@ -279,9 +289,9 @@ async function checkDays(month: Month) {
 }
 
 async function checkStatements(month: Month, ledger: Ledger) {
-  const { storeId, timeZone, tally, purchases } = month
+  const { storeId, tally, purchases } = month
   const [startDate, endDate] = wholePeriod(month)
-  const dashboard = await getDashboardSales(storeId, { range: '3m', channel: 'both', timeZone })
+  const dashboard = await dashboardOf(month, 'both')
   const income = await getIncomeStatement(startDate, endDate, storeId)
   const sheet = await getBalanceSheet(endDate, storeId)
   const cashFlow = await getCashFlowStatement(startDate, endDate, storeId)
@@ -320,11 +330,11 @@ async function checkStatements(month: Month, ledger: Ledger) {
     'liabilities and equity': sheet.totalLiabilities + sheet.totalEquity,
   })
 
-  const middle = (daysAgo: number) => getStoreDay(timeZone, { daysAgo })
+  const middle = Math.floor(month.day / 2)
   const halves = []
   for (const [from, to] of [
-    [startDate, middle(15)],
-    [middle(14), endDate],
+    [startDate, dateOf(month, middle)],
+    [dateOf(month, middle + 1), endDate],
   ] as const) {
     const statement = await getIncomeStatement(from, to, storeId)
     const { bottomLine } = await loadProfitAnalysis(storeId, {
@@ -346,10 +356,12 @@ async function checkStatements(month: Month, ledger: Ledger) {
 /** Holds the books, the stock and every page's figures against each other and against the scenario's own tally. */
 export async function checkMonth(month: Month): Promise<void> {
   const accounts = await getTrialBalance(month.storeId)
+  // What a closing has moved to equity was earned all the same.
+  const closed = (code: string) => sumOf(month.closings, ({ moved }) => moved.get(code) ?? 0)
   const ledger: Ledger = (...codes) =>
     sumOf(
       accounts.filter(({ account_code }) => codes.some((code) => account_code.startsWith(code))),
-      (account) => account.debit_balance - account.credit_balance,
+      (account) => account.debit_balance - account.credit_balance + closed(account.account_code),
     )
   await checkJournal(month, ledger)
   await checkStock(month, ledger)
@@ -357,5 +369,6 @@ export async function checkMonth(month: Month): Promise<void> {
   await checkSales(month)
   await checkStatements(month, ledger)
   await checkDays(month)
-  await checkClosing(month, ...wholePeriod(month))
+  await closeBooks(month, month.day)
+  await checkClosed(month)
 }

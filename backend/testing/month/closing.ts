@@ -1,14 +1,12 @@
 import { expect } from 'vitest'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { getChartOfAccounts, updateAccount } from '@/services/accounting/accounting-records'
-import {
-  getBalanceSheet,
-  getIncomeStatement,
-  getTrialBalance,
-} from '@/services/accounting/financial-statements'
+import { getBalanceSheet, getIncomeStatement } from '@/services/accounting/financial-statements'
 import { postJournalEntryAtomic } from '@/services/accounting/posting-engine'
 import { sumOf } from '@/services/accounting/statement-rules'
 import { loadProfitAnalysis } from '@/services/reports/profit-service'
-import { amountBetween, type Month } from './month.ts'
+import { amountBetween, dateOf, type Month } from './month.ts'
 
 /** What the owners had put into the bank before the books were opened. */
 export async function openBalances(month: Month): Promise<void> {
@@ -21,49 +19,78 @@ export async function openBalances(month: Month): Promise<void> {
   month.tally.bank += opening_balance
 }
 
-/** Moves all that was earned to equity. The period's own figures stay as they are. */
-export async function checkClosing({ storeId }: Month, startDate: string, endDate: string): Promise<void> {
-  const figures = async () => {
-    const { totalAssets, totalEquity } = await getBalanceSheet(endDate, storeId)
-    const analysis = await loadProfitAnalysis(storeId, { startDate, endDate, channel: 'both' })
-    const income = await getIncomeStatement(startDate, endDate, storeId)
-    return { totalAssets, totalEquity, income, bottomLine: analysis.bottomLine }
+/** All that the statements say of the days from `first` to `last`. */
+async function statementsOf(month: Month, first: number, last: number) {
+  const [startDate, endDate] = [dateOf(month, first), dateOf(month, last)]
+  const { totalAssets, totalLiabilities, totalEquity } = await getBalanceSheet(endDate, month.storeId)
+  const { bottomLine } = await loadProfitAnalysis(month.storeId, { startDate, endDate, channel: 'both' })
+  const { revenue, expenses, netIncome } = await getIncomeStatement(startDate, endDate, month.storeId)
+  return {
+    balances: { totalAssets, totalLiabilities, totalEquity },
+    income: { revenue, expenses, netIncome },
+    profit: bottomLine?.net_profit,
   }
-  const before = await figures()
+}
 
-  const accounts = await getChartOfAccounts(storeId)
-  const idOf = (code: string) => accounts.find(({ account_code }) => account_code === code)?.id ?? ''
+/** Moves all that was earned up to a day to equity. The figures of the days before stay as they are. */
+export async function closeBooks(month: Month, day: number): Promise<void> {
+  const { storeId, closings } = month
+  const first = (closings.at(-1)?.day ?? -1) + 1
+  const before = await statementsOf(month, first, day)
+
   const earned = async () =>
-    (await getTrialBalance(storeId)).filter(
-      ({ category, debit_balance, credit_balance }) =>
-        ['REVENUE', 'EXPENSE'].includes(category) && debit_balance + credit_balance > 0,
+    unwrap(
+      await backendClient.rpc('get_ledger_sums', {
+        p_store_id: storeId,
+        p_start_date: null,
+        p_end_date: dateOf(month, day),
+      }),
+    ).filter(
+      ({ category, closing_net_debit }) =>
+        ['REVENUE', 'EXPENSE'].includes(category) && closing_net_debit !== 0,
     )
-  const lines = (await earned()).map((account, at) => ({
-    account_id: idOf(account.account_code),
-    description: 'Closed',
-    debit_amount: account.credit_balance,
-    credit_amount: account.debit_balance,
-    line_number: at + 1,
-  }))
-  const profit = sumOf(lines, (line) => line.debit_amount - line.credit_amount)
-  const retained = {
-    account_id: idOf('3002'),
-    description: 'Retained',
-    debit_amount: Math.max(0, -profit),
-    credit_amount: Math.max(0, profit),
-    line_number: lines.length + 1,
-  }
-  const header = {
-    entry_date: endDate,
-    description: 'Closing',
-    reference_id: null,
-    status: 'POSTED',
-  } as const
-  await postJournalEntryAtomic(storeId, { ...header, entry_number: 'JE-1', reference_type: 'CLOSING' }, [
-    ...lines,
-    retained,
-  ])
+  const accounts = await earned()
+  const profit = -sumOf(accounts, ({ closing_net_debit }) => closing_net_debit)
+  const retained = (await getChartOfAccounts(storeId)).find(({ account_code }) => account_code === '3002')
+  const lines = [
+    ...accounts.map(({ account_id, closing_net_debit }) => ({ account_id, debit: -closing_net_debit })),
+    { account_id: retained?.id ?? '', debit: -profit },
+  ]
+  await postJournalEntryAtomic(
+    storeId,
+    {
+      entry_date: dateOf(month, day),
+      entry_number: `JE-${closings.length + 1}`,
+      description: 'Closing',
+      reference_type: 'CLOSING',
+      reference_id: null,
+      status: 'POSTED',
+    },
+    lines.map(({ account_id, debit }, at) => ({
+      account_id,
+      description: 'Closed',
+      debit_amount: Math.max(0, debit),
+      credit_amount: Math.max(0, -debit),
+      line_number: at + 1,
+    })),
+  )
 
   expect.soft(await earned(), 'left after closing').toEqual([])
-  expect.soft(await figures(), 'figures after closing').toEqual(before)
+  const closing = {
+    day,
+    first,
+    statements: await statementsOf(month, first, day),
+    moved: new Map([
+      ...accounts.map(({ account_code, closing_net_debit }) => [account_code, closing_net_debit] as const),
+      ['3002', profit],
+    ]),
+  }
+  closings.push(closing)
+  expect.soft(closing.statements, 'figures after closing').toEqual(before)
+}
+
+/** Whatever was corrected since, a closed period says what it said when it was closed. */
+export async function checkClosed(month: Month): Promise<void> {
+  for (const { first, day, statements } of month.closings)
+    expect.soft(await statementsOf(month, first, day), `closed on day ${day}`).toEqual(statements)
 }

@@ -11,7 +11,17 @@ import {
   processRecurringExpenses,
 } from '@/services/expenses/recurring-expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
-import { amountBetween, type Business, type Month, movePayment, pickAny, withRetries } from './month.ts'
+import {
+  amountBetween,
+  type Business,
+  dateOf,
+  isRestorable,
+  type Month,
+  movePayment,
+  pickAny,
+  pickDay,
+  withRetries,
+} from './month.ts'
 
 interface Expense {
   id: string
@@ -19,10 +29,13 @@ interface Expense {
   method: string
   isPaid: boolean
   isDeleted: boolean
+  deletedOn?: number
   account: string
   date: number
-  /** The day on which it counts in the books. */
+  /** The day on which it counts in the books, unless they are closed there. */
   booked?: number
+  /** What the books have of it, by account. */
+  counted: Record<string, number>
   /** By the method that it is recorded with, whatever that was before. */
   spent: Record<string, number>
 }
@@ -62,28 +75,47 @@ export async function openExpenses(month: Month): Promise<Business> {
     }
   }
 
-  /** Up to a week back, though not before the month. */
-  const pickDay = () => Math.max(0, month.day - random.between(0, 7))
-  const dateOf = (day: number) => getStoreDay(month.timeZone, { daysAgo: month.day - day })
+  /** What belongs to a closed period counts today. */
+  const openDay = (day: number) => (month.closings.some((closing) => closing.day >= day) ? month.day : day)
+
+  /** Brings what the books have of an expense to what is due, on the day on which it counts. */
+  function book(expense: Expense, was = expense) {
+    const { account, amount, isPaid, isDeleted, date, counted } = expense
+    const due = isPaid && !isDeleted ? amount : 0
+    const count = (on: string, sum: number, day: number) => {
+      // Recurring expenses go to the account for all others, too.
+      if (on !== '6010') tally.bookedExpenses.push({ account: on, day, amount: sum - (counted[on] ?? 0) })
+      counted[on] = sum
+    }
+    if (expense.booked === undefined) {
+      if (!isPaid) return
+      expense.booked = was.isPaid ? openDay(date) : month.day
+    } else if (expense.booked === was.date && openDay(was.date) !== openDay(date)) {
+      for (const on of Object.keys(counted)) count(on, 0, openDay(expense.booked))
+      expense.booked = openDay(date)
+    }
+    for (const on of Object.keys({ ...counted, [account]: 0 }))
+      count(on, on === account ? due : 0, openDay(expense.booked))
+  }
 
   const add = (isPaid: boolean) => async () => {
     const category = random.pick(categories)
-    const date = pickDay()
+    const date = pickDay(month)
     const fields = {
       id: crypto.randomUUID(),
       amount: amountBetween(month, 5, 250),
-      date: dateOf(date),
+      date: dateOf(month, date),
       category_id: category.id,
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     await withRetries(month, () => createExpense(storeId, { ...fields, status: isPaid ? 'paid' : 'pending' }))
     const { id, amount, payment_method: method } = fields
     const { account } = category
-    const booked = isPaid ? date : undefined
-    const expense = { id, amount, method, isPaid, isDeleted: false, account, date, booked, spent: {} }
+    const expense = { id, amount, method, isPaid, isDeleted: false, account, date, counted: {}, spent: {} }
     expenses.push(expense)
     count(expense, 1)
     settle(expense)
+    book(expense)
     return true
   }
 
@@ -92,23 +124,25 @@ export async function openExpenses(month: Month): Promise<Business> {
     async () => {
       const expense = pickAny(month, expenses.filter(fits))
       if (!expense) return false
+      const was = { ...expense }
       count(expense, -1)
       count(Object.assign(expense, await act(expense.id, expense)), 1)
       settle(expense)
+      book(expense, was)
       return true
     }
 
   async function pay(id: string) {
     await withRetries(month, () => updateExpense(storeId, { id, status: 'paid' }))
-    return { isPaid: true, booked: month.day }
+    return { isPaid: true }
   }
 
   async function correct(id: string, was: Expense) {
     const category = random.pick(categories)
-    const date = random.chance(0.5) ? pickDay() : was.date
+    const date = random.chance(0.5) ? pickDay(month) : was.date
     const changes = {
       id,
-      date: dateOf(date),
+      date: dateOf(month, date),
       category_id: category.id,
       amount: amountBetween(month, 5, 250),
       payment_method: random.pick(['Cash', 'Bank Transfer']),
@@ -119,13 +153,12 @@ export async function openExpenses(month: Month): Promise<Business> {
       method: changes.payment_method,
       account: category.account,
       date,
-      booked: was.booked === was.date ? date : was.booked,
     }
   }
 
   async function remove(id: string) {
     await withRetries(month, () => deleteExpense(storeId, id), /already have been removed/)
-    return { isDeleted: true }
+    return { isDeleted: true, deletedOn: month.day }
   }
 
   async function restore(id: string) {
@@ -141,6 +174,12 @@ export async function openExpenses(month: Month): Promise<Business> {
     return true
   }
 
+  const removeOne = change(({ isPaid, isDeleted }) => isPaid && !isDeleted, remove)
+  const restoreOne = change(
+    ({ isDeleted, deletedOn = 0 }) => isDeleted && isRestorable(month, deletedOn),
+    restore,
+  )
+
   return {
     steps: {
       'a recurring expense falls due': [3, payWages],
@@ -148,15 +187,11 @@ export async function openExpenses(month: Month): Promise<Business> {
       'an expense is recorded': [4, add(false)],
       'an expense is paid later': [2, change(({ isPaid, isDeleted }) => !isPaid && !isDeleted, pay)],
       'an expense is corrected': [5, change(({ isDeleted }) => !isDeleted, correct)],
-      'an expense is deleted': [2, change(({ isPaid, isDeleted }) => isPaid && !isDeleted, remove)],
-      'an expense is restored': [1, change(({ isDeleted }) => isDeleted, restore)],
-    },
-    closeMonth: async () => {
-      for (const { account, booked, amount, isDeleted } of expenses) {
-        if (booked !== undefined && !isDeleted && account !== '6010')
-          tally.bookedExpenses.push({ account, day: booked, amount })
-      }
-      return true
+      'an expense is deleted': [2, removeOne],
+      'an expense is restored': [
+        1,
+        async () => (await restoreOne()) || ((await removeOne()) && restoreOne()),
+      ],
     },
   }
 }

@@ -7,11 +7,11 @@ import {
   getGiftCardById,
   updateGiftCard,
 } from '@/services/marketing/gift-cards-service'
-import { amountBetween, type Business, type Month, pickAny, withRetries } from './month.ts'
+import { amountBetween, type Business, isRestorable, type Month, pickAny, withRetries } from './month.ts'
 
 export async function openGiftCards(month: Month): Promise<Business> {
   const { random, storeId, giftCardIds, tally } = month
-  const deleted: GiftCard[] = []
+  const deleted: { card: GiftCard; day: number }[] = []
 
   async function anyCard() {
     const id = pickAny(month, giftCardIds)
@@ -62,15 +62,18 @@ export async function openGiftCards(month: Month): Promise<Business> {
     const card = await anyCard()
     if (!card) return false
     await withRetries(month, () => deleteGiftCard(card.id, storeId), /already have been removed/)
-    deleted.push(card)
+    deleted.push({ card, day: month.day })
+    giftCardIds.splice(giftCardIds.indexOf(card.id), 1)
     tally.giftCardBalances -= card.balance
     return true
   }
 
   async function restore() {
-    const card = deleted.shift()
+    if (!deleted.some(({ day }) => isRestorable(month, day)) && !(await remove())) return false
+    const card = deleted.pop()?.card
     if (!card) return false
     await withRetries(month, () => restoreGiftCard(card.id, storeId), /already be back/)
+    giftCardIds.push(card.id)
     tally.giftCardBalances += card.balance
     return true
   }

@@ -17,6 +17,7 @@ import {
   movePayment,
   moveStock,
   pickAny,
+  pickDate,
   pickLines,
   withRetries,
 } from './month.ts'
@@ -35,7 +36,7 @@ export async function openInvoices(month: Month): Promise<Business> {
   const newDraft = () => ({
     id: crypto.randomUUID(),
     customer_id: random.pick(month.customerIds),
-    issue_date: getStoreDay(timeZone),
+    issue_date: pickDate(month),
     due_date: getStoreDay(timeZone, { daysAgo: -7 }),
     items: [],
   })
@@ -45,7 +46,7 @@ export async function openInvoices(month: Month): Promise<Business> {
       id: crypto.randomUUID(),
       collection_id,
       amount,
-      payment_date: getStoreDay(timeZone),
+      payment_date: pickDate(month),
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     movePayment(month, payment.payment_method, amount)

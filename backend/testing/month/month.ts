@@ -1,4 +1,5 @@
 import { roundToCents } from '@/foundation/money/money'
+import { getStoreDay } from '@/services/reports/report-periods'
 import type { Random } from '../../demo/random.ts'
 import type { TestBackend } from '../backend.ts'
 
@@ -53,6 +54,8 @@ export const emptyTally = () => ({
   bank: 0,
   /** What was in the bank before the first day. */
   openingBank: 0,
+  /** The cost of goods that were delivered. */
+  delivered: 0,
   /** The cost of goods that counts found missing, less what later ones found again. */
   writtenOff: 0,
   paidByGiftCard: 0,
@@ -68,14 +71,22 @@ export const emptyTally = () => ({
   unbookedInvoices: 0,
   expensesPaid: 0,
   expensesUnpaid: 0,
-  /** Paid in a category of their own: on which account, and on which day of the month they count. */
+  /** Paid in a category of their own: on which account, and on which day they count. */
   bookedExpenses: [] as { account: string; day: number; amount: number }[],
   payoutAdjustments: 0,
   /** What the marketplace kept of its orders when they were paid. */
   commission: 0,
 })
 
-/** One store during one month of trade. */
+/** A period whose books are closed: what the statements said of it then, and what was moved to equity by account. */
+export interface Closing {
+  first: number
+  day: number
+  statements: unknown
+  moved: Map<string, number>
+}
+
+/** One store during one year of trade. */
 export interface Month {
   backend: TestBackend
   random: Random
@@ -91,6 +102,7 @@ export interface Month {
   customerIds: string[]
   giftCardIds: string[]
   purchases: Purchase[]
+  closings: Closing[]
   tally: ReturnType<typeof emptyTally>
 }
 
@@ -98,11 +110,23 @@ export interface Month {
 export type Step = () => Promise<boolean>
 
 export interface Business {
-  /** By name: how often in the month, and what. */
+  /** By name: how often in the year, and what. */
   steps: Record<string, [times: number, step: Step]>
   /** Runs once the last day's postings and jobs are done. */
-  closeMonth?: Step
+  closeYear?: Step
 }
+
+/** The store's date of one of the year's days. */
+export const dateOf = ({ timeZone, day: today }: Pick<Month, 'timeZone' | 'day'>, day: number) =>
+  getStoreDay(timeZone, { daysAgo: today - day })
+
+/** Up to six weeks back, though not before the year. */
+export const pickDay = ({ random, day: today }: Month) => Math.max(0, today - random.between(0, 42))
+
+export const pickDate = (month: Month) => dateOf(month, pickDay(month))
+
+/** What was deleted on that day can be restored for 90 days. */
+export const isRestorable = ({ day: today }: Month, day: number) => today - day < 90
 
 /** A query whose `$1` is the store. */
 export const query = <Row>({ backend, storeId }: Month, sql: string, ...values: unknown[]) =>

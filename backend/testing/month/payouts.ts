@@ -87,6 +87,6 @@ export async function openPayouts(month: Month): Promise<Business> {
       'a dispute ends in a refund': [5, decideDispute('refund')],
       'a dispute ends in store credit': [3, decideDispute('store_credit')],
     },
-    closeMonth: payOut,
+    closeYear: payOut,
   }
 }

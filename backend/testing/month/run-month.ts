@@ -2,14 +2,14 @@ import { newId } from '@/foundation/runtime/new-id'
 import { runPostingTick } from '@/services/accounting/posting-queue'
 import { createCustomer } from '@/services/customers/customers-service'
 import { Random } from '../../demo/random.ts'
-import { hourlyRollUp } from '../../server/analytics/analytics.jobs.ts'
+import { rollUpJob } from '../../server/analytics/analytics.jobs.ts'
 import { ageWholesale } from '../../server/wholesale/wholesale.jobs.ts'
 import { actAs, dropNextResponse } from '../app-client.ts'
 import type { TestBackend } from '../backend.ts'
 import { runJobs } from '../jobs.ts'
 import { addEmployee, openShop } from '../shops.ts'
-import { passDay, pickZone } from './calendar.ts'
-import { openBalances } from './closing.ts'
+import { passDays, pickZone } from './calendar.ts'
+import { closeBooks, openBalances } from './closing.ts'
 import { openExpenses } from './expenses.ts'
 import { openGiftCards } from './gift-cards.ts'
 import { openInvoices } from './invoices.ts'
@@ -27,7 +27,11 @@ export interface MonthSettings {
   pricesIncludeTax: boolean
 }
 
-const DAYS = 30
+/** Three days of trade in a row, then five quiet weeks. */
+const SPELLS = 10
+const BUSY_DAYS = 3
+const QUIET_DAYS = 33
+const TRADING_DAYS = SPELLS * BUSY_DAYS
 const BUSINESSES = [
   openStockroom,
   openTill,
@@ -56,6 +60,7 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
     customerIds: [],
     giftCardIds: [],
     purchases: [],
+    closings: [],
     tally: emptyTally(),
   }
   await backend.database.query('update deployment_config set mode = $1', [
@@ -90,13 +95,22 @@ async function postSome({ backend, random, tokens }: Month) {
   await runPostingTick()
 }
 
-async function passNight(month: Month) {
-  await passDay(month.backend)
-  month.day += 1
-  await runJobs(month.backend, { schedules: [ageWholesale, hourlyRollUp] })
+async function passTime(month: Month, days: number) {
+  await passDays(month.backend, days)
+  month.day += days
+  await runJobs(month.backend, { schedules: [ageWholesale] })
 }
 
-/** Opens a store and trades for a month, in an order that the seed decides. Answers what never came to happen too. */
+/** Posts all that waits. A tick takes ten sales and ten orders. */
+async function postAll(month: Month) {
+  actAs(month.backend, month.tokens.cashier)
+  for (let ticks = 0; ticks * 10 < month.purchases.length; ticks++) await runPostingTick()
+}
+
+/**
+ * Opens a store and trades for a year, in an order that the seed decides. The books are closed within it, and go on.
+ * Answers what never came to happen too.
+ */
 export async function runMonth(backend: TestBackend, settings: MonthSettings) {
   const month = await openStore(backend, settings)
   const { random, tokens } = month
@@ -109,29 +123,37 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
     Array.from({ length: times }, () => ({
       name,
       step,
-      day: random.between(0, DAYS - 3),
+      trading: random.between(0, TRADING_DAYS - 3),
       turn: random.next(),
     })),
   )
   planned.sort((a, b) => a.turn - b.turn)
 
-  while (month.day < DAYS) {
-    for (const plan of planned.filter(({ day }) => day === month.day)) {
+  const closingSpell = random.between(3, 6)
+  for (let trading = 0; trading < TRADING_DAYS; trading++) {
+    for (const plan of planned.filter((one) => one.trading === trading)) {
       actAs(backend, tokens.owner)
       const happened = await plan.step().catch((cause) => {
         throw new Error(`Day ${month.day}, ${plan.name}: ${cause.message}`, { cause })
       })
       if (happened) missed.delete(plan.name)
-      else plan.day += 1
+      else plan.trading += 1
       if (random.chance(0.15)) await postSome(month)
     }
-    await passNight(month)
+    await passTime(month, 1)
+    if ((trading + 1) % BUSY_DAYS) continue
+    const lastDay = month.day
+    await passTime(month, QUIET_DAYS)
+    if (trading < closingSpell * BUSY_DAYS || month.closings.length) continue
+    await postAll(month)
+    actAs(backend, tokens.owner)
+    await closeBooks(month, random.between(lastDay, month.day - 1))
   }
 
-  actAs(backend, tokens.cashier)
-  // A tick takes ten sales and ten orders.
-  for (let ticks = 0; ticks * 10 < month.purchases.length; ticks++) await runPostingTick()
-  for (const { closeMonth } of businesses) await closeMonth?.()
+  await postAll(month)
+  await rollUpJob.enqueue(backend.database, { daysBack: 0 }, { key: month.storeId, storeId: month.storeId })
+  await runJobs(backend)
+  for (const { closeYear } of businesses) await closeYear?.()
   actAs(backend, tokens.owner)
   return { month, missed: [...missed] }
 }

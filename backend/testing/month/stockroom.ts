@@ -29,6 +29,7 @@ export async function openStockroom(month: Month): Promise<Business> {
     const lost = missing.get(article) ?? 0
     article.stock += units
     if (units <= lost) tally.writtenOff -= units * article.cost
+    else tally.delivered += units * article.cost
     missing.set(article, units <= lost ? lost - units : 0)
   }
 

@@ -29,6 +29,7 @@ interface Order {
   invoiceId: string
   tax: number
   balance: number
+  day: number
   paid: { cash: number; bank: number }
   toShip: Line[]
   shipped: Line[]
@@ -48,6 +49,9 @@ export async function openWholesale(month: Month): Promise<Business> {
   })
 
   async function takeOrder() {
+    // The account is on hold until its overdue invoices are paid.
+    for (const order of orders)
+      if (order.balance > 0 && order.day < month.day - 15) await payInvoice(order, order.balance)
     const toShip = pickLines(month, 10)
     const line_items = toShip.map((line) => ({
       variant_id: line.article.variantId,
@@ -73,6 +77,7 @@ export async function openWholesale(month: Month): Promise<Business> {
       invoiceId,
       tax: tax_amount,
       balance,
+      day: month.day,
       paid: { cash: 0, bank: 0 },
       toShip,
       shipped: [],
@@ -99,8 +104,10 @@ export async function openWholesale(month: Month): Promise<Business> {
     moveStock(lines, -1)
   }
 
-  async function collect(order: Order) {
-    const amount = random.chance(0.4) ? order.balance : roundToCents(order.balance / 2)
+  const collect = (order: Order) =>
+    payInvoice(order, random.chance(0.4) ? order.balance : roundToCents(order.balance / 2))
+
+  async function payInvoice(order: Order, amount: number) {
     const method = random.pick(['cash', 'bank'] as const)
     const payment = {
       invoiceId: order.invoiceId,

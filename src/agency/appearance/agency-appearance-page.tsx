@@ -64,6 +64,7 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
             message: 'Your merchants will see the standard look again.',
             confirmLabel: 'Remove branding',
             tone: 'danger',
+            undo: null,
           },
     )
     if (!confirmed) return

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -5,6 +6,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { newId } from '@/foundation/runtime/new-id'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { toastError } from '@/ui/toast'
 import { type AppForm, appSchema, appValuesOf, PROVIDER_KINDS, providerInterfaceNoun } from './app-values'
@@ -26,6 +28,16 @@ const EXECUTION_HINTS = {
     'It can’t run yet: there is no way to give us its code. Until there is, run it on your own servers.',
 }
 
+const formOf = (app: AgencyExtension | null): AppForm => ({
+  name: app?.name ?? '',
+  provides: app?.provides ?? '',
+  execution: app?.execution ?? 'remote',
+  address: '',
+  hasTab: app?.surface?.tab === true,
+  tabName: app?.surface?.name ?? '',
+  installByDefault: app?.install_by_default ?? false,
+})
+
 interface AgencyAppDialogProps {
   agencyId: string
   app: AgencyExtension | null
@@ -35,9 +47,17 @@ interface AgencyAppDialogProps {
 export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps) {
   const { promptStepUp, dialog } = useStepUpPrompt()
   const [idOfNew] = useState(newId)
+  const queryClient = useQueryClient()
+  const [seen] = useState(() => formOf(app))
   const save = useAppMutation({
-    mutationFn: ({ code, ...values }: AppForm & { code: string }) =>
-      saveAgencyExtension(agencyId, appValuesOf(values), { id: app?.id, newId: idOfNew }, code),
+    async mutationFn({ code, ...values }: AppForm & { code: string }) {
+      const readAgain = async () => {
+        const apps = await queryClient.fetchQuery({ ...agencyExtensionsQuery(agencyId), staleTime: 0 })
+        return formOf(apps.find(({ id }) => id === app?.id) ?? null)
+      }
+      const merged = app ? await mergedRecord(values, seen, readAgain) : values
+      return saveAgencyExtension(agencyId, appValuesOf(merged), { id: app?.id, newId: idOfNew }, code)
+    },
     invalidates: [agencyExtensionsQuery(agencyId).queryKey],
     successToast: app ? 'App updated' : 'App added',
     errorToast: (error) => ({
@@ -67,15 +87,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
 
   const form = useZodForm({
     schema: appSchema,
-    defaultValues: {
-      name: app?.name ?? '',
-      provides: app?.provides ?? '',
-      execution: app?.execution ?? 'remote',
-      address: '',
-      hasTab: app?.surface?.tab === true,
-      tabName: app?.surface?.name ?? '',
-      installByDefault: app?.install_by_default ?? false,
-    },
+    defaultValues: seen,
     onSubmit: submit,
   })
   const { provides, execution, hasTab, installByDefault } = form.watch()

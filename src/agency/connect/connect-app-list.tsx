@@ -67,9 +67,10 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
       client.is_active
         ? {
             title: `Disable ${name}?`,
-            message: `Merchants can no longer sign in with ${name} while it's disabled, and existing sessions stop being honored. You can re-enable it any time.`,
+            message: `Merchants can no longer sign in with ${name} while it's disabled, and existing sessions stop being honored.`,
             confirmLabel: 'Disable app',
             tone: 'danger',
+            undo: 'You can re-enable it any time.',
           }
         : {
             title: `Enable ${name}?`,
@@ -84,9 +85,10 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
     const agreed = await confirm({
       title: `Rotate the secret for ${client.name}?`,
       message:
-        "A new client secret is generated and the current one stops working immediately. Any integration using the old secret must be updated. This can't be undone.",
+        'A new client secret is generated and the current one stops working immediately. Any integration using the old secret must be updated.',
       confirmLabel: 'Rotate secret',
       tone: 'danger',
+      undo: null,
     })
     if (agreed) change.mutate({ ...client, rotating: true })
   }

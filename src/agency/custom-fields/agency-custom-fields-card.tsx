@@ -138,10 +138,10 @@ export function AgencyCustomFieldsCard({ agencyId }: { agencyId: string }) {
   async function askToRemove(field: AgencyCustomFieldSummary) {
     const agreed = await confirm({
       title: `Remove "${field.field_label}" from every client?`,
-      message:
-        'The field and everything recorded in it are removed from every store you run. Your clients cannot restore it themselves.',
+      message: 'The field and everything recorded in it are removed from every store you run.',
       confirmLabel: 'Remove from all clients',
       tone: 'danger',
+      undo: null,
     })
     if (agreed) remove.mutate(field)
   }

@@ -95,9 +95,10 @@ function CustomDomainCard({ id, agency_id, host, status, dcv_records }: AgencyDo
     if (
       await confirm({
         title: 'Remove domain',
-        message: `Remove ${host}?`,
+        message: `Nobody reaches your console or your merchants’ under ${host} any more.`,
         confirmLabel: 'Remove',
         tone: 'danger',
+        undo: 'You can add it again.',
       })
     )
       remove.mutate()

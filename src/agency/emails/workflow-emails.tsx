@@ -69,7 +69,15 @@ export function WorkflowEmails({
 
   async function askToDelete(step: AgencyOnboardingStep) {
     const message = `"${step.subject}" will be removed from this workflow.`
-    if (await confirm({ title: 'Delete this email?', message, confirmLabel: 'Delete email', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Delete this email?',
+        message,
+        confirmLabel: 'Delete email',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(step.id)
   }
 

@@ -45,6 +45,7 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
         message,
         confirmLabel: 'Delete workflow',
         tone: 'danger',
+        undo: null,
       })
     )
       remove.mutate()

@@ -1,4 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useBranding } from '@/foundation/deployment/use-branding'
@@ -6,6 +7,7 @@ import { settings } from '@/foundation/runtime/settings'
 import { includedAddress } from '@/services/agencies/agency-service'
 import { CheckboxField, FieldError, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
 import { Notice } from '@/ui/notice'
@@ -23,6 +25,8 @@ import { useConfirmedChange } from './use-confirmed-change'
 
 const byAlias = z.record(z.string(), z.string().trim())
 const schema = z.object({ config: byAlias, secrets: byAlias, enabled: z.boolean() })
+
+type Merged = Record<string, string | boolean>
 
 /** Where merchants return after signing in: the agency's own host, also while the console is open on the platform's. */
 function useMerchantOrigin(): string {
@@ -44,11 +48,24 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
   const { provider, label, fields } = spec
   const origin = useMerchantOrigin()
   const { confirmed, dialog } = useConfirmedChange(agencyId)
+  const queryClient = useQueryClient()
+  const [seen] = useState(existing)
   const save = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) =>
-      confirmed(`save your ${label} credentials`, (code) =>
-        saveAgencyIntegration(agencyId, { provider, ...values }, code),
-      ),
+    async mutationFn({ config, secrets, enabled }: z.output<typeof schema>) {
+      const readAgain = async (): Promise<Merged> => {
+        const stored = await queryClient.fetchQuery({ ...agencyIntegrationsQuery(agencyId), staleTime: 0 })
+        const present = stored.find((one) => one.provider === provider)
+        return { ...config, ...present?.config, enabled: present?.enabled ?? enabled }
+      }
+      const typed: Merged = { ...config, enabled }
+      const { enabled: isOffered, ...texts } = seen
+        ? await mergedRecord(typed, { ...seen.config, enabled: seen.enabled }, readAgain)
+        : typed
+      const values = { provider, config: byAlias.parse(texts), secrets, enabled: isOffered === true }
+      return confirmed(`save your ${label} credentials`, (code) =>
+        saveAgencyIntegration(agencyId, values, code),
+      )
+    },
     invalidates: [agencyIntegrationsQuery(agencyId).queryKey],
     errorToast: false,
     onSuccess: (isSaved) => isSaved && onClose(),

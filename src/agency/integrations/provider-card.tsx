@@ -44,6 +44,7 @@ export function ProviderCard({ agencyId, spec, existing }: ProviderCardProps) {
       message: `Your credentials for ${label} are deleted and it stops being offered to your merchants. Merchants who already connected it will need to reconnect once you configure it again.`,
       confirmLabel: 'Disconnect',
       tone: 'danger',
+      undo: null,
     })
     if (agreed) disconnect.mutate()
   }

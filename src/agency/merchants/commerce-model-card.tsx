@@ -98,9 +98,10 @@ function UnderReview({ request }: { request: WholesaleConversionRequest }) {
   async function askToWithdraw() {
     const confirmed = await confirm({
       title: 'Withdraw this request?',
-      message: 'The request will be removed from review. You can submit a new one later.',
+      message: 'The request will be removed from review.',
       confirmLabel: 'Withdraw request',
       tone: 'danger',
+      undo: 'You can submit a new one later.',
     })
     if (confirmed) withdraw.mutate(request.id)
   }

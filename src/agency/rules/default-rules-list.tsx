@@ -72,7 +72,15 @@ export function DefaultRulesList({
 
   async function askToRemove({ id, name }: AgencyWorkflowDefault) {
     const message = `New stores will no longer start with "${name}". Stores that already have it keep it — it is theirs now.`
-    if (await confirm({ title: 'Remove this rule?', message, confirmLabel: 'Remove', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Remove this rule?',
+        message,
+        confirmLabel: 'Remove',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
 

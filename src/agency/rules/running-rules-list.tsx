@@ -76,7 +76,15 @@ export function RunningRulesList({ workflows }: { workflows: AgencyMerchantWorkf
 
   async function askToRemove(workflow: AgencyMerchantWorkflow) {
     const message = `"${workflow.name}" will stop running in ${storeName(workflow)}. This removes it from their store, not just from your defaults.`
-    if (await confirm({ title: 'Remove this rule?', message, confirmLabel: 'Remove', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Remove this rule?',
+        message,
+        confirmLabel: 'Remove',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       act.mutate({ workflow, action: 'delete' })
   }
 

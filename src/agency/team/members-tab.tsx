@@ -65,9 +65,10 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
   async function askToRemove(member: AgencyMember) {
     const confirmed = await confirm({
       title: `Remove ${who(member)} from the team?`,
-      message: 'They lose access to this agency immediately. You can invite them again later.',
+      message: 'They lose access to this agency immediately.',
       confirmLabel: 'Remove',
       tone: 'danger',
+      undo: 'You can invite them again later.',
     })
     if (confirmed) remove.mutate(member)
   }

@@ -87,7 +87,13 @@ export function SupplierApplicationReviewDialog({
     if (!reason) return toastError('Add a reason', 'Say why you are declining, so the applicant can be told.')
     const message = 'It will not be sent to Merovant. The applicant is told the outcome.'
     if (
-      await confirm({ title: 'Decline this application?', message, confirmLabel: 'Decline', tone: 'danger' })
+      await confirm({
+        title: 'Decline this application?',
+        message,
+        confirmLabel: 'Decline',
+        tone: 'danger',
+        undo: null,
+      })
     )
       decline.mutate(reason)
   }

@@ -4,17 +4,21 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { softDeleteRow } from '@/services/soft-deletion'
 import type { CmsSettings } from './product-links'
 
-const TABLES = { post: 'cms_posts', category: 'cms_categories', lookbook: 'cms_lookbooks' } as const
-export type ContentKind = keyof typeof TABLES
+export const CONTENT_TABLES = {
+  post: 'cms_posts',
+  category: 'cms_categories',
+  lookbook: 'cms_lookbooks',
+} as const
+export type ContentKind = keyof typeof CONTENT_TABLES
 
 export async function isSlugTaken(storeId: string, kind: ContentKind, slug: string): Promise<boolean> {
   await setStoreContext(storeId)
-  const rows = backendClient.from(TABLES[kind]).select('id').match({ store_id: storeId, slug })
+  const rows = backendClient.from(CONTENT_TABLES[kind]).select('id').match({ store_id: storeId, slug })
   return unwrap(await rows.is('deleted_at', null)).length > 0
 }
 
 export async function deleteContent(storeId: string, kind: ContentKind, id: string): Promise<void> {
-  const { ok } = await softDeleteRow(TABLES[kind], id, storeId)
+  const { ok } = await softDeleteRow(CONTENT_TABLES[kind], id, storeId)
   if (!ok) throw new Error(`This ${kind} could not be deleted — it may already have been removed.`)
 }
 

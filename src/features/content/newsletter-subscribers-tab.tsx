@@ -45,9 +45,10 @@ export function NewsletterSubscribersTab() {
   const remove = async (row: NewsletterSubscriber) => {
     const confirmed = await confirm({
       title: 'Remove subscriber',
-      message: `Remove ${row.email} from your newsletter list?`,
+      message: `${row.email} gets no more newsletters.`,
       confirmLabel: 'Remove',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) unsubscribe.mutate(row)
   }

@@ -24,7 +24,7 @@ const { getIntegrationSettings } = await import('@/services/settings/store-setti
 const { saveAvalaraSettings } = await import('./avalara/avalara-service')
 const { callConnector } = await import('./call-connector')
 const messages = await import('./messages/messages-service')
-const { saveShippoSettings } = await import('./shippo/shippo-service')
+const { saveShippoSettings, shippoSettingsOf } = await import('./shippo/shippo-service')
 
 const sql = (text: string, ...values: unknown[]) => backend.database.query<{ id: string }>(text, values)
 const sentTo = (path: string) => provider.requests.filter((request) => request.path.endsWith(path))
@@ -213,6 +213,16 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
 
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
   expect(await quoteAutomaticTax(cart)).toBeNull()
+})
+
+test('two people who change a connector at once both have their way', async () => {
+  const id = await openStore()
+  const settings = async () => shippoSettingsOf((await getIntegrationSettings(id))[0])
+  await saveShippoSettings(id, SHIPPO)
+  const seen = await settings()
+  await saveShippoSettings(id, { token: '', testMode: true, defaultCarrier: 'UPS', seen })
+  await saveShippoSettings(id, { token: '', testMode: false, defaultCarrier: '', seen })
+  expect(await settings()).toMatchObject({ testMode: false, defaultCarrier: 'UPS' })
 })
 
 test('a refused credential is not kept, and none comes back, stands in clear or reaches a log', async () => {

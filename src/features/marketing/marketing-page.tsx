@@ -8,6 +8,7 @@ import {
   PROMOTION_ASSISTANT_PROMPTS,
 } from '@/services/marketing/campaign-prompts'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -84,7 +85,7 @@ export default function MarketingPage() {
         )}
       </QueryState>
       <Tabs label="Marketing" items={TABS} value={tab} onValueChange={setTab}>
-        <TabPanel value="campaigns">
+        <TabPanel value="campaigns" className="flex flex-col gap-3">
           <OffersTab
             label="campaigns"
             purpose="A campaign gives a discount from a budget for a set time. Start one with the button above."
@@ -98,6 +99,7 @@ export default function MarketingPage() {
               <CampaignCards campaigns={page} mayChange={mayChange} {...campaignActions.rowActions} />
             )}
           </OffersTab>
+          {mayChange && <DeletedRecords table="campaigns" label="campaigns" invalidates={MARKETING_KEYS} />}
         </TabPanel>
         <TabPanel value="promotions" className="flex flex-col gap-3">
           <AiDraftsBanner targetTable="promotions" invalidates={MARKETING_KEYS} />
@@ -114,6 +116,7 @@ export default function MarketingPage() {
               <PromotionList promotions={page} mayChange={mayChange} {...promotionActions.rowActions} />
             )}
           </OffersTab>
+          {mayChange && <DeletedRecords table="promotions" label="promotions" invalidates={MARKETING_KEYS} />}
         </TabPanel>
         <TabPanel value="guidance">
           <MarketingGuidancePanel />

@@ -23,8 +23,8 @@ test.each<[Partial<CampaignFormValues>, string[]]>([
   [{ discountValue: '0' }, ['Discount value must be greater than 0']],
   [{ startDate: '2020-01-02' }, ['Start date cannot be in the past']],
   [
-    { name: ' ', endDate: '', budget: '' },
-    ['Campaign name is required', 'End date is required', 'Budget is required'],
+    { name: ' ', endDate: '', budget: '-50' },
+    ['Campaign name is required', 'End date is required', 'Budget cannot be below 0'],
   ],
   [
     { hasTimeRestrictions: true, startTime: '17:00', endTime: '17:00' },

@@ -10,11 +10,13 @@ let backend: TestBackend
 let shop: Shop
 let service: typeof import('./marketing-service')
 let campaigns: typeof import('@/services/marketing/campaigns-service')
+let restoreRow: typeof import('@/services/soft-deletion').restoreRow
 
 beforeAll(async () => {
   backend = await openTestApp()
   service = await import('./marketing-service')
   campaigns = await import('@/services/marketing/campaigns-service')
+  restoreRow = (await import('@/services/soft-deletion')).restoreRow
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
@@ -58,6 +60,21 @@ test('a prepaid budget is posted whole, and after that only its changes', async 
     expect(await save(changes)).toEqual({ isBudgetPosted: true })
     expect(await prepaid()).toBe(balance)
   }
+})
+
+test('a deleted campaign gives its prepaid budget back to the bank, and takes it again when it is restored', async () => {
+  await save({ budgetType: 'prepaid', budget: '500' })
+  await expect(save({ budget: '-50' })).rejects.toThrow('cannot be below 0')
+  const [{ id } = { id: '' }] = await campaigns.getCampaigns(shop.id)
+  await campaigns.deleteCampaign(id, shop.id)
+  expect([await prepaid(), await campaigns.getCampaigns(shop.id)]).toEqual([0, []])
+  await expect(campaigns.updateCampaign(id, { budget: 900 }, shop.id)).rejects.toThrow('Failed to update')
+  await expect(campaigns.deleteCampaign(id, shop.id)).rejects.toThrow('may already have been removed')
+  const owner = backend.client(shop.token)
+  const { data } = await owner.rpc('list_restorable_rows', { p_store_id: shop.id, p_table: 'campaigns' })
+  expect(data).toMatchObject([{ audit_id: id, label: 'Week' }])
+  await restoreRow('campaigns', id, shop.id)
+  expect([await prepaid(), await campaigns.getCampaigns(shop.id)]).toMatchObject([500, [{ id }]])
 })
 
 test('an edit from an older list posts the change from the stored budget', async () => {

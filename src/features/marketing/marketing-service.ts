@@ -1,4 +1,4 @@
-import { queryOptions } from '@tanstack/react-query'
+import { type QueryKey, queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
@@ -27,7 +27,11 @@ import {
 } from './promotions/promotion-form'
 
 /** What any write on the page outdates. */
-export const MARKETING_KEYS = [['campaigns'], ['promotions'], ['marketing-figures']]
+export const MARKETING_KEYS: [QueryKey, ...QueryKey[]] = [
+  ['campaigns'],
+  ['promotions'],
+  ['marketing-figures'],
+]
 
 /** Without the assistant's drafts, which wait for approval elsewhere. A merchant's own drafts are listed. */
 export async function getListedPromotions(storeId: string) {

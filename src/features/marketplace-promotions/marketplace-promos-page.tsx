@@ -56,9 +56,10 @@ function MarketplacePromos() {
   const askToWithdraw = async (id: string) => {
     const isConfirmed = await confirm({
       title: 'Withdraw from promotion',
-      message: 'Withdraw from this marketplace promotion?',
+      message: 'Your products leave this marketplace promotion.',
       confirmLabel: 'Withdraw',
       tone: 'danger',
+      undo: 'You can join again while it is open.',
     })
     if (isConfirmed) withdraw.mutate(id)
   }

@@ -32,6 +32,7 @@ const pinOf = (address: unknown) =>
 
 interface OrderDetailDialogProps {
   order: OnlineOrder
+  isShippedByMarketplace: boolean
   isOpeningThread: boolean
   onClose: () => void
   onAddNote: () => void
@@ -41,6 +42,7 @@ interface OrderDetailDialogProps {
 
 export function OrderDetailDialog({
   order,
+  isShippedByMarketplace,
   isOpeningThread,
   onClose,
   onAddNote,
@@ -99,12 +101,13 @@ export function OrderDetailDialog({
           <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
           {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
+          {isShippedByMarketplace && <Badge tone="brand">Shipped by the marketplace</Badge>}
         </div>
         {order.payment_status?.endsWith('refunded') && (
           <section className="flex flex-col gap-2">
             <div className="flex items-center justify-between">
               <h3 className="font-semibold text-ink">Refunds</h3>
-              {order.payment_status === 'partially_refunded' && order.paid_at && (
+              {mayHandle && order.payment_status === 'partially_refunded' && order.paid_at && (
                 <Button size="sm" onClick={onRefundPart}>
                   Refund another part
                 </Button>

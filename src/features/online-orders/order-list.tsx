@@ -25,6 +25,7 @@ import { Button } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
+import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -99,7 +100,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           aria-label={`Order status for ${order.order_number}`}
           options={statusOptions(ORDER_STATUSES)}
           value={order.order_status ?? 'pending'}
-          disabled={!actions.mayHandle || actions.busyId === order.id}
+          disabled={!actions.mayHandle || actions.isShippedByMarketplace || actions.busyId === order.id}
           onValueChange={(status) => actions.moveOrder(order, status)}
         />
       ),
@@ -144,7 +145,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           loading={loading}
           label="Awaiting Fulfilment"
           value={stats?.awaiting ?? '—'}
-          detail="Not shipped yet"
+          detail={actions.isShippedByMarketplace ? 'By the marketplace' : 'Not shipped yet'}
         />
         <StatCard
           loading={loading}
@@ -159,6 +160,11 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           detail="Full or partial"
         />
       </StatGrid>
+      {actions.isShippedByMarketplace && (
+        <Notice title="The marketplace ships your orders">
+          Send nothing to the buyers yourself. The status of each order follows what the marketplace does.
+        </Notice>
+      )}
       <Toolbar>
         <SearchField
           label="Search orders"

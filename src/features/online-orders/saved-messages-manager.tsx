@@ -63,6 +63,7 @@ export function SavedMessagesManager({
       message: `“${name}” will no longer fill in when an order moves to ${getOrderStatusLabel(to_status).toLowerCase()}. Orders already sent it keep their note.`,
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) remove.mutate(id)
   }

@@ -36,7 +36,8 @@ const WRITE_FAILED = 'Failed to update the order. Please try again.'
 /** What can be done with an order, and the dialogs for it. Render `dialogs` once. */
 export function useOrderActions() {
   const storeId = useStoreId()
-  const { storeName } = useCurrentStore()
+  const { store, storeName } = useCurrentStore()
+  const isShippedByMarketplace = store?.fulfillment_mode === 'operator'
   const queryClient = useQueryClient()
   const { mayDo } = usePermissions()
   const mayHandle = mayDo('handle_orders')
@@ -132,6 +133,7 @@ export function useOrderActions() {
       message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
+      undo: 'You can reopen it by choosing another status.',
     })
     if (confirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }
@@ -150,6 +152,7 @@ export function useOrderActions() {
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
+        undo: 'You can change the payment status again.',
       }))
     if (confirmed)
       write.mutate(
@@ -189,6 +192,7 @@ export function useOrderActions() {
       {selected && (
         <OrderDetailDialog
           order={selected}
+          isShippedByMarketplace={isShippedByMarketplace}
           onClose={closeDetail}
           onAddNote={() => setComposing({ order: selected })}
           onRefundPart={() => setRefunding(selected)}
@@ -221,5 +225,13 @@ export function useOrderActions() {
       {dialog}
     </>
   )
-  return { mayHandle, view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
+  return {
+    mayHandle,
+    isShippedByMarketplace,
+    view,
+    moveOrder,
+    movePayment,
+    busyId: write.pendingInput?.order.id,
+    dialogs,
+  }
 }

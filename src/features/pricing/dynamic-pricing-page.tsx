@@ -87,7 +87,7 @@ export default function DynamicPricingPage() {
               }
             />
             {tab === 'rules' && <RuleStats rules={rules} />}
-            {tab === 'products' && <ProductStats rules={rules} />}
+            {tab === 'products' && <ProductStats rules={rules} choices={choices} state={overrides} />}
             <Tabs label="Pricing" items={TABS} value={tab} onValueChange={setTab}>
               <TabPanel value="rules">
                 <RulesTab rules={rules} list={rulesList} onEdit={(rule) => setEdited({ rule })} />

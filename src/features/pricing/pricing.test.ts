@@ -5,9 +5,9 @@ import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addProduct } from '../../../backend/testing/past-sales.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
-import { byPriority, type PricingRule } from '../../services/pricing/pricing-rules.ts'
+import type { PricingRule } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
-import { NO_CONTEXT, previewRule, priceUnder } from './products/price-preview.ts'
+import { NO_CONTEXT, priceUnder, rulesFor, targets } from './products/price-preview.ts'
 import { ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
 
 let backend: TestBackend
@@ -56,6 +56,14 @@ test.each<[string, RuleChanges[], number, number]>([
   ['a tier', [{ conditions: tier('Gold') }], 90, 100],
   ['either of two tiers', [{ conditions: tier('Gold', 'Silver') }], 90, 100],
   ['another tier', [{ conditions: tier('Silver') }], 100, 100],
+  [
+    'a tier of one segment',
+    [{ conditions: [...tier('Gold'), { condition_type: 'customer_segment', value: 'Lost' }] }],
+    100,
+    100,
+  ],
+  ['a finished rule', [{ end_date: '2020-01-01' }], 100, 100],
+  ['no hour of the day', [{ has_time_restrictions: true, start_time: '23:59', end_time: '00:00' }], 100, 100],
   ['a region', [{ conditions: [{ condition_type: 'location_region', value: 'Kenya' }] }], 100, 100],
   ['the lowest priority number', [{ priority: 1 }, { priority: 2, discount_value: 50 }], 90, 90],
   ['the newest of equals', [{}, { discount_value: 20 }], 80, 80],
@@ -68,10 +76,32 @@ test.each<[string, RuleChanges[], number, number]>([
 ])('the storefront and the preview agree on %s', async (_, rules, goldPrice, visitorPrice) => {
   const { shop, kettle, gold, add, priceFor } = await openPricedShop()
   for (const rule of rules) await add(rule)
-  const ranked = byPriority(await service.getRules(shop.id))
-  const rule = previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' }, 'USD')
-  expect(priceUnder({ price: 100, online_sale_price: null }, rule)).toBe(goldPrice)
+  const stored = await service.getRules(shop.id)
+  const preview = (customerTier: string) => {
+    const inForce = rulesFor(stored, { ...NO_CONTEXT, customerTier }, 'USD', 'UTC')
+    const rule = inForce.find((one) => targets(one, kettle))
+    return priceUnder({ price: 100, online_sale_price: null }, rule)
+  }
+  expect([preview('Gold'), preview('All')]).toEqual([goldPrice, visitorPrice])
   expect([await priceFor(gold), await priceFor()]).toEqual([goldPrice, visitorPrice])
+})
+
+test('a renamed tier keeps its members and its rules, and takes no other tier’s name', async () => {
+  const { shop, gold, add, priceFor } = await openPricedShop()
+  await add({ conditions: tier('Gold') })
+  const tiers = () => backend.client(shop.token).from('customer_tiers')
+  await tiers()
+    .insert(['Gold', 'Silver'].map((name, sort_order) => ({ store_id: shop.id, name, sort_order })))
+    .throwOnError()
+  const rename = (name: string) => tiers().update({ name }).eq('name', 'Gold')
+  expect((await rename('silver')).error?.message).toMatch('Another tier')
+  await rename('VIP').throwOnError()
+  expect([await priceFor(gold), await priceFor()]).toEqual([90, 100])
+  const [rule] = await service.getRules(shop.id)
+  expect(rule?.conditions).toMatchObject([{ value: 'VIP' }])
+  expect(await backend.database.query('select tier from customers where id = $1', [gold])).toEqual([
+    { tier: 'vip' },
+  ])
 })
 
 test("the preview starts from a product's online price and keeps a lower sale price", async () => {

@@ -1,6 +1,7 @@
 import { HandCoins } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type CollectionFilters, collectionsQuery } from '@/services/receivables/receivables-service'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -66,6 +67,9 @@ export function CollectionsTab() {
           </>
         )}
       </QueryState>
+      {actions.mayChange && (
+        <DeletedRecords table="collections" label="collections" invalidates={[['collections']]} />
+      )}
       {actions.dialogs}
     </div>
   )

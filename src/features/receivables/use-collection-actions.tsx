@@ -16,22 +16,14 @@ import { RecordPaymentModal } from './record-payment-modal'
 import { refusalToast } from './refusal-toast'
 
 function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
-  const question = deleteQuestion('this collection')
   if (row.status === 'written_off') {
-    return {
-      ...question,
-      title: 'Delete written-off collection?',
-      message: 'This will remove it from records.',
-    }
+    return { ...deleteQuestion('', { noun: 'collection' }), title: 'Delete written-off collection?' }
   }
   if (row.amount_paid > 0) {
-    return {
-      ...question,
-      title: 'Delete collection with payments?',
-      message: `This will reverse ${unpaid} from revenue.`,
-    }
+    const effect = `This will reverse ${unpaid} from revenue.`
+    return { ...deleteQuestion('', { effect }), title: 'Delete collection with payments?' }
   }
-  return question
+  return deleteQuestion('this collection', { noun: 'collection' })
 }
 
 /** The row actions of the collections list. Render `dialogs` once. */
@@ -67,9 +59,7 @@ export function useCollectionActions() {
     edit: (row: Collection) => opening.mutate(row.id),
     async writeOff(row: Collection) {
       const title = `Write off ${formatPrice(row.balance)} as bad debt?`
-      if (
-        await confirm({ title, message: 'This cannot be undone.', confirmLabel: 'Write off', tone: 'danger' })
-      ) {
+      if (await confirm({ title, confirmLabel: 'Write off', tone: 'danger', undo: null })) {
         writingOff.mutate(row.id)
       }
     },

@@ -48,9 +48,9 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
   const askToDelete = async (id: string) => {
     const isConfirmed = await confirm({
       title: 'Delete this pending return?',
-      message: 'This cannot be undone.',
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (isConfirmed) remove.mutate(id)
   }

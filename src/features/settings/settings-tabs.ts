@@ -37,7 +37,7 @@ const tab = (
 export const SETTINGS_TABS: SettingsTab[] = [
   tab('Account & billing', 'general', 'General', 'Basic store settings and information', Building2),
   tab('Account & billing', 'earnings', 'Earnings', 'Marketplace sales and payouts', HandCoins),
-  tab('Account & billing', 'onboarding', 'Onboarding', 'Connect your payout account', Landmark),
+  tab('Account & billing', 'onboarding', 'Onboarding', 'What you need to sell on the marketplace', Landmark),
   tab('Store', 'notifications', 'Notifications', 'Notification preferences', Bell),
   tab('Store', 'payment', 'Payment', 'Payment methods and gateways', CreditCard),
   tab('Store', 'printer', 'Printer', 'Receipt printer configuration', Printer),

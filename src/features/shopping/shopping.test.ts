@@ -138,14 +138,17 @@ test('a day-old cart is listed with its shopper and announced once', async () =>
   ])
   expect(carts.map(recoveryLink)[1]).toMatch(/^mailto:a%3Fbcc%3Dx@example\.com\?subject=.*&body=Hi%20Ada/)
   expect(await service.getAnalytics(shop.id)).toMatchObject({
-    abandonedCarts: 2,
+    abandonedCarts: 1,
     activeCarts: 1,
+    newCarts: 2,
+    totalCarts: 2,
+    averageCartValue: 30,
     topProducts: [{ product_name: 'Cup', total_quantity: 6 }],
   })
   const conversion = await service.getConversionAnalytics(shop.id)
   expect(conversion).toMatchObject({
-    cartAbandonmentRate: 100,
-    recoverableCartValue: 40,
+    cartAbandonmentRate: 50,
+    recoverableCartValue: 20,
     daily: { length: 14 },
   })
   expect([

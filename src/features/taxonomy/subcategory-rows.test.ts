@@ -61,13 +61,9 @@ test('rows know their parent, and the lines that pass them', () => {
 })
 
 test.each([
-  [0, 0, 'It will be removed right away. You can restore it for the next 90 days.'],
-  [0, 1, '1 child subcategory will become top-level. You can restore it for the next 90 days.'],
-  [
-    3,
-    2,
-    '3 product(s) will lose this subcategory; 2 child subcategories will become top-level. You can restore it for the next 90 days.',
-  ],
+  [0, 0, 'It will be removed right away.'],
+  [0, 1, '1 child subcategory will become top-level.'],
+  [3, 2, '3 product(s) will lose this subcategory; 2 child subcategories will become top-level.'],
 ])('deleting one with %i products and %i children', (products, children, message) => {
   expect(deletionMessage(products, children)).toBe(message)
 })

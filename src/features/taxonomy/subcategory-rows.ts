@@ -95,7 +95,7 @@ export function deletionMessage(products: number, children: number): string {
     children > 0 && `${children} child ${subcategoryNoun(children)} will become top-level`,
   ].filter(Boolean)
   const what = clauses.length > 0 ? clauses.join('; ') : 'It will be removed right away'
-  return `${what}. You can restore it for the next 90 days.`
+  return `${what}.`
 }
 
 export const subcategoryNoun = (count: number) => plural(count, 'subcategory', 'subcategories')

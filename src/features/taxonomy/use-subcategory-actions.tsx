@@ -7,7 +7,7 @@ import {
   getSubcategoryProductCount,
   updateSubcategory,
 } from '@/services/taxonomy/subcategory-service'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { RESTORE_HINT, useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { deletionMessage } from './subcategory-rows'
 import { type Taxonomy, uploadSubcategoryImage } from './taxonomy-service'
@@ -39,6 +39,7 @@ export function useSubcategoryActions(taxonomy: Taxonomy) {
         message: deletionMessage(products, children.length),
         confirmLabel: 'Delete',
         tone: 'danger',
+        undo: RESTORE_HINT,
       })
       if (isConfirmed) remove.mutate(subcategory)
     },
@@ -65,13 +66,24 @@ export function useSubcategoryActions(taxonomy: Taxonomy) {
     }),
   })
 
+  const askToRemoveImage = async (id: string) => {
+    const isConfirmed = await confirm({
+      title: 'Remove this image?',
+      message: 'The subcategory is shown without a picture.',
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can upload it again.',
+    })
+    if (isConfirmed) removeImage.mutate(id)
+  }
+
   return {
     toggle,
     togglingId,
     remove: askToRemove.mutate,
     chooseImage: choose,
     uploadingId: uploadImage.pendingInput?.id,
-    removeImage: removeImage.mutate,
+    removeImage: askToRemoveImage,
     dialogs: (
       <>
         {toggleDialog}

@@ -31,7 +31,7 @@ export function InvitationsTab() {
     resend: useResendInvitation(),
     resendLabel: 'Resend this invitation',
     revoke: useRevokeInvitation(),
-    revokeMessage: 'Their invitation link stops working immediately. You can invite them again later.',
+    revokeMessage: 'Their invitation link stops working immediately.',
   })
 
   return (

@@ -66,8 +66,7 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
 
   async function askToDelete(user: StoreUser) {
     const title = `Delete ${user.name || user.email}'s account?`
-    const message = 'This action cannot be undone.'
-    if (await confirm({ title, message, confirmLabel: 'Delete', tone: 'danger' })) remove.mutate(user)
+    if (await confirm({ title, confirmLabel: 'Delete', tone: 'danger', undo: null })) remove.mutate(user)
   }
 
   const role = (user: StoreUser) => (

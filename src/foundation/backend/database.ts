@@ -444,9 +444,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaign_spend_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       campaigns: {
-        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_posted: number; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
-        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
-        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_posted: number; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; deleted_at: string | null; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
+        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; deleted_at?: string | null; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; deleted_at?: string | null; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
@@ -786,7 +786,7 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'invoice_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       journal_entries: {
-        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
+        Row: { created_at: string; created_by: string | null; description: string | null; document: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; search_text: string | null; status: string; store_id: string; total_credit: number; total_debit: number }
         Insert: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date: string; entry_number: string; id?: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
         Update: { created_at?: string; created_by?: string | null; description?: string | null; document?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
         Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
@@ -1773,9 +1773,8 @@ export interface Database {
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
   checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
   daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
-      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null; p_yesterday: string | null }; Returns: { totalCarts: number; totalCartValue: number; abandonedCarts: number;
-  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
-  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null }; Returns: { totalCarts: number; totalCartValue: number; averageCartValue: number;
+  uniqueCustomers: number; abandonedCarts: number; activeCarts: number; newCarts: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
@@ -1850,7 +1849,7 @@ export interface Database {
   created_at: string; last_used_at: string | null
 }[] }
       list_pending_listing_reviews: { Args: Record<PropertyKey, never>; Returns: { id: string; merchant_store_id: string; store_name: string; submitted_at: string; item_count: number }[] }
-      list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
+      list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null; p_table?: string | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
   unit_price: number; returnable_quantity: number; unit_codes: string[]
@@ -1897,7 +1896,8 @@ export interface Database {
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
   marketplace_status: string | null; listing_status: string
-  rejected_items: { product_id: string; name: string; reason: string | null }[]
+  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
@@ -1936,6 +1936,9 @@ export interface Database {
   store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
+      own_merchant_application: { Args: Record<PropertyKey, never>; Returns: {
+  business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+} | null }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
@@ -2146,7 +2149,7 @@ export interface Database {
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
-      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null; has_account: boolean | null })[] }
       withdraw_seller_field: { Args: { p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
@@ -2182,5 +2185,7 @@ export const ACTIONS = {
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+  send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
+  submit_listing: {"permissions":["manage_settings","manage_inventory","manage_ecommerce"],"page":null},
 } as const

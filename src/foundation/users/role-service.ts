@@ -10,6 +10,12 @@ export async function getRoles(storeId?: string | null): Promise<Role[]> {
   return unwrap(await offered.order('id').limit(DEFAULT_QUERY_CAP))
 }
 
+/** How the roles of all stores that the person works in are called, and those offered to every store. */
+export async function getRoleLabels(): Promise<Pick<Role, 'store_id' | 'name' | 'label'>[]> {
+  const roles = backendClient.from('roles').select('store_id, name, label')
+  return unwrap(await roles.setHeader('x-store-context', '').limit(DEFAULT_QUERY_CAP))
+}
+
 export async function createRole(row: NewRow<'roles'>): Promise<Role> {
   return unwrap(await backendClient.from('roles').insert(row).select().single())
 }

@@ -47,9 +47,10 @@ export function AccessList({ kind, holders }: { kind: AccessKind; holders: Acces
   async function askToRevoke(holder: AccessHolder) {
     const confirmed = await confirm({
       title: `Revoke ${kind.noun} access?`,
-      message: `Remove ${kind.noun} access from ${holder.email}?`,
+      message: `${holder.email} loses it right away.`,
       confirmLabel: 'Revoke',
       tone: 'danger',
+      undo: 'You can grant it again.',
     })
     if (confirmed) revoke.mutate(holder)
   }

@@ -51,9 +51,10 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
   const deactivate = async (card: AdRateCard) => {
     const isConfirmed = await confirm({
       title: 'Deactivate rate card?',
-      message: 'Deactivate this rate card? It will stop being offered to merchants.',
+      message: 'It will stop being offered to merchants.',
       confirmLabel: 'Deactivate',
       tone: 'danger',
+      undo: 'You can add a new one.',
     })
     if (isConfirmed) saveCard.mutate({ ...card, is_active: false })
   }

@@ -86,13 +86,13 @@ async function admit(name: string, gate: Partial<TemplateForm> = {}) {
      insert into product_variants (store_id, product_id, sku, price) select store_id, id, name, 5 from made`,
     id,
   )
-  const call = (name: 'submit_merchant_listing' | 'merchant_listing_status') =>
-    as(application.token, (client) => client.rpc(name, { p_store_id: id }))
   return {
     id,
     token: application.token,
-    submit: () => call('submit_merchant_listing'),
-    status: () => call('merchant_listing_status'),
+    submit: () =>
+      as(application.token, (client) => client.rpc('submit_merchant_listing', { p_store_id: id })),
+    status: () =>
+      as(application.token, (client) => client.rpc('merchant_listing_status', { p_store_id: id })),
   }
 }
 
@@ -196,6 +196,38 @@ test('only the approved products of a listing reach the storefront', async () =>
   expect(await mailsAbout('listing of Hill Kitchen')).toMatchObject([
     { text: expect.stringContaining('Knife: Weapon') },
   ])
+})
+
+test('a product rejected in a listing that passed goes on sale once it is mended and approved', async () => {
+  const seller = await admit('Lake Kitchen')
+  const decide = async (bowl: 'approved' | 'rejected', knife?: 'approved' | 'rejected') => {
+    const { id, items } = await pendingReview(seller.id)
+    return service.reviewMerchantListing(id, {
+      itemDecisions: items.map(({ product_id, name }) => ({
+        product_id,
+        status: (name === 'Bowl' ? bowl : knife) ?? 'approved',
+        reason: 'Blurred picture',
+      })),
+    })
+  }
+  await seller.submit()
+  await decide('approved', 'rejected')
+  expect((await seller.status()).data?.rejected_items).toMatchObject([
+    { name: 'Knife', reason: 'Blurred picture', is_under_review: false },
+  ])
+
+  expect((await seller.submit()).data).toMatchObject({ item_count: 1, auto_approved: false })
+  expect((await seller.submit()).error?.message).toContain('already under review')
+  expect((await seller.status()).data?.rejected_items).toMatchObject([{ is_under_review: true }])
+  // The rest goes on selling, whatever is decided.
+  expect(await onSale(seller.id)).toEqual(['Bowl'])
+  await decide('approved', 'rejected')
+  expect(await onSale(seller.id)).toEqual(['Bowl'])
+  await seller.submit()
+  await decide('approved', 'approved')
+  expect(await onSale(seller.id)).toEqual(['Bowl', 'Knife'])
+  expect((await seller.status()).data?.rejected_items).toEqual([])
+  expect((await seller.submit()).error?.message).toContain('None of the products')
 })
 
 test.each<[Partial<TemplateForm>, string[]]>([

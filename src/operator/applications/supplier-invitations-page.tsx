@@ -75,16 +75,26 @@ function InviteActions({ invite: { id, status } }: { invite: SupplierInvite }) {
   })
   async function askToRevoke() {
     const question = { title: 'Revoke invite?', message: 'The invite link will stop working.' }
-    if (await confirm({ ...question, confirmLabel: 'Revoke', tone: 'danger' })) revoke.mutate()
+    if (
+      await confirm({
+        ...question,
+        confirmLabel: 'Revoke',
+        tone: 'danger',
+        undo: 'You can invite them again.',
+      })
+    )
+      revoke.mutate()
   }
-  if (status === 'accepted' || status === 'revoked') return <span className="text-ink-faint">—</span>
+  if (status === 'accepted') return <span className="text-ink-faint">—</span>
   const isBusy = resend.isPending || revoke.isPending
   return (
     <>
       <Button size="sm" disabled={isBusy} onClick={() => resend.mutate()}>
-        {resend.isPending ? 'Sending…' : 'Resend'}
+        {resend.isPending ? 'Sending…' : status === 'revoked' ? 'Invite again' : 'Resend'}
       </Button>
-      <IconButton label="Revoke invite" icon={<Ban />} disabled={isBusy} onClick={askToRevoke} />
+      {status !== 'revoked' && (
+        <IconButton label="Revoke invite" icon={<Ban />} disabled={isBusy} onClick={askToRevoke} />
+      )}
       {dialog}
     </>
   )

@@ -83,8 +83,8 @@ export default function CommissionRulesPage() {
   })
 
   async function askToDelete(id: string) {
-    const message = 'This commission rule will be permanently removed.'
-    if (await confirm({ title: 'Delete rule?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = 'Orders from now on are charged by the next rule that fits.'
+    if (await confirm({ title: 'Delete rule?', message, confirmLabel: 'Delete', tone: 'danger', undo: null }))
       remove.mutate(id)
   }
   const matches = (rule: CommissionRule) =>

@@ -6,7 +6,6 @@ import { rotateConnectClientSecret } from '@/services/connect/rotate-client-secr
 import { CopyButton } from '@/shared/connect/copy-button'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
@@ -55,16 +54,16 @@ export function ConnectClientEditor({ client, onClose }: { client: ConnectClient
       redirectUris: client.redirect_uris.join('\n'),
       allowedScopes: client.allowed_scopes.join('\n'),
     },
-    onSubmit: (values): Promise<unknown> => save.mutateAsync(onlyEdited(values, dirtyFields)),
+    onSubmit: (values): Promise<unknown> => save.mutateAsync(form.edited(values)),
   })
-  const { dirtyFields } = form.formState
 
   async function askToRotate() {
     const confirmed = await confirm({
       title: 'Rotate this client secret?',
-      message: `Every integration using ${client.name}'s current secret stops working the moment this is done, until the new one is deployed. The new secret is shown once and cannot be recovered afterwards.`,
+      message: `Every integration using ${client.name}'s current secret stops working the moment this is done, until the new one is deployed. The new secret is shown once.`,
       confirmLabel: 'Rotate secret',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) rotate.mutate(client.client_id)
   }

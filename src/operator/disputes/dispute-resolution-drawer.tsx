@@ -71,8 +71,16 @@ export function DisputeResolutionDrawer({
       remedy === 'refund' && !isEscrow
         ? ' It sends the buyer no money: make the refund at the payment provider too.'
         : ''
-    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}? This is final.${note}`
-    if (await confirm({ title: 'Apply resolution?', message, confirmLabel: 'Apply', tone: 'danger' }))
+    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}?${note}`
+    if (
+      await confirm({
+        title: 'Apply resolution?',
+        message,
+        confirmLabel: 'Apply',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       resolve.mutate({ remedy, amount })
   }
 

@@ -49,10 +49,11 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? This cannot be undone. It sends the buyer no money: make any refund at the payment provider.`,
+        message: `Cancel order ${order.order_number}? It sends the buyer no money: make any refund at the payment provider.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',
+        undo: null,
       }))
     if (isWanted) move.mutate(step)
   }

@@ -52,7 +52,15 @@ export default function OperatorKeysPage() {
 
   async function askToRevoke(id: string) {
     const message = 'Storefronts using this key will stop working immediately.'
-    if (await confirm({ title: 'Revoke operator key?', message, confirmLabel: 'Revoke', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Revoke operator key?',
+        message,
+        confirmLabel: 'Revoke',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       revoke.mutate(id)
   }
 

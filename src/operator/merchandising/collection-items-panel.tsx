@@ -13,6 +13,7 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import {
   addCollectionItem,
   COLLECTION_KEYS,
@@ -49,6 +50,17 @@ export function CollectionItemsPanel({
     invalidates: COLLECTION_KEYS,
     errorToast: 'Remove failed',
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const askToRemove = async (id: string) => {
+    const isConfirmed = await confirm({
+      title: 'Remove this item?',
+      message: `“${collection.name}” no longer shows it.`,
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can add it again.',
+    })
+    if (isConfirmed) remove.mutate(id)
+  }
   const form = useZodForm({
     schema,
     defaultValues: { merchantId: '', recordId: '', sort: 0 },
@@ -134,7 +146,7 @@ export function CollectionItemsPanel({
                   size="sm"
                   icon={<Trash2 />}
                   busy={remove.pendingInput === item.id}
-                  onClick={() => remove.mutate(item.id)}
+                  onClick={() => askToRemove(item.id)}
                 />
               )}
               empty={
@@ -147,6 +159,7 @@ export function CollectionItemsPanel({
           </>
         )}
       </QueryState>
+      {dialog}
       <Button className="self-end" onClick={onClose}>
         Done
       </Button>

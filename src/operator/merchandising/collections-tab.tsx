@@ -53,8 +53,16 @@ export function CollectionsTab() {
     errorToast: 'Delete failed',
   })
   const askToDelete = async ({ id, name }: MerchandisingCollection) => {
-    const message = `Delete the “${name}” collection? This removes all its items.`
-    if (await confirm({ title: 'Delete collection?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `The storefront stops showing “${name}”, and its list of items is lost.`
+    if (
+      await confirm({
+        title: 'Delete collection?',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
   return (

@@ -95,8 +95,16 @@ export function MarketplacePromotionsTab() {
     errorToast: 'Delete failed',
   })
   const askToDelete = async ({ id, name }: MarketplacePromotion) => {
-    const message = `Delete the “${name}” promotion?`
-    if (await confirm({ title: 'Delete promotion?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `“${name}” ends, and the sellers who joined it leave it.`
+    if (
+      await confirm({
+        title: 'Delete promotion?',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
   const { search, status } = list.filters

@@ -40,8 +40,16 @@ function TemplateRow({ template, onEdit }: { template: ScopedTemplate; onEdit: (
     errorToast: 'Delete failed',
   })
   async function askToDelete() {
-    const message = `Delete the “${name}” template? New applicants can no longer be assigned it.`
-    if (await confirm({ title: 'Delete template?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `New applicants can no longer be assigned “${name}”.`
+    if (
+      await confirm({
+        title: 'Delete template?',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
   const mode = listing_mode === 'self_serve' ? 'self-serve' : 'operator approval'

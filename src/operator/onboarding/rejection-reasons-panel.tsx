@@ -45,8 +45,9 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
     if (label !== reason.label) update.mutate({ id: reason.id, label })
   }
   async function askToDelete() {
-    const question = { title: 'Delete reason preset?', message: `Delete the “${label}” reason preset?` }
-    if (await confirm({ ...question, confirmLabel: 'Delete', tone: 'danger' })) remove.mutate(reason.id)
+    const question = { title: 'Delete reason preset?', message: `“${label}” is no longer offered.` }
+    if (await confirm({ ...question, confirmLabel: 'Delete', tone: 'danger', undo: null }))
+      remove.mutate(reason.id)
   }
   return (
     <li className="flex flex-wrap items-center justify-end gap-2">

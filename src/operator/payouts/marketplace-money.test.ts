@@ -265,6 +265,9 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
   ])
   for (const id of [foreign, unpaid]) await expect(move(id, 'ship')).rejects.toThrow('does not fulfil')
 
+  await expect(ours.change(shipped, { order_status: 'shipped' })).rejects.toThrow(
+    'The marketplace ships this order',
+  )
   await move(shipped, 'ship', { trackingNumber: 'KE-7781', carrier: 'Boda Express' })
   await expect(move(shipped, 'cancel')).rejects.toThrow('Cannot cancel an order that is shipped.')
   await move(shipped, 'deliver')
@@ -322,6 +325,29 @@ test.each([
 
   await seller.change(order, { payment_status: 'refunded' })
   expect(await seller.books()).toEqual({ 4001: 1000, 4004: 1000, ...afterRefund })
+})
+
+test('a seller is mailed when a dispute needs their answer, and what was decided', async () => {
+  const { adjudicateDispute, setDisputeStatus } = await import('../disputes/disputes-service')
+  const seller = await openSeller(1000)
+  await sql(`update stores set store_name = 'Clay House' where id = $1`, seller.id)
+  const [order = ''] = await buyFrom([seller])
+  const id = await value(
+    `insert into marketplace_disputes (order_id, reason) values ($1, 'Came broken') returning id`,
+    order,
+  )
+  await setDisputeStatus(id, 'awaiting_seller')
+  await setDisputeStatus(id, 'awaiting_seller')
+  await adjudicateDispute(id, 'penalty', 200)
+  await runJobs(backend)
+  const mails = backend.mails.filter(({ subject }) => subject.includes('Clay House'))
+  expect(mails).toHaveLength(2)
+  expect(mails).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ text: expect.stringContaining('Came broken'), replyTo: expect.any(String) }),
+      expect.objectContaining({ text: expect.stringMatching(/a penalty of .*200/) }),
+    ]),
+  )
 })
 
 /** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */

@@ -47,9 +47,10 @@ export default function SellerFieldsPage() {
     const agreed = await confirm({
       title: `Remove “${field.field_label}” from every seller?`,
       message:
-        'The field and everything your sellers have recorded in it are removed from the whole marketplace. Sellers cannot restore it themselves. A seller’s own field of the same name is left alone.',
+        'The field and everything your sellers have recorded in it are removed from the whole marketplace. A seller’s own field of the same name is left alone.',
       confirmLabel: 'Remove from all sellers',
       tone: 'danger',
+      undo: null,
     })
     if (agreed) remove.mutate(field)
   }

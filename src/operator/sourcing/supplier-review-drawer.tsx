@@ -43,10 +43,16 @@ export function SupplierReviewDrawer({
   const documents = Object.entries(supplier.kyb_documents ?? {})
 
   async function decide(decision: SupplierDecision) {
-    const message = `Suspend ${supplier.display_name}? Their listings will be hidden.`
+    const message = `The listings of ${supplier.display_name} will be hidden.`
     if (
       decision !== 'suspend' ||
-      (await confirm({ title: 'Suspend supplier?', message, confirmLabel: 'Suspend', tone: 'danger' }))
+      (await confirm({
+        title: 'Suspend supplier?',
+        message,
+        confirmLabel: 'Suspend',
+        tone: 'danger',
+        undo: 'You can reinstate them.',
+      }))
     )
       review.mutate(decision)
   }

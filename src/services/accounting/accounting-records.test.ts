@@ -113,6 +113,8 @@ test("a sale's number finds all its entries in the whole journal, with its selle
     ['SALE', number],
     ['SALE_COGS', number],
   ])
+  // As the sales history shortens it.
+  expect(await count({ search: `#${sale.slice(-12)}` })).toBe(2)
   expect(new Set(data.map(({ created_by }) => created_by)).size).toBe(1)
   expect(data[0]?.created_by).toContain('@')
 

@@ -1,6 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
-import { searchFilter } from '@/foundation/backend/search-filter'
+import { containing } from '@/foundation/backend/search-filter'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 
 export type AccountType = Row<'account_types'>
@@ -115,8 +115,9 @@ export async function getJournalEntries(
   if (status) entries.eq('status', status)
   if (startDate) entries.gte('entry_date', startDate)
   if (endDate) entries.lte('entry_date', endDate)
-  if (search?.trim())
-    entries.or(searchFilter(['entry_number', 'description', 'document', 'reference_id'], search))
+  // A sale's number may be a part of its id that the document doesn't show after its sign.
+  const text = search?.trim().replace(/^#/, '').toLowerCase()
+  if (text) entries.like('search_text', containing(text))
   const response = await entries
     .order('entry_date', { ascending: false })
     .order('created_at', { ascending: false })

@@ -19,7 +19,8 @@ const idOf = (code: string) => accounts.find(({ account_code }) => account_code 
 // Debits are above 0 and credits below. The last entry is backdated.
 for (const [entry_date, reference_type, amounts] of [
   ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
-  ['2025-03-01', 'EXPENSE', { 6001: 30, 1001: -30 }],
+  ['2025-03-01', 'EXPENSE', { 6001: 35, 1001: -35 }],
+  ['2025-03-01', 'EXPENSE_ADJUSTMENT', { 6001: -5, 1001: 5 }],
   ['2025-03-15', 'CORRECTION', { 4002: 50, 6002: -20, 1002: -30 }],
   ['2025-04-01', 'EXPENSE', { 6001: 5, 1001: -5 }],
   ['2026-02-01', 'SALE', { 1001: 40, 4001: -40 }],
@@ -117,7 +118,7 @@ test('every page of the ledger has the running balances of the whole journal', a
     startDate: '2025-03-01',
     endDate: '2025-03-31',
   })
-  expect([cash.count, cash.data.map((row) => row.running_balance)]).toEqual([2, [267.2, 297.2]])
+  expect([cash.count, cash.data.map((row) => row.running_balance)]).toEqual([3, [267.2, 262.2, 297.2]])
 })
 
 test('a database from before the daily sums has them after its upgrade', async () => {

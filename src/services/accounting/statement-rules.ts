@@ -112,10 +112,11 @@ export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDat
 
   const netCashFlow = sumOf(cash, (account) => account.net_debit)
   const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
-  const other = cents(netCashFlow - movedBy('SALE') - movedBy('EXPENSE'))
+  const spent = movedBy('EXPENSE') + movedBy('EXPENSE_ADJUSTMENT')
+  const other = cents(netCashFlow - movedBy('SALE') - spent)
   const operatingActivities: CashFlowLine[] = [
     { description: 'Cash from Sales', amount: movedBy('SALE') },
-    { description: 'Cash for Expenses', amount: movedBy('EXPENSE') },
+    { description: 'Cash for Expenses', amount: cents(spent) },
     ...(other ? [{ description: 'Other Cash Movements', amount: other }] : []),
   ]
   return {

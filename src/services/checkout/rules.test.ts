@@ -338,10 +338,10 @@ describe('a sale as it is sent', () => {
   })
 
   test.each([
-    [{ Size: 'M', Colour: 'Red' }, 'Size: M, Colour: Red'],
-    [{}, ''],
-    [null, null],
-  ])('writes the attributes %j as "%s"', (variant_attributes, text) => {
-    expect(send([line('a', { variant_attributes })]).items[0]?.item.variant_name).toBe(text)
+    ['Medium', { Size: 'M', Colour: 'Red' }, 'Size: M, Colour: Red'],
+    ['Medium', {}, 'Medium'],
+    ['Default', null, null],
+  ])('names the size "%s" with the attributes %j as "%s"', (variant_name, variant_attributes, text) => {
+    expect(send([line('a', { variant_name, variant_attributes })]).items[0]?.item.variant_name).toBe(text)
   })
 })

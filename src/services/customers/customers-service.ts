@@ -18,6 +18,15 @@ export async function getDirectCustomers(storeId?: string): Promise<Customer[]> 
   )
 }
 
+/** Another of the store's customers with this email address, if there is one. */
+export async function findCustomerWithEmail(storeId: string, { id, email }: { id: string; email: string }) {
+  await setStoreContext(storeId)
+  const literal = email.trim().replace(/[\\%_]/g, '\\$&')
+  const customers = filterProduction(backendClient.from('customers').select('name').eq('store_id', storeId))
+  const others = customers.is('deleted_at', null).neq('id', id).ilike('email', literal)
+  return unwrap(await others.order('created_at').limit(1).maybeSingle(), 'Error fetching customers:')
+}
+
 /** Pass the same `id` when retrying, and the customer is created once. */
 export async function createCustomer(row: NewRow<'customers'>): Promise<Customer> {
   await setStoreContext(row.store_id)

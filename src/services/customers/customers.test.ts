@@ -168,6 +168,19 @@ test('a new customer whose answer was lost is saved once, with what was typed la
   actAs(backend, shop.token)
 })
 
+test('another customer with an address is found whatever its case, and only under that address', async () => {
+  const { id } = await customers.createCustomer({
+    id: newId(),
+    store_id: shop.id,
+    name: 'Eve',
+    email: 'Eve_1@x.test',
+  })
+  const found = async (email: string, except: string = shop.id) =>
+    (await customers.findCustomerWithEmail(shop.id, { id: except, email }))?.name
+  expect([await found('eve_1@X.test'), await found('eve_1@x.test', id)]).toEqual(['Eve', undefined])
+  expect([await found('evex1@x.test'), await found('%')]).toEqual([undefined, undefined])
+})
+
 test('staff who see no sales neither set nor zero what a customer bought', async () => {
   const { id } = await customers.createCustomer({ id: newId(), store_id: shop.id, name: 'Regular' })
   await buy(id, 40)

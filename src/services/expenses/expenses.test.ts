@@ -124,7 +124,7 @@ describe('an expense', () => {
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
   })
 
-  test('is corrected today once a closing entry has settled its day', async () => {
+  test('is corrected or entered today once a closing entry has settled its day', async () => {
     const { id } = await add({ status: 'paid', date: daysAgo(40) })
     await backend.database.query(
       `select app.post_entry($1, jsonb_build_object('entry_number', 'C', 'reference_type', 'CLOSING', 'entry_date', $2::text),
@@ -134,7 +134,8 @@ describe('an expense', () => {
       [shop.id, daysAgo(20)],
     )
     await expenses.updateExpense(shop.id, { id, amount: 100 })
-    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: -20 })
+    await add({ status: 'paid', date: daysAgo(30), amount: 50 })
+    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
   })
 
   test.each([

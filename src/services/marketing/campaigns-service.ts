@@ -5,6 +5,7 @@ import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import { softDeleteRow } from '@/services/soft-deletion'
 
 export type Campaign = Row<'campaigns'>
 
@@ -30,7 +31,7 @@ export interface CampaignSyncReply {
 }
 
 const campaignsOf = (storeId: string) =>
-  filterProduction(backendClient.from('campaigns').select('*').eq('store_id', storeId))
+  filterProduction(backendClient.from('campaigns').select('*').eq('store_id', storeId)).is('deleted_at', null)
 
 const remainingBudget = (campaign: Pick<Campaign, 'budget' | 'budget_spent'>) =>
   roundToCents((campaign.budget ?? 0) - (campaign.budget_spent ?? 0))
@@ -66,6 +67,7 @@ export async function updateCampaign(
   const { data, error } = await filterProduction(
     backendClient.from('campaigns').update(patch).eq('id', campaignId).eq('store_id', storeId),
   )
+    .is('deleted_at', null)
     .select('*')
     .single()
   if (!error) return data
@@ -73,14 +75,10 @@ export async function updateCampaign(
   throw new Error(`Failed to update campaign: ${error.message}`)
 }
 
-/** For good: campaigns can't be restored, and budgets already posted stay in the books. */
+/** The books get back a prepaid budget, until the campaign is restored. */
 export async function deleteCampaign(campaignId: string, storeId: string): Promise<true> {
-  await setStoreContext(storeId)
-  unwrap(
-    await filterProduction(
-      backendClient.from('campaigns').delete().eq('id', campaignId).eq('store_id', storeId),
-    ),
-  )
+  const { ok } = await softDeleteRow('campaigns', campaignId, storeId)
+  if (!ok) throw new Error('This campaign could not be deleted — it may already have been removed.')
   return true
 }
 

@@ -88,6 +88,7 @@ export async function updatePromotion(
   const { data, error } = await filterProduction(
     backendClient.from('promotions').update(patch).eq('id', promotionId).eq('store_id', storeId),
   )
+    .is('deleted_at', null)
     .select('*')
     .single()
   if (error) {

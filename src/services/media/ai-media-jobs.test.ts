@@ -196,7 +196,7 @@ test('without a key it refuses, and a store can bring its own', async () => {
   expect((await finish({ target })).job.status).toBe('failed')
   expect(generator.requests.at(-1)?.headers['x-goog-api-key']).toBe('own-key-of-the-1234')
   await keys.disconnectGeminiKey(shop.id)
-  await expect(start({ target })).rejects.toThrow('GEMINI_KEY is missing')
+  await expect(start({ target })).rejects.toThrow('AI media is not connected')
   backend.settings.mediaKey = 'platform-key'
 })
 

@@ -38,6 +38,11 @@ test.each([
     'ORD-7 · KSh 1,234.50 partially refunded.',
   ],
   ['payment_received', order, 'KSh 1,234.50 received for ORD-7 — ready to fulfil.'],
+  [
+    'payment_received',
+    { ...order, store: { fulfillment_mode: 'operator' } },
+    'KSh 1,234.50 received for ORD-7 — the marketplace ships it.',
+  ],
   ['payment_received', { ...order, order_status: 'cancelled' }, 'ORD-7 · KSh 1,234.50 cancelled.'],
   ['payment_failed', { ...order, total_amount: null }, 'Payment failed on ORD-7 (KSh 0.00).'],
   ['payment_received', undefined, 'Payment landed for an order.'],

@@ -155,6 +155,7 @@ export interface BellOrder {
   total_amount: number | null
   payment_status: string | null
   order_status: string | null
+  store?: { fulfillment_mode: string | null } | null
 }
 
 /** What happened, with the order's number and amount where they are known. */
@@ -165,6 +166,7 @@ export function bellEventMessage(key: string, order: BellOrder | undefined, curr
   if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`
   if (order_status === 'cancelled') return `${number} · ${amount} cancelled.`
   if (status?.endsWith('refunded')) return `${number} · ${amount} ${status.replace('_', ' ')}.`
-  if (key === 'payment_received') return `${amount} received for ${number} — ready to fulfil.`
-  return `${number} · ${amount} ${status === 'paid' ? 'paid — ready to fulfil.' : 'awaiting payment.'}`
+  const next = order.store?.fulfillment_mode === 'operator' ? 'the marketplace ships it' : 'ready to fulfil'
+  if (key === 'payment_received') return `${amount} received for ${number} — ${next}.`
+  return `${number} · ${amount} ${status === 'paid' ? `paid — ${next}.` : 'awaiting payment.'}`
 }

@@ -71,7 +71,9 @@ async function readOrders(ids: string[]): Promise<Map<string, BellOrder>> {
   if (ids.length === 0) return new Map()
   const { data } = await backendClient
     .from('online_orders')
-    .select('id, order_number, total_amount, payment_status, paid_at, order_status')
+    .select(
+      'id, order_number, total_amount, payment_status, paid_at, order_status, store:stores(fulfillment_mode)',
+    )
     .eq('environment', 'production')
     .in('id', ids)
   return new Map(data?.map((order) => [order.id, order]))

@@ -148,6 +148,28 @@ describe('delivery', () => {
     }
   })
 
+  test('a new store delivers nowhere until it has a place, and is open until it sets its hours', async () => {
+    const fresh = await openShop(backend, 'Fresh')
+    asVisitor()
+    expect(await pricing.calculateDeliveryFee(fresh.id, HOME, 100)).toMatchObject({
+      deliverable: false,
+      reason: 'This store has not set up delivery',
+    })
+    expect(await settings.checkStoreIsOpen(fresh.id, '2030-01-06T03:00:00Z')).toMatchObject({ is_open: true })
+    actAs(backend, fresh.token)
+    await location.updateStoreLocation(fresh.id, { ...HOME, delivery_radius_meters: 8000 })
+    await settings.addClosureException(fresh.id, {
+      id: newId(),
+      exception_date: '2030-01-07',
+      exception_type: 'closed',
+    })
+    asVisitor()
+    expect(await location.isWithinDeliveryZone(fresh.id, HOME)).toBe(true)
+    expect(await settings.checkStoreIsOpen(fresh.id, '2030-01-07T12:00:00Z')).toMatchObject({
+      is_open: false,
+    })
+  })
+
   test("a cashier and another store's owner change neither the location nor the settings", async () => {
     const stranger = await openShop(backend, 'Stranger')
     for (const token of [await addEmployee(backend, shop, 'cashier'), stranger.token]) {

@@ -1,4 +1,5 @@
 import type { Row } from '@/foundation/backend/records'
+import { todayIsoDate } from '@/foundation/locale/dates'
 
 export type PricingRuleCondition = Pick<Row<'pricing_rule_conditions'>, 'condition_type' | 'value'> &
   Partial<Pick<Row<'pricing_rule_conditions'>, 'operator' | 'value_array'>>
@@ -42,11 +43,22 @@ export function calculateAdjustedPrice<
   }
 }
 
-/** By the device's clock. Both ends are inclusive, and a window that crosses midnight never holds. */
-export function isWithinTimeRestrictions(rule: PricingRule, now = new Date()): boolean {
+export function windowState(rule: Pick<PricingRule, 'start_date' | 'end_date'>, today = todayIsoDate()) {
+  if (rule.start_date && rule.start_date > today) return 'scheduled'
+  return rule.end_date && rule.end_date < today ? 'expired' : 'live'
+}
+
+/** By the device's clock unless a time zone is given. Both ends are inclusive, and a window that crosses midnight never holds. */
+export function isWithinTimeRestrictions(rule: PricingRule, now = new Date(), timeZone?: string): boolean {
   if (!rule.has_time_restrictions) return true
-  const day = now.toLocaleDateString('en-US', { weekday: 'long' }).toLowerCase()
+  const day = now.toLocaleDateString('en-US', { weekday: 'long', timeZone }).toLowerCase()
   if (rule.apply_to_days?.length && !rule.apply_to_days.includes(day)) return false
-  const time = now.toTimeString().slice(0, 5)
+  const time = now.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit', timeZone })
   return !rule.start_time || !rule.end_time || (time >= rule.start_time && time <= rule.end_time)
 }
+
+/** Whether the storefront applies the rule at this moment of the store's time zone, to those whom it is for. */
+export const isInForce = (rule: PricingRule, timeZone: string, now = new Date()) =>
+  Boolean(rule.is_active) &&
+  windowState(rule, now.toLocaleDateString('sv-SE', { timeZone })) === 'live' &&
+  isWithinTimeRestrictions(rule, now, timeZone)

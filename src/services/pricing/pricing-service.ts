@@ -3,13 +3,13 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { refreshPricingCache, refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import type { RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { todayIsoDate } from '@/foundation/locale/dates'
 import { findPlaces } from '@/foundation/money/store-currency-service'
 import {
   calculateAdjustedPrice,
   isWithinTimeRestrictions,
   type PricingRule,
   type PricingRuleCondition,
+  windowState,
 } from '@/services/pricing/pricing-rules'
 import { softDeleteRow } from '@/services/soft-deletion'
 
@@ -53,11 +53,6 @@ async function saveRule(storeId: string, { id, conditions, ...changes }: RuleCha
   const saved = await getRuleWithConditions(storeId, id)
   if (!saved) throw new Error('Rule not found')
   return saved
-}
-
-export function windowState(rule: Pick<PricingRule, 'start_date' | 'end_date'>, today = todayIsoDate()) {
-  if (rule.start_date && rule.start_date > today) return 'scheduled'
-  return rule.end_date && rule.end_date < today ? 'expired' : 'live'
 }
 
 const isLive = (rule: PricingRule) => rule.is_active && windowState(rule) === 'live'

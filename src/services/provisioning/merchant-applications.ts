@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
@@ -21,6 +22,42 @@ export async function resolveOnboardingTemplate(wanted: {
   )
   return data[0] ?? null
 }
+
+/** What an applicant fills in. */
+export type ApplicationForm = Pick<OnboardingTemplate, 'fields' | 'listing_required'> & { id?: string }
+
+/** Until operators write questions of their own. */
+const STANDARD_FORM: ApplicationForm = {
+  listing_required: false,
+  fields: [
+    { key: 'website', label: 'Website', type: 'text', required: false },
+    {
+      key: 'description',
+      label: 'About your business',
+      type: 'text',
+      required: false,
+      help: 'What do you sell? Where are you based?',
+    },
+  ],
+}
+
+/** Null where the operators have forms, but none for this choice. */
+export async function readApplicationForm(
+  wanted: Parameters<typeof resolveOnboardingTemplate>[0],
+): Promise<ApplicationForm | null> {
+  const template = await resolveOnboardingTemplate(wanted)
+  if (template) return template
+  const others = unwrap(await backendClient.from('merchant_onboarding_templates').select('id').limit(1))
+  return others.length > 0 ? null : STANDARD_FORM
+}
+
+/** Where the signed-in person's newest application stands; null if they have made none. */
+export const ownApplicationQuery = (userId: string | undefined) =>
+  queryOptions({
+    queryKey: ['own-application', userId],
+    queryFn: async () => unwrap(await backendClient.rpc('own_merchant_application')),
+    staleTime: 0,
+  })
 
 /** The sets of questions that an applicant may pick from. */
 export async function listSelectableOnboardingTemplates(): Promise<OnboardingTemplate[]> {

@@ -71,8 +71,16 @@ export function AiDraftsBanner({ targetTable, invalidates }: AiDraftsBannerProps
     errorToast: failure('Could not reject this suggestion.'),
   })
   const askToReject = async (id: string) => {
-    const message = 'This dismisses the AI suggestion. You can always ask again.'
-    if (await confirm({ title: 'Reject suggestion?', message, confirmLabel: 'Reject', tone: 'danger' }))
+    const message = 'This dismisses the AI suggestion.'
+    if (
+      await confirm({
+        title: 'Reject suggestion?',
+        message,
+        confirmLabel: 'Reject',
+        tone: 'danger',
+        undo: 'You can always ask again.',
+      })
+    )
       reject.mutate(id)
   }
 

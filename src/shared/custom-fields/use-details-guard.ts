@@ -14,6 +14,7 @@ export function useDetailsGuard() {
         message: 'Your changes to the additional details will be lost.',
         confirmLabel: 'Discard changes',
         tone: 'danger',
+        undo: null,
       }))
     if (isSure) next()
   }

@@ -2,7 +2,9 @@ import { useRef, useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
 import { looksLikeEmail } from '@/foundation/text/email'
+import { findCustomerWithEmail } from '@/services/customers/customers-service'
 import {
   CustomFieldsPanel,
   type CustomFieldsPanelHandle,
@@ -12,6 +14,7 @@ import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 
 const schema = z.object({
   name: z.string().min(1, 'Name is required'),
@@ -42,6 +45,20 @@ interface CustomerFormModalProps {
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
   const [id] = useState(() => customer?.id ?? newId())
+  const storeId = useStoreId()
+  const { confirm, dialog } = useConfirmDialog()
+  const isMeant = async ({ name, email, id }: CustomerFormValues & { id: string }) => {
+    if (email.toLowerCase() === customer?.email?.toLowerCase()) return true
+    // An address that can't be looked up holds nobody up: two customers may share one.
+    const other = await findCustomerWithEmail(storeId, { id, email }).catch(() => null)
+    if (!other) return true
+    return confirm({
+      title: `${other.name} has this email address already`,
+      message: `Purchases and offers of one person are then spread over two customers. Save ${name} with ${email} all the same?`,
+      confirmLabel: 'Save anyway',
+      cancelLabel: 'Go back',
+    })
+  }
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const form = useZodForm({
     schema,
@@ -54,6 +71,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
     onSubmit: async (values): Promise<void> => {
       // They have their own button, but saving the customer saves them too.
       if ((await ownFields.current?.save()) === false) return
+      if (!(await isMeant({ ...values, id }))) return
       await onSubmit({ ...values, id }).then(
         (result) => result !== false && onClose(),
         (error) =>
@@ -66,36 +84,46 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
   const field = { form, disabled: form.isSubmitting }
   const failure = form.formState.errors.root?.message
   return (
-    <FormDialog
-      form={form}
-      title={customer ? 'Edit Customer' : 'Add New Customer'}
-      submitLabel={customer ? 'Update Customer' : 'Add Customer'}
-      pendingLabel={customer ? 'Updating...' : 'Adding...'}
-      onClose={onClose}
-    >
-      {failure && <Notice tone="danger">{failure}</Notice>}
-      <TextField {...field} name="name" label="Name" required placeholder="Enter customer name" />
-      <TextField
-        {...field}
-        name="email"
-        type="email"
-        label="Email"
-        required
-        placeholder="Enter email address"
-      />
-      <TextField {...field} name="phone" type="tel" label="Phone" required placeholder="Enter phone number" />
-      <TextareaField
-        {...field}
-        name="address"
-        label="Address (Optional)"
-        rows={3}
-        placeholder="Enter address"
-      />
-      {customFieldProps && (
-        <div className="border-line-soft border-t pt-4 empty:hidden">
-          <CustomFieldsPanel {...customFieldProps} ref={ownFields} />
-        </div>
-      )}
-    </FormDialog>
+    <>
+      <FormDialog
+        form={form}
+        title={customer ? 'Edit Customer' : 'Add New Customer'}
+        submitLabel={customer ? 'Update Customer' : 'Add Customer'}
+        pendingLabel={customer ? 'Updating...' : 'Adding...'}
+        onClose={onClose}
+      >
+        {failure && <Notice tone="danger">{failure}</Notice>}
+        <TextField {...field} name="name" label="Name" required placeholder="Enter customer name" />
+        <TextField
+          {...field}
+          name="email"
+          type="email"
+          label="Email"
+          required
+          placeholder="Enter email address"
+        />
+        <TextField
+          {...field}
+          name="phone"
+          type="tel"
+          label="Phone"
+          required
+          placeholder="Enter phone number"
+        />
+        <TextareaField
+          {...field}
+          name="address"
+          label="Address (Optional)"
+          rows={3}
+          placeholder="Enter address"
+        />
+        {customFieldProps && (
+          <div className="border-line-soft border-t pt-4 empty:hidden">
+            <CustomFieldsPanel {...customFieldProps} ref={ownFields} />
+          </div>
+        )}
+      </FormDialog>
+      {dialog}
+    </>
   )
 }

@@ -3,6 +3,7 @@ import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import { type FieldValues, type UseFormProps, type UseFormReturn, useForm } from 'react-hook-form'
 import type * as z from 'zod'
 import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
+import { editedFields } from '@/shared/forms/edited-fields'
 
 export interface ZodFormOptions<Input extends FieldValues, Output>
   extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
@@ -22,6 +23,8 @@ export interface ZodForm<Input extends FieldValues, Output = unknown>
   /** Validates and submits. Ignored while a submit is running; never rejects. */
   submit: (event?: SyntheticEvent) => Promise<void>
   isSubmitting: boolean
+  /** The parsed values without those that are as the form loaded them: what a settings form writes. */
+  edited(values: Output): Partial<Output>
   /** Goes back to the stored or default values. */
   discard: () => void
 }
@@ -106,7 +109,17 @@ export function useZodForm<Input extends FieldValues, Output>({
     setSubmitted({ root })
   }
 
-  return { ...form, submit, isSubmitting, discard: () => form.reset(undefined, { keepDirtyValues: false }) }
+  return {
+    ...form,
+    submit,
+    isSubmitting,
+    edited: (sent) =>
+      editedFields(
+        Object(sent),
+        schema.safeParse(form.formState.defaultValues).data ?? {},
+      ) as Partial<Output>,
+    discard: () => form.reset(undefined, { keepDirtyValues: false }),
+  }
 }
 
 /** A form seen as one of the fields that it shares with other forms, for a section that they have in common. */

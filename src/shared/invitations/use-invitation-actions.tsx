@@ -39,6 +39,7 @@ export function useInvitationActions<Invitation extends SentInvitation>({
       message: revokeMessage,
       confirmLabel: 'Revoke',
       tone: 'danger',
+      undo: 'You can invite them again later.',
     })
     if (confirmed) revoke.mutate(invitation)
   }

@@ -87,9 +87,10 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
   async function askToDelete(id: string) {
     const confirmed = await confirm({
       title: 'Delete message',
-      message: 'Delete this message? It will be soft-deleted and hidden.',
+      message: 'It disappears for everybody in this conversation.',
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) remove.mutate(id)
   }

@@ -12,6 +12,7 @@ import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { type ProfileChanges, saveProfile } from '@/shared/profile/profile-service'
+import { useRoleLabel } from '@/shared/rights/use-role-label'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -37,9 +38,8 @@ function RoleBadge({ role }: { role: string }) {
     <Badge
       tone={['owner', 'admin'].includes(role) ? 'brand' : 'neutral'}
       icon={<Shield aria-hidden="true" />}
-      className="capitalize"
     >
-      {role}
+      {useRoleLabel(role)}
     </Badge>
   )
 }

@@ -6,6 +6,7 @@ import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 
 const schema = z.object({ api_key: z.string().trim() })
 
@@ -50,6 +51,10 @@ export function OwnKeyDialog({
     successToast: 'Disconnected',
     errorToast: 'Could not disconnect',
   })
+  const { confirmDisconnect, dialog } = useConfirmDialog()
+  const askToDisconnect = async () => {
+    if (await confirmDisconnect(`your ${provider} key`, 'The stored key is deleted.')) disconnect.mutate()
+  }
   const form = useZodForm({
     schema,
     defaultValues: { api_key: '' },
@@ -68,7 +73,7 @@ export function OwnKeyDialog({
       {isConnected ? (
         <div className="flex items-center justify-between gap-3 text-ink-soft">
           ••••••••
-          <Button busy={disconnect.isPending} onClick={() => disconnect.mutate()}>
+          <Button busy={disconnect.isPending} onClick={askToDisconnect}>
             Disconnect
           </Button>
         </div>
@@ -94,6 +99,7 @@ export function OwnKeyDialog({
           </Button>
         </Form>
       )}
+      {dialog}
     </Dialog>
   )
 }

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -32,16 +33,18 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
     invalidates: [['refunds'], ['returns'], ['online-orders']],
     errorToast: 'Could not save this',
   })
-  const button = ({ id }: Refund, isSent: boolean) => (
-    <Button
-      size="sm"
-      variant={isSent ? 'secondary' : 'ghost'}
-      busy={mark.pendingInput?.id === id}
-      onClick={() => mark.mutate({ id, isSent })}
-    >
-      {isSent ? 'Mark as sent' : 'Not sent yet'}
-    </Button>
-  )
+  const mayMark = usePermissions().mayDo('send_refunds')
+  const button = ({ id }: Refund, isSent: boolean) =>
+    mayMark && (
+      <Button
+        size="sm"
+        variant={isSent ? 'secondary' : 'ghost'}
+        busy={mark.pendingInput?.id === id}
+        onClick={() => mark.mutate({ id, isSent })}
+      >
+        {isSent ? 'Mark as sent' : 'Not sent yet'}
+      </Button>
+    )
 
   if (query.data?.length === 0) return null
   return (

@@ -21,9 +21,10 @@ function ReviewEntry({ review }: { review: ProductReview }) {
   async function askToDelete() {
     const confirmed = await confirm({
       title: 'Delete review',
-      message: 'Permanently delete this review?',
+      message: 'Shoppers no longer see it.',
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) mutate({ id, verb: 'delete' })
   }

@@ -37,9 +37,10 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
   async function askToDelete() {
     const confirmed = await confirm({
       title: 'Delete review',
-      message: 'Permanently delete this review? This cannot be undone.',
+      message: 'Shoppers no longer see it.',
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (confirmed) action.mutate({ id, verb: 'delete' }, thenClose)
   }

@@ -1,8 +1,8 @@
 import { Check, Star, Store as StoreIcon } from 'lucide-react'
 import type { Store } from '@/foundation/backend/records'
+import { useRoleLabel } from '@/shared/rights/use-role-label'
 import { Badge, type Tone } from '@/ui/badge'
 import { cn } from '@/ui/cn'
-import { useRoleLabel } from './use-role-label'
 
 const TONE: Record<string, Tone> = { owner: 'brand', manager: 'success' }
 

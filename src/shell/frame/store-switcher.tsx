@@ -6,7 +6,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import type { Store } from '@/foundation/backend/records'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreSwitcher } from '@/foundation/store/use-store'
-import { titleCaseWords } from '@/foundation/text/words'
+import { useRoleLabels } from '@/shared/rights/use-role-label'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
@@ -18,7 +18,7 @@ function optionOf(store: Store, role: string | null): SelectOption {
   return {
     value: store.id,
     label: store.store_name,
-    description: `Code: ${store.store_code}${role ? ` · ${titleCaseWords(role)}` : ''}`,
+    description: `Code: ${store.store_code}${role ? ` · ${role}` : ''}`,
     keywords: [store.store_code, store.business_type, role].flatMap((word) => word || []),
     icon: <StoreIcon aria-hidden="true" />,
   }
@@ -32,6 +32,7 @@ function Heading({ children }: { children: ReactNode }) {
 export function StoreSwitcher({ onClose }: { onClose: () => void }) {
   const { currentStore, stores, switchToStore } = useStoreSwitcher()
   const { getUserRoleInStore } = useAuth()
+  const labelOf = useRoleLabels()
   const switchStore = useAppMutation({
     mutationFn: (storeId: string) => switchToStore(storeId),
     onSuccess: () => onClose(),
@@ -82,7 +83,10 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
           autoFocus
           value={currentStore?.id}
           onChange={open}
-          options={stores.map((store) => optionOf(store, getUserRoleInStore(store.id)))}
+          options={stores.map((store) => {
+            const role = getUserRoleInStore(store.id)
+            return optionOf(store, role && labelOf(store.id, role))
+          })}
           placeholder="Select a store to switch to"
           searchPlaceholder="Search stores by name or code…"
           emptyText="No stores match your search"

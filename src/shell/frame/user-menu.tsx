@@ -5,10 +5,10 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
+import { useRoleLabel } from '@/shared/rights/use-role-label'
 import { Badge } from '@/ui/badge'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { mayLeave } from '@/ui/use-leave-guard'
-import { useRoleLabel } from './use-role-label'
 
 const ROLE_ICONS = { owner: Crown, admin: Shield, manager: UserCog, cashier: BadgeDollarSign }
 

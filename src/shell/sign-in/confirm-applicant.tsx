@@ -21,7 +21,7 @@ export function ConfirmApplicant({ email }: { email: string }) {
   const [isSent, setSent] = useState(false)
   const readAgain = () => queries.invalidateQueries({ queryKey: ['confirmed-email'] })
   const send = useAppMutation({
-    mutationFn: ({ password }: { password: string }) => sendSignupVerificationCode(email, password),
+    mutationFn: ({ password }: { password: string }) => sendSignupVerificationCode({ email, password }),
     errorToast: false,
     onSuccess: () => setSent(true),
     // It has been confirmed elsewhere meanwhile.

@@ -7,15 +7,14 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { CODE_LENGTH, CodeField } from '@/shared/sign-in/code-field'
 import { Button } from '@/ui/button'
-import type { Account } from './registration'
-import { isAccountTaken, sendSignupVerificationCode, verifySignupCode } from './signup-code'
+import { isAccountTaken, type NewAccount, sendSignupVerificationCode, verifySignupCode } from './signup-code'
 
 const schema = z.object({
   code: z.string().length(CODE_LENGTH, 'Enter the 6-digit code from your email.'),
 })
 
 export interface ConfirmStepProps {
-  account: Pick<Account, 'email' | 'password'>
+  account: NewAccount
   isCreating?: boolean
   /** Goes on with the proven account, which belongs to the agency if there is one. */
   onVerified: (agencyId: string) => Promise<unknown>
@@ -36,18 +35,18 @@ export function ConfirmStep({
   submitLabel = 'Verify & Create Store',
   backLabel = 'Wrong email? Go back',
 }: ConfirmStepProps) {
-  const { email, password } = account
-  const showError = ({ message }: Error) => form.setError('code', { message })
+  const { email } = account
+  const refuse = (error: Error) =>
+    isAccountTaken(error) ? onTaken() : form.setError('code', { message: error.message })
   const resend = useAppMutation({
-    mutationFn: () =>
-      sendSignupVerificationCode(email, password, 'Could not resend the code. Please try again.'),
+    mutationFn: () => sendSignupVerificationCode(account, 'Could not resend the code. Please try again.'),
     errorToast: false,
-    onError: (error) => (isAccountTaken(error) ? onTaken() : showError(error)),
+    onError: refuse,
   })
   const verify = useAppMutation({
-    mutationFn: (code: string) => verifySignupCode(email, password, code),
+    mutationFn: (code: string) => verifySignupCode(account, code),
     errorToast: false,
-    onError: showError,
+    onError: refuse,
   })
   const form = useZodForm({
     schema,

@@ -8,6 +8,7 @@ import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { Progress } from '@/ui/progress'
 import { AccountStep } from './account-step'
+import { AccountTaken } from './account-taken'
 import { ConfirmStep } from './confirm-step'
 import { registrationProgress } from './registration'
 import { RequestToJoinForm } from './request-to-join-form'
@@ -40,15 +41,7 @@ function OwnerRegistration() {
           value={step === 'confirm' ? 100 : registrationProgress(accountValues, storeForm.watch())}
         />
         {sessionError && <AuthNotice>{sessionError}</AuthNotice>}
-        {registration.isTaken && (
-          <AuthNotice tone="info">
-            An account already exists for <strong className="font-semibold">{account.email}</strong>.{' '}
-            <AuthLink to="/login" className="underline">
-              Sign in instead
-            </AuthLink>
-            .
-          </AuthNotice>
-        )}
+        {registration.isTaken && <AccountTaken email={account.email} />}
         {step === 'store' && registration.sendError && (
           <AuthNotice>{registration.sendError.message}</AuthNotice>
         )}

@@ -1,8 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
-import { CircleCheck, Store } from 'lucide-react'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useWatch } from 'react-hook-form'
-import { Link } from 'react-router'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -12,7 +11,8 @@ import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import {
   listSelectableOnboardingTemplates,
-  resolveOnboardingTemplate,
+  ownApplicationQuery,
+  readApplicationForm,
   submitMerchantApplication,
   type TemplateField,
 } from '@/services/provisioning/merchant-applications'
@@ -25,9 +25,8 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { AuthPage } from '@/shared/sign-in/auth-page'
-import { buttonStyles } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
+import { ApplicationStanding } from './application-standing'
 import { ConfirmApplicant } from './confirm-applicant'
 import { confirmedEmailQuery } from './confirmed-email'
 import { answersToSend, answerTo, checkAnswers } from './seller-answers'
@@ -51,21 +50,6 @@ const named = (rows: { id: string; name: string }[] | undefined, none: string) =
   ...(rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
 ]
 
-function Submitted({ name }: { name: string | null | undefined }) {
-  return (
-    <AuthCard className="flex flex-col items-center text-center">
-      <CircleCheck aria-hidden="true" className="size-14 stroke-[1.5] text-success" />
-      <h1 className="mt-4 font-semibold text-2xl text-ink tracking-tight">Application submitted</h1>
-      <p className="mt-2 text-pretty text-[0.9375rem] text-ink-soft leading-6">
-        {`Thanks${name ? `, ${name}` : ''}. Your application is now pending review. We'll let you know once it's approved.`}
-      </p>
-      <Link to="/app" className={cn(buttonStyles({ size: 'lg' }), 'mt-8 w-full')}>
-        Back to dashboard
-      </Link>
-    </AuthCard>
-  )
-}
-
 /** Someone who has an account asks to sell on the marketplace. */
 export default function SellerApplicationPage() {
   const { user } = useAuth()
@@ -73,9 +57,16 @@ export default function SellerApplicationPage() {
   const platform = usePlatformDisplayName()
   const [formError, setFormError] = useState('')
   const retry = useRetryKey()
+  const queries = useQueryClient()
+  const { data: filed, ...standing } = useQuery(ownApplicationQuery(user?.id))
+  const [isAnother, setAnother] = useState(false)
   const apply = useAppMutation({
     mutationFn: submitMerchantApplication,
     errorToast: false,
+    onSuccess: async () => {
+      await queries.invalidateQueries({ queryKey: ownApplicationQuery(user?.id).queryKey })
+      setAnother(false)
+    },
     onError: (error) =>
       setFormError(getErrorMessage(error, 'Could not submit your application. Please try again.')),
   })
@@ -109,7 +100,7 @@ export default function SellerApplicationPage() {
   const { data: template, ...loading } = useQuery({
     queryKey: ['onboarding-template', templateId, categoryId],
     queryFn: () =>
-      resolveOnboardingTemplate({
+      readApplicationForm({
         templateId: templateId || undefined,
         categoryId: categoryId || undefined,
       }),
@@ -129,10 +120,11 @@ export default function SellerApplicationPage() {
     return form.submit(event)
   }
 
+  if (user && standing.isPending) return <AuthPage width={640}>{null}</AuthPage>
   return (
     <AuthPage width={640}>
-      {apply.isSuccess ? (
-        <Submitted name={user?.name} />
+      {filed && filed.status !== 'rejected' && !isAnother ? (
+        <ApplicationStanding application={filed} onApplyAgain={() => setAnother(true)} />
       ) : (
         <AuthCard>
           <div className="mb-7 flex items-center justify-between">
@@ -147,6 +139,13 @@ export default function SellerApplicationPage() {
           <p className="mt-1.5 text-[0.9375rem] text-ink-soft leading-6">
             Tell us about your business to get started.
           </p>
+          {filed?.status === 'rejected' && (
+            <div className="mt-7">
+              <AuthNotice tone="info">
+                {`We could not approve your application for ${filed.business_name}. Reason: ${filed.rejection_reason}. You can apply again.`}
+              </AuthNotice>
+            </div>
+          )}
           {user && confirmedEmail === null && (
             <div className="mt-7">
               <ConfirmApplicant email={user.email} />

@@ -17,16 +17,28 @@ async function callSignupVerification(
   throw new EdgeFunctionError(message, refusal.code)
 }
 
-/** Mails a code to someone new, unless the address or the password is refused. */
-export async function sendSignupVerificationCode(
-  email: string,
-  password: string,
-  fallback = 'Could not send the verification code. Please try again.',
-): Promise<void> {
-  await callSignupVerification({ action: 'send', email, password }, fallback)
+export interface NewAccount {
+  email: string
+  password: string
+  /** Given in a request to join, which doesn't tell before the code is right that the address has an account. */
+  joinsAs?: string
 }
 
-/** Whether no code was sent because the address has an account already. */
+const bodyOf = ({ email, password, joinsAs }: NewAccount) => ({
+  email,
+  password,
+  ...(joinsAs !== undefined && { purpose: 'join', name: joinsAs }),
+})
+
+/** Mails a code to someone new, unless the address or the password is refused. */
+export async function sendSignupVerificationCode(
+  account: NewAccount,
+  fallback = 'Could not send the verification code. Please try again.',
+): Promise<void> {
+  await callSignupVerification({ action: 'send', ...bodyOf(account) }, fallback)
+}
+
+/** Whether the request was refused because the address has an account already. */
 export const isAccountTaken = (error: Error) => error instanceof EdgeFunctionError && error.code === 'exists'
 
 const NOT_VERIFIED = 'Could not verify the code. Please try again.'
@@ -39,11 +51,12 @@ const CODE_ERRORS: Record<string, string> = {
 }
 
 /** Creates the account if the code is right. Returns the agency that its store belongs to, or ''. */
-export async function verifySignupCode(email: string, password: string, code: string): Promise<string> {
+export async function verifySignupCode(account: NewAccount, code: string): Promise<string> {
   try {
-    const answer = await callSignupVerification({ action: 'verify', email, code, password }, NOT_VERIFIED)
+    const answer = await callSignupVerification({ action: 'verify', code, ...bodyOf(account) }, NOT_VERIFIED)
     if (answer.verified) return answer.agency_id ?? ''
   } catch (cause) {
+    if (cause instanceof Error && isAccountTaken(cause)) throw cause
     const known = cause instanceof EdgeFunctionError && CODE_ERRORS[cause.code ?? '']
     if (known) throw new Error(known, { cause })
   }

@@ -11,7 +11,8 @@ export const SUPPLIER_INVITE_ERRORS: Record<string, string> = {
 }
 
 export type SupplierInvitation =
-  { valid: false; reason: string } | { valid: true; email: string; businessName: string; vendorType: string }
+  | { valid: false; reason: string }
+  | { valid: true; email: string; businessName: string; vendorType: string; hasAccount: boolean }
 
 /** Throws when it gets no answer: the link may well be good. */
 export async function checkSupplierInvitation(token: string): Promise<SupplierInvitation> {
@@ -23,5 +24,6 @@ export async function checkSupplierInvitation(token: string): Promise<SupplierIn
     email: invitation.applicant_email ?? '',
     businessName: invitation.business_name ?? '',
     vendorType: invitation.vendor_type ?? '',
+    hasAccount: invitation.has_account === true,
   }
 }

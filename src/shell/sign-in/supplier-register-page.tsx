@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { Link, useSearchParams } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { buttonStyles } from '@/ui/button'
@@ -15,6 +16,7 @@ export default function SupplierRegisterPage() {
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
   const [refusal, setRefusal] = useState('')
+  const { user } = useAuth()
   const {
     data: invitation,
     isLoadingError,
@@ -45,6 +47,26 @@ export default function SupplierRegisterPage() {
             <Spinner className="size-7" />
           </div>
         )}
+      </AuthLayout>
+    )
+  }
+  if (invitation.valid && !refusal && invitation.hasAccount && user?.email !== invitation.email) {
+    const signIn = `/login?redirect=${encodeURIComponent(`/supplier-register?token=${token}`)}`
+    return (
+      <AuthLayout
+        title="Sign in to accept"
+        subtitle={
+          <>
+            This invitation is for{' '}
+            <strong className="wrap-anywhere font-medium text-ink">{invitation.email}</strong>, which has an
+            account{user && `. You are signed in as ${user.email}`}.
+          </>
+        }
+        documentTitle="Wholesale sign-up · Merovant"
+      >
+        <Link to={signIn} className={cn(buttonStyles({ variant: 'primary', size: 'lg' }), 'w-full')}>
+          Sign in
+        </Link>
       </AuthLayout>
     )
   }

@@ -35,16 +35,22 @@ const EMPTY = { name: '', store_name: '', vendor_type: '', country: '', password
 
 const schema = z
   .object({
+    /** Somebody who has an account keeps its password. */
+    hasAccount: z.boolean(),
     name: requiredText('Your name is required'),
     store_name: requiredText('A store name is required'),
     vendor_type: requiredText('Please tell us what kind of business you are'),
     country: z.string(),
-    password: z.string().min(1, 'Password is required').min(8, 'Password must be at least 8 characters'),
+    password: z.string(),
     confirmPassword: z.string(),
   })
-  .refine(({ password, confirmPassword }) => password === confirmPassword, {
-    path: ['confirmPassword'],
-    message: 'Passwords do not match',
+  .superRefine(({ hasAccount, password, confirmPassword }, context) => {
+    if (hasAccount) return
+    const refuse = (field: string, message: string) =>
+      context.addIssue({ code: 'custom', path: [field], message })
+    if (!password) refuse('password', 'Password is required')
+    else if (password.length < 8) refuse('password', 'Password must be at least 8 characters')
+    if (password !== confirmPassword) refuse('confirmPassword', 'Passwords do not match')
   })
 
 export interface SupplierRegistrationProps {
@@ -54,10 +60,10 @@ export interface SupplierRegistrationProps {
   onRefused: (reason: string) => void
 }
 
-/** Opens the account and the wholesale store of an invited supplier. */
+/** Opens the wholesale store of an invited supplier, and their account unless they are signed in with it. */
 export function SupplierRegistration({ token, invitation, onRefused }: SupplierRegistrationProps) {
-  const { email, businessName } = invitation
-  const { login } = useAuth()
+  const { email, businessName, hasAccount } = invitation
+  const { user, login, refreshUser } = useAuth()
   const platform = usePlatformDisplayName()
   const navigate = useNavigate()
   const [passwordsShown, setPasswordsShown] = useState(false)
@@ -77,15 +83,26 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
         phone: null,
       })
       toast({ title: 'Welcome aboard', description: 'Your wholesale store is ready.' })
-      await login({ email, password })
-      navigate('/dashboard-redirect')
+      if (hasAccount) {
+        await refreshUser()
+        // Loaded anew, so that the list of stores has the new one.
+        window.location.assign('/dashboard-redirect')
+      } else {
+        await login({ email, password })
+        navigate('/dashboard-redirect')
+      }
     },
     errorToast: false,
     onError: explain,
   })
   const form = useZodForm({
     schema,
-    defaultValues: { ...EMPTY, vendor_type: invitation.vendorType },
+    defaultValues: {
+      ...EMPTY,
+      hasAccount,
+      name: (hasAccount && user?.name) || '',
+      vendor_type: invitation.vendorType,
+    },
     onSubmit: register.mutateAsync,
   })
 
@@ -112,7 +129,14 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
       }
     >
       <Form form={form} className="gap-5">
-        <Field label="Work email" hint="This is the email your invite was sent to.">
+        <Field
+          label="Work email"
+          hint={
+            hasAccount
+              ? 'You are signed in with this account. The new store will belong to it.'
+              : 'This is the email your invite was sent to.'
+          }
+        >
           <Input size="lg" type="email" name="email" autoComplete="username" value={email} disabled />
         </Field>
         <TextField
@@ -148,25 +172,29 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
           autoComplete="country-name"
           options={COUNTRIES}
         />
-        <PasswordField
-          form={form}
-          name="password"
-          label="Password"
-          inputName="new-password"
-          autoComplete="new-password"
-          placeholder="At least 8 characters"
-          shown={passwordsShown}
-          onShownChange={setPasswordsShown}
-        />
-        <PasswordField
-          form={form}
-          name="confirmPassword"
-          label="Confirm password"
-          inputName="confirm-password"
-          autoComplete="new-password"
-          placeholder="Re-enter your password"
-          shown={passwordsShown}
-        />
+        {!hasAccount && (
+          <>
+            <PasswordField
+              form={form}
+              name="password"
+              label="Password"
+              inputName="new-password"
+              autoComplete="new-password"
+              placeholder="At least 8 characters"
+              shown={passwordsShown}
+              onShownChange={setPasswordsShown}
+            />
+            <PasswordField
+              form={form}
+              name="confirmPassword"
+              label="Confirm password"
+              inputName="confirm-password"
+              autoComplete="new-password"
+              placeholder="Re-enter your password"
+              shown={passwordsShown}
+            />
+          </>
+        )}
         <AuthButton loading={form.isSubmitting}>
           {form.isSubmitting ? 'Setting up your store…' : 'Create my wholesale store'}
         </AuthButton>

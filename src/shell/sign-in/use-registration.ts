@@ -72,7 +72,7 @@ export function useRegistration() {
     create.mutateAsync(input, { onSuccess: () => navigate('/dashboard-redirect') })
 
   const send = useAppMutation({
-    mutationFn: ({ email, password }: Account) => sendSignupVerificationCode(email, password),
+    mutationFn: ({ email, password }: Account) => sendSignupVerificationCode({ email, password }),
     errorToast: false,
     onSuccess: () => setStep('confirm'),
     onError: (error, { email }) => isAccountTaken(error) && setTakenEmail(email.toLowerCase()),

@@ -1,17 +1,20 @@
 import { ArrowLeft, ArrowRight, Lock, ShoppingBag } from 'lucide-react'
 import { Link } from 'react-router'
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { FailedState } from '@/ui/failed-state'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { formatKes } from '../frame/format-kes'
 import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
-import { useShopTitle } from '../frame/use-shop-title'
+import { useShopName, useShopTitle } from '../frame/use-shop-title'
 import { CartLine } from './cart-line'
 import { FLAT_STORE_SHIPPING_FEE } from './cart-summary'
 import { NothingHere } from './nothing-here'
 import { useCart } from './use-cart'
+import { useShippedByMarketplace } from './use-shippers'
 
 function OrderSummary() {
   const { subtotal, storesCount } = useCart()
@@ -49,6 +52,8 @@ function OrderSummary() {
 
 function Bag() {
   const { cart, error, isLoading, refreshCart } = useCart()
+  const shopName = useShopName()
+  const shipped = useShippedByMarketplace(cart?.grouped_by_store.map(({ store_id }) => store_id) ?? [])
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} />
   if (!cart) return <PageLoading label="Loading your selection" />
   if (cart.items.length === 0) {
@@ -71,7 +76,11 @@ function Bag() {
           <section key={group.store_id}>
             <header className="flex flex-wrap items-baseline justify-between gap-x-3 border-line border-b pb-3">
               <h2 className="font-semibold text-ink">{group.store_name}</h2>
-              <p className="text-ink-soft text-sm">Fulfilled by Store</p>
+              {shipped && (
+                <p className="text-ink-soft text-sm">
+                  Shipped by {shipped.includes(group.store_id) ? shopName : 'the store'}
+                </p>
+              )}
             </header>
             <ul className="divide-y divide-line-soft">
               {group.items.map((line) => (
@@ -88,6 +97,12 @@ function Bag() {
 
 export default function ShopCartPage() {
   const { totalItems, clearCart } = useCart()
+  const { confirm, dialog } = useConfirmDialog()
+  const askToClear = async () => {
+    const message = `${formatCount(totalItems, 'item')} will be removed.`
+    const question = { title: 'Empty your bag?', message, confirmLabel: 'Clear all' }
+    if (await confirm({ ...question, tone: 'danger', undo: null })) await clearCart()
+  }
   useShopTitle('Your Shopping Bag')
   return (
     <div className={cn(PAGE_WIDTH, 'pt-4 pb-16 sm:pt-6')}>
@@ -96,13 +111,14 @@ export default function ShopCartPage() {
           <ArrowLeft aria-hidden="true" /> Continue Shopping
         </Link>
         {totalItems > 0 && (
-          <Button variant="ghost" onClick={() => clearCart()}>
+          <Button variant="ghost" onClick={askToClear}>
             Clear All
           </Button>
         )}
       </div>
       <h1 className={cn(PAGE_TITLE, 'mt-2')}>Your Shopping Bag</h1>
       <Bag />
+      {dialog}
     </div>
   )
 }

@@ -17,6 +17,7 @@ const STORE: StoreQuote = {
   delivery: null,
   subtotal: 300,
   delivery_fee: 0,
+  shipped_by_marketplace: false,
   small_order_fee: 50,
   tax: 0,
   added_tax: 0,

@@ -4,6 +4,7 @@ import { Badge } from '@/ui/badge'
 import type { CartStoreGroup } from '../cart/cart-summary'
 import { ProductImage } from '../catalogue/product-image'
 import { formatKes } from '../frame/format-kes'
+import { useShopName } from '../frame/use-shop-title'
 import type { CheckoutQuote, FulfillmentMethod, StoreQuote } from '../orders/checkout-types'
 import { storeBadge, storeNotices, sumOfStores } from './checkout-rules'
 
@@ -20,6 +21,7 @@ function Amount({ label, children }: { label: string; children: string }) {
 
 function StoreBlock({ group, quote, method }: { group: CartStoreGroup; quote?: StoreQuote; method: string }) {
   const badge = quote?.status && storeBadge(quote.status)
+  const shopName = useShopName()
   return (
     <div className="flex flex-col gap-3 border-line border-b pb-4">
       <h3 className="flex items-center justify-between gap-3 font-semibold text-ink">
@@ -62,7 +64,11 @@ function StoreBlock({ group, quote, method }: { group: CartStoreGroup; quote?: S
       ))}
       {quote?.delivery?.deliverable && (
         <div>
-          <Amount label="Delivery from this store">{formatKes(quote.delivery_fee)}</Amount>
+          <Amount
+            label={quote.shipped_by_marketplace ? `Delivery by ${shopName}` : 'Delivery from this store'}
+          >
+            {formatKes(quote.delivery_fee)}
+          </Amount>
           {quote.delivery.distance_meters > 0 && (
             <p className="text-ink-soft text-xs">
               {formatDistance(quote.delivery.distance_meters)} • {quote.delivery.reason}

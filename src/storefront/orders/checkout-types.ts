@@ -51,6 +51,7 @@ export interface StoreQuote {
   } | null
   threshold: { valid: boolean; minimum_required: number; can_proceed_with_fee: boolean } | null
   delivery: { reason: string; distance_meters: number; deliverable: boolean } | null
+  shipped_by_marketplace: boolean
   subtotal: number
   delivery_fee: number
   small_order_fee: number

@@ -57,8 +57,10 @@ export function ChartOfAccountsTab() {
   async function remove(account: ChartAccount) {
     if (account.is_system_account)
       return toast(failureToast('System accounts cannot be deleted', 'Cannot Delete'))
-    const message = `Are you sure you want to delete account "${account.account_name}"?`
-    if (await confirm({ title: 'Delete account', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `"${account.account_name}" leaves your chart of accounts.`
+    if (
+      await confirm({ title: 'Delete account', message, confirmLabel: 'Delete', tone: 'danger', undo: null })
+    )
       deletion.mutate(account.id)
   }
 

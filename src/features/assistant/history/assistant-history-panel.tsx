@@ -71,8 +71,16 @@ export function AssistantHistoryPanel({
     errorToast: 'Could not delete this chat',
   })
   const askToDelete = async ({ id, title }: AssistantConversation) => {
-    const message = `"${title}" and its messages will be permanently deleted. Download the transcript first if you want to keep it.`
-    if (await confirm({ title: 'Delete this chat?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `"${title}" and its messages will be deleted. Download the transcript first if you want to keep it.`
+    if (
+      await confirm({
+        title: 'Delete this chat?',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
 

@@ -13,7 +13,7 @@ const iconOf = (name: string | null) => createElement(categoryIconOrDefault(name
 
 export function ContentCategoryList({ onEdit }: { onEdit: (category: CmsCategory) => void }) {
   const query = useQuery(cmsCategoriesQuery(useStoreId()))
-  const { remove, dialog } = useDeleteContent('category')
+  const { remove, footer } = useDeleteContent('category')
   return (
     <>
       <QueryState
@@ -63,7 +63,7 @@ export function ContentCategoryList({ onEdit }: { onEdit: (category: CmsCategory
           </ul>
         )}
       </QueryState>
-      {dialog}
+      {footer}
     </>
   )
 }

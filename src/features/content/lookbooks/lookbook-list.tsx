@@ -26,7 +26,7 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
   const list = useListState({ filters: {}, pageSize: 10 })
   const query = usePagedQuery(list, (request) => cmsLookbooksQuery(storeId, request))
   const [previewed, setPreviewed] = useState<CmsLookbook | null>(null)
-  const { remove, dialog } = useDeleteContent('lookbook')
+  const { remove, footer } = useDeleteContent('lookbook')
 
   const card = (lookbook: CmsLookbook) => (
     <li
@@ -90,7 +90,7 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
         )}
       </QueryState>
       {previewed && <LookbookPreview lookbook={previewed} onClose={() => setPreviewed(null)} />}
-      {dialog}
+      {footer}
     </div>
   )
 }

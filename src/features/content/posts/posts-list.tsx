@@ -108,7 +108,7 @@ export function PostsList({ list, onEdit }: PostsListProps) {
   const query = usePagedQuery(list, (request) => cmsPostsQuery(storeId, request))
   const categories = useQuery(cmsCategoriesQuery(storeId)).data ?? []
   const [previewed, setPreviewed] = useState<ListedPost | null>(null)
-  const { remove, dialog } = useDeleteContent('post')
+  const { remove, footer } = useDeleteContent('post')
   const { filters, setFilters } = list
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
@@ -173,7 +173,7 @@ export function PostsList({ list, onEdit }: PostsListProps) {
         )}
       </QueryState>
       {previewed && <PostPreview post={previewed} onClose={() => setPreviewed(null)} />}
-      {dialog}
+      {footer}
     </div>
   )
 }

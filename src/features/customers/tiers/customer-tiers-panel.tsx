@@ -87,9 +87,10 @@ export function CustomerTiersPanel() {
     mutationFn: deleteTier,
     ...tierFeedback('Tier deleted', 'Failed to delete tier'),
   })
-  const askToDelete = async ({ id }: CustomerTier) => {
-    const message = 'Delete this tier? Customers will keep their tier value.'
-    if (await confirm({ title: 'Delete tier', message, confirmLabel: 'Delete', tone: 'danger' }))
+  const askToDelete = async ({ id, name }: CustomerTier) => {
+    const message = `Customers keep their tier value, and pricing rules for ${name} still apply to them.`
+    const undo = 'To get the tier back, create one with the same name.'
+    if (await confirm({ title: `Delete ${name}?`, message, confirmLabel: 'Delete', tone: 'danger', undo }))
       remove.mutate(id)
   }
   const name = (tier: CustomerTier) => <TierName tier={tier} />

@@ -33,6 +33,8 @@ export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
             { ...values, id, sort_order: Math.max(0, ...tiers.map((one) => one.sort_order)) + 1 },
           ]),
     ...tierFeedback(tier ? 'Tier updated' : 'Tier created', 'Failed to save tier'),
+    // Its members and pricing rules follow a new name.
+    invalidates: [['customers'], ['pricing', 'rules']],
     onSuccess: onClose,
   })
   const nextColor = TIER_COLORS[tiers.length % TIER_COLORS.length] ?? TIER_COLORS[0]

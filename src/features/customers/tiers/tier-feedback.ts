@@ -3,5 +3,5 @@ export const tierFeedback = (success: string, failure: string) =>
   ({
     invalidates: [['customers', 'tiers']],
     successToast: { title: 'Success', description: success, variant: 'success' },
-    errorToast: { title: 'Error', description: failure },
+    errorToast: failure,
   }) as const

@@ -11,6 +11,7 @@ import {
   expenseCategoriesQuery,
   updateExpenseCategory,
 } from '@/services/expenses/expense-category-service'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -136,6 +137,13 @@ export function ExpenseCategoriesPanel() {
       >
         {(categories) => <ul className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">{categories.map(card)}</ul>}
       </QueryState>
+      {mayChange && (
+        <DeletedRecords
+          table="expense_categories"
+          label="categories"
+          invalidates={[['expenses', 'categories']]}
+        />
+      )}
       {form && <ExpenseCategoryForm category={form.category} onClose={() => setForm(null)} />}
       {showsTemplates && (
         <CategoryTemplatesDialog

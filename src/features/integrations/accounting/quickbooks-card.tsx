@@ -30,7 +30,7 @@ interface QuickBooksCardProps {
 
 export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardProps) {
   const platform = usePlatformDisplayName()
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDisconnect, dialog } = useConfirmDialog()
   const [isSwitchedOn, setIsSwitchedOn] = useState(status.connected)
   const { error, clear, reportsAs } = useCardError()
   const connect = useStoreMutation({
@@ -63,14 +63,8 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
   }
 
   async function askToDisconnect() {
-    const isConfirmed = await confirm({
-      title: 'Disconnect QuickBooks?',
-      message:
-        'New journal entries will stop syncing to QuickBooks. Your QuickBooks data is untouched, and you can reconnect anytime.',
-      confirmLabel: 'Disconnect',
-      tone: 'danger',
-    })
-    if (isConfirmed) run(disconnect)
+    const message = 'New journal entries will stop syncing to QuickBooks. Your QuickBooks data is untouched.'
+    if (await confirmDisconnect('QuickBooks', message)) run(disconnect)
   }
 
   function toggle(isOn: boolean) {

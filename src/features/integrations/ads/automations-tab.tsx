@@ -12,6 +12,7 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import type { AdPlatform } from './ad-platform'
 import { adsKey, autonomousQuery, rulesQuery } from './ads-service'
 import { AutomationBuilder } from './automation-builder'
@@ -32,10 +33,17 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
     successToast: (_, { op }) => op === 'save_rule' && 'Rule added',
     errorToast: 'Could not save',
   })
+  const { confirmDelete, dialog } = useConfirmDialog()
+  const askToDelete = async (id: string, name: string) => {
+    const effect = 'It changes nothing in your ad account any more.'
+    if (await confirmDelete(`"${name}"`, { effect, permanent: true }))
+      change.mutate({ op: 'delete_rule', id })
+  }
   const add = (template_key: string, name: string) =>
     change.mutate({ op: 'save_rule', rule: { name, template_key, condition: {}, action: {}, enabled: true } })
   return (
     <>
+      {dialog}
       <div className="flex flex-wrap items-center gap-2 text-ink-soft text-sm">
         Ask {assistant}:
         {Object.entries(AD_AUTOMATION_STARTERS).map(([label, text]) => (
@@ -80,7 +88,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
                       <IconButton
                         label="Delete rule"
                         icon={<Trash2 />}
-                        onClick={() => change.mutate({ op: 'delete_rule', id })}
+                        onClick={() => askToDelete(id, name)}
                       />
                     </li>
                   ))}

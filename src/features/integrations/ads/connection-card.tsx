@@ -3,6 +3,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import type { AdPlatform } from './ad-platform'
 import { adsKey, startConnection } from './ads-service'
 
@@ -34,6 +35,7 @@ export function ConnectionCard({
     invalidates: [adsKey(platform, 'health')],
     errorToast: 'Could not disconnect',
   })
+  const { confirmDisconnect, dialog } = useConfirmDialog()
   return (
     <Card
       title={card.title}
@@ -44,9 +46,13 @@ export function ConnectionCard({
     >
       <div className="flex flex-col gap-4">
         {connected && card.children}
+        {dialog}
         <div>
           {connected ? (
-            <Button busy={disconnect.isPending} onClick={() => disconnect.mutate()}>
+            <Button
+              busy={disconnect.isPending}
+              onClick={async () => (await confirmDisconnect(card.title)) && disconnect.mutate()}
+            >
               Disconnect
             </Button>
           ) : (

@@ -34,9 +34,10 @@ export function KeyPairList({
   async function askToRevoke(pairId: string) {
     const isSure = await confirm({
       title: 'Revoke this key pair?',
-      message: 'Both the secret and publishable keys will stop working immediately. This cannot be undone.',
+      message: 'Both the secret and publishable keys will stop working immediately.',
       confirmLabel: 'Revoke',
       tone: 'danger',
+      undo: null,
     })
     if (isSure) revoke.mutate(pairId)
   }

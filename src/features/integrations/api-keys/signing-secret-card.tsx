@@ -51,6 +51,7 @@ export function SigningSecretCard({ storeId }: { storeId: string }) {
         'This will invalidate all existing signed requests. Update your integration immediately after regeneration.',
       confirmLabel: 'Regenerate',
       tone: 'danger',
+      undo: null,
     })
     if (isSure) regenerate.mutate()
   }

@@ -1,4 +1,5 @@
-import type { IntegrationSettings } from '@/services/settings/store-settings-service'
+import { getIntegrationSettings, type IntegrationSettings } from '@/services/settings/store-settings-service'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { callConnector } from '../call-connector'
 
 export function avalaraSettingsOf(row?: IntegrationSettings) {
@@ -19,8 +20,15 @@ type AvalaraValues = Omit<AvalaraSettings, 'enabled' | 'configured'> & {
   licenseKey: string
 }
 
-/** Every save turns Avalara on. An empty credential leaves the stored one in place. */
-export function saveAvalaraSettings(storeId: string, { accountId, licenseKey, ...values }: AvalaraValues) {
+/** Every save turns Avalara on. An empty credential leaves the stored one in place. `seen` is what the form showed. */
+export async function saveAvalaraSettings(
+  storeId: string,
+  { accountId, licenseKey, seen, ...typed }: AvalaraValues & { seen?: AvalaraSettings },
+) {
+  const readAgain = async () => avalaraSettingsOf((await getIntegrationSettings(storeId))[0])
+  const values = seen?.configured ? await mergedRecord(typed, seen, readAgain) : typed
+  // A key belongs to the environment that it was typed for.
+  if (accountId || licenseKey) values.environment = typed.environment
   return callConnector(
     storeId,
     'encrypt-avalara-credential',

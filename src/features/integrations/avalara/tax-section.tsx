@@ -4,6 +4,7 @@ import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { CheckboxField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { FormSkeleton } from '@/ui/form-skeleton'
@@ -33,7 +34,8 @@ const schemaFor = (configured: boolean) =>
       message: 'Account ID and License Key are required.',
     })
 
-function AvalaraCard({ settings: { enabled, configured, ...stored } }: { settings: AvalaraSettings }) {
+function AvalaraCard({ settings }: { settings: AvalaraSettings }) {
+  const { enabled, configured, ...stored } = settings
   const platform = usePlatformDisplayName()
   const save = useStoreMutation({
     mutationFn: saveAvalaraSettings,
@@ -48,10 +50,11 @@ function AvalaraCard({ settings: { enabled, configured, ...stored } }: { setting
     schema: schemaFor(configured),
     defaultValues: { ...stored, accountId: '', licenseKey: '' },
     async onSubmit(values): Promise<void> {
-      await save.mutateAsync(values)
+      await save.mutateAsync({ ...values, seen })
       form.reset({ ...values, accountId: '', licenseKey: '' })
     },
   })
+  const seen = useSeen(settings, form.formState.isDirty)
   const saved = configured && {
     placeholder: SAVED_PLACEHOLDER,
     hint: 'A value is saved. Enter a new one to replace it.',

@@ -46,8 +46,8 @@ export function ExtensionCard({
   const isOn = toggle.pendingInput?.enabled ?? extension.enabled
 
   async function askToDelete() {
-    const question = { title: `Delete "${name}"?`, message: "This can't be undone.", confirmLabel: 'Delete' }
-    if (await confirm({ ...question, tone: 'danger' })) remove.mutate(extension)
+    const question = { title: `Delete "${name}"?`, confirmLabel: 'Delete' }
+    if (await confirm({ ...question, tone: 'danger', undo: null })) remove.mutate(extension)
   }
 
   return (

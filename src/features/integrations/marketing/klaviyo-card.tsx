@@ -6,6 +6,7 @@ import { ProviderCard } from '@/shared/providers/provider-card'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { RadioGroup } from '@/ui/radio-group'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import type { KlaviyoStatus } from '../connector-statuses'
 import { useCardError } from '../use-card-error'
 import { INTEGRATION_SETTINGS_KEY } from '../use-integration-settings'
@@ -41,6 +42,7 @@ export function KlaviyoCard({
   const [dialog, setDialog] = useState<'connect' | 'permissions' | null>(null)
   const [isRecheck, setIsRecheck] = useState(false)
   const { error, clear, reportsAs } = useCardError()
+  const { confirmDisconnect, dialog: question } = useConfirmDialog()
   const invalidates = [INTEGRATION_SETTINGS_KEY]
   // A check can find that the sign-in has expired, which disconnects the store.
   const check = useStoreMutation({ mutationFn: checkKlaviyo, invalidates })
@@ -84,11 +86,15 @@ export function KlaviyoCard({
     if (justConnected && status.connected) checkNewConnection()
   }, [justConnected, status.connected])
 
+  async function askToDisconnect() {
+    if (await confirmDisconnect('Klaviyo', 'Customers and orders stop syncing.')) run(disconnect)
+  }
+
   function toggle(isOn: boolean) {
+    if (status.connected && !isOn) return void askToDisconnect()
     setIsSwitchedOn(isOn)
     clear()
     if (!status.connected) setDialog(isOn ? 'connect' : null)
-    else if (!isOn) disconnect.mutate()
   }
 
   const badge = status.authMode === 'oauth' ? 'Connected' : 'API key'
@@ -115,7 +121,7 @@ export function KlaviyoCard({
               <Button busy={check.isPending} disabled={isBusy} onClick={() => runCheck()}>
                 {check.isPending ? 'Testing…' : 'Test connection'}
               </Button>
-              <Button variant="ghost" disabled={isBusy} onClick={() => run(disconnect)}>
+              <Button variant="ghost" disabled={isBusy} onClick={askToDisconnect}>
                 {isBusy ? 'Working…' : 'Disconnect'}
               </Button>
             </div>
@@ -155,6 +161,7 @@ export function KlaviyoCard({
           </>
         )}
       </ProviderCard>
+      {question}
       {error && !dialog && <Notice tone="danger">{error}</Notice>}
       {dialog === 'connect' && (
         <KlaviyoConnectDialog

@@ -3,11 +3,13 @@ import { type ReactNode, useState } from 'react'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { capitalize } from '@/foundation/text/words'
 import { FieldError, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ConfigurableSectionCard } from '@/shared/providers/configurable-section-card'
 import { Button } from '@/ui/button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import type { NotificationSendersStatus } from '../connector-statuses'
 import { CredentialFormField } from '../credential-form-field'
 import { INTEGRATION_SETTINGS_KEY } from '../use-integration-settings'
@@ -60,14 +62,20 @@ function StoredSender({
     invalidates: [INTEGRATION_SETTINGS_KEY],
     errorToast: 'Could not disconnect',
   })
+  const { confirmDisconnect, dialog } = useConfirmDialog()
+  const askToDisconnect = async () => {
+    const message = 'Your messages no longer go through your own account there.'
+    if (await confirmDisconnect(capitalize(provider), message)) disconnect.mutate(provider)
+  }
   return (
     <>
+      {dialog}
       <p className="break-words text-sm">{children}</p>
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => onTest()}>
           {provider === 'twilio' ? 'Send test SMS' : 'Send test email'}
         </Button>
-        <Button busy={disconnect.isPending} onClick={() => disconnect.mutate(provider)}>
+        <Button busy={disconnect.isPending} onClick={askToDisconnect}>
           {disconnect.isPending ? 'Disconnecting…' : 'Disconnect'}
         </Button>
       </div>

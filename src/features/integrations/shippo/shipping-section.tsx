@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { FormSkeleton } from '@/ui/form-skeleton'
@@ -12,7 +13,8 @@ import { SwitchedConnectorCard } from '../switched-connector-card'
 import { INTEGRATION_SETTINGS_KEY, useIntegrationSettings } from '../use-integration-settings'
 import { type ShippoSettings, saveShippoSettings, shippoSettingsOf } from './shippo-service'
 
-function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { settings: ShippoSettings }) {
+function ShippoCard({ settings }: { settings: ShippoSettings }) {
+  const { enabled, tokenConfigured, ...stored } = settings
   const save = useStoreMutation({
     mutationFn: saveShippoSettings,
     invalidates: [INTEGRATION_SETTINGS_KEY],
@@ -30,10 +32,11 @@ function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { set
     }),
     defaultValues: { ...stored, token: '' },
     async onSubmit(values): Promise<void> {
-      await save.mutateAsync(values)
+      await save.mutateAsync({ ...values, seen })
       form.reset({ ...values, token: '' })
     },
   })
+  const seen = useSeen(settings, form.formState.isDirty)
   return (
     <SwitchedConnectorCard
       title="Shippo — multi-carrier shipping"

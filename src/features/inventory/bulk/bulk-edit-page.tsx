@@ -116,6 +116,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         message: `Your changes to ${formatCount(changed, 'product')} will be lost.`,
         confirmLabel: 'Discard changes',
         tone: 'danger',
+        undo: null,
       }))
     if (isSure) void navigate('/inventory')
   }

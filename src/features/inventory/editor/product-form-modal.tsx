@@ -14,6 +14,7 @@ import {
 } from '@/shared/custom-fields/custom-fields-panel'
 import { TextField } from '@/shared/forms/fields'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { RejectedProductNotice } from '@/shared/marketplace/rejected-product-notice'
 import { Button } from '@/ui/button'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import type { ProductFormSubmission } from '../editor-submissions'
@@ -137,6 +138,7 @@ function ProductForm({
         </Button>
       }
     >
+      {product && <RejectedProductNotice productId={product.product_id} />}
       <Tabs
         label="Parts of the product"
         items={TABS}

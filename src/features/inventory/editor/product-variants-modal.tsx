@@ -7,6 +7,7 @@ import type { ProductDetail } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { RejectedProductNotice } from '@/shared/marketplace/rejected-product-notice'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
@@ -118,6 +119,7 @@ function VariantsForm({
       pendingLabel={product ? 'Updating…' : 'Adding…'}
       onShowErrors={showErrors}
     >
+      {product && <RejectedProductNotice productId={product.id} />}
       <VariantsProductBlock
         form={formPart(form)}
         description={description}

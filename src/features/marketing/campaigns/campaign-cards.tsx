@@ -15,7 +15,8 @@ interface CampaignCardsProps {
   mayChange: boolean
   onEdit: (campaign: Campaign) => void
   onSend: (campaign: Campaign) => void
-  onDelete: (campaignId: string) => void
+  onDelete: (campaign: Campaign) => void
+  deletingId: string | undefined
   sendingId: string | undefined
 }
 
@@ -29,7 +30,7 @@ function hours({ start_time, end_time, apply_to_days }: Campaign, withDays: bool
 }
 
 export function CampaignCards(props: CampaignCardsProps) {
-  const { campaigns, mayChange, onEdit, onSend, onDelete, sendingId } = props
+  const { campaigns, mayChange, onEdit, onSend, onDelete, deletingId, sendingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Campaign | null>(null)
@@ -106,7 +107,8 @@ export function CampaignCards(props: CampaignCardsProps) {
               size="sm"
               label={isTable ? 'Delete campaign' : 'Delete Campaign'}
               icon={<Trash2 />}
-              onClick={() => onDelete(row.id)}
+              busy={deletingId === row.id}
+              onClick={() => onDelete(row)}
             />
           </>
         )}

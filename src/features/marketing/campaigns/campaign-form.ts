@@ -31,11 +31,16 @@ function discountMessage({ discountType, discountValue }: CampaignFormValues) {
   return discountType === 'percentage' && discount > 100 && 'Percentage discount cannot exceed 100%'
 }
 
+function budgetMessage({ budget: text }: CampaignFormValues) {
+  const budget = parseMoney(text, 2)
+  return budget === null ? 'Budget is required' : budget < 0 && 'Budget cannot be below 0'
+}
+
 export const campaignSchema = (savedStartDate?: string) =>
   fields.superRefine((values, context) =>
     addIssues(context, {
       ...offerMessages(values, 'Campaign', savedStartDate),
-      budget: parseMoney(values.budget, 2) === null && 'Budget is required',
+      budget: budgetMessage(values),
       discountValue: discountMessage(values),
       ...(values.hasTimeRestrictions && timeMessages(values)),
     }),

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type Campaign, deleteCampaign, sendCampaign } from '@/services/marketing/campaigns-service'
@@ -9,7 +10,8 @@ import { CampaignFormModal } from './campaign-form-modal'
 /** Creating, editing, sending and deleting campaigns. Render `dialogs` once. */
 export function useCampaignActions() {
   const [editor, setEditor] = useState<{ id: string; campaign: Campaign | null } | null>(null)
-  const { confirm, dialog } = useConfirmDialog()
+  const { formatPrice } = useCurrency()
+  const { confirm, confirmDelete, dialog } = useConfirmDialog()
 
   const save = useStoreMutation({
     mutationFn: saveCampaign,
@@ -28,6 +30,7 @@ export function useCampaignActions() {
   const remove = useStoreMutation({
     mutationFn: (storeId, id: string) => deleteCampaign(id, storeId),
     invalidates: MARKETING_KEYS,
+    successToast: 'Campaign deleted',
     errorToast: 'Could not delete campaign',
   })
 
@@ -57,12 +60,22 @@ export function useCampaignActions() {
     if (isConfirmed) send.mutate(id)
   }
 
+  const askToDelete = async ({ id, name, budget_posted }: Campaign) => {
+    const refund =
+      budget_posted > 0
+        ? ` Its prepaid budget of ${formatPrice(budget_posted)} goes back to the bank in your books.`
+        : ''
+    const effect = `Its discount ends and its figures leave your reports.${refund}`
+    if (await confirmDelete(`"${name}"`, { noun: 'campaign', effect })) remove.mutate(id)
+  }
+
   return {
     create: () => setEditor({ id: newId(), campaign: null }),
     rowActions: {
       onEdit: (campaign: Campaign) => setEditor({ id: campaign.id, campaign }),
       onSend: askToSend,
-      onDelete: remove.mutate,
+      onDelete: askToDelete,
+      deletingId: remove.pendingInput,
       sendingId: send.pendingInput,
     },
     dialogs: (

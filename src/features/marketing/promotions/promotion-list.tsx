@@ -7,6 +7,7 @@ import { type Promotion, updatePromotion } from '@/services/marketing/promotions
 import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { uploadPromotionImage } from '../marketing-service'
@@ -25,12 +26,14 @@ interface PromotionListProps {
   promotions: Promotion[]
   mayChange: boolean
   onEdit: (promotion: Promotion) => void
-  onDelete: (promotionId: string) => void
+  onDelete: (promotion: Promotion) => void
+  deletingId: string | undefined
 }
 
 const uses = (promotion: Promotion) => (promotion.usage_count ?? 0).toLocaleString()
 
-export function PromotionList({ promotions, mayChange, onEdit, onDelete }: PromotionListProps) {
+export function PromotionList(props: PromotionListProps) {
+  const { promotions, mayChange, onEdit, onDelete, deletingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Promotion | null>(null)
@@ -50,10 +53,22 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
       description: getErrorMessage(error, 'Unable to remove image'),
     }),
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const askToRemoveImage = async ({ id, name }: Promotion) => {
+    const isConfirmed = await confirm({
+      title: `Remove the image of "${name}"?`,
+      message: 'The promotion is shown without a picture.',
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can upload it again.',
+    })
+    if (isConfirmed) removeImage.mutate(id)
+  }
   const { choose, chooser } = useFileChooser('image/*', (file, id: string) => upload.mutate({ id, file }))
 
-  const imageCell = ({ id, image, name }: Promotion) =>
-    image ? (
+  const imageCell = (promotion: Promotion) => {
+    const { id, image, name } = promotion
+    return image ? (
       <div className="group/image relative size-16">
         <img src={image} alt={name} loading="lazy" className="size-full rounded-lg bg-ink/6 object-cover" />
         {mayChange && (
@@ -71,7 +86,7 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
               size="sm"
               label="Remove image"
               icon={<X />}
-              onClick={() => removeImage.mutate(id)}
+              onClick={() => askToRemoveImage(promotion)}
             />
           </div>
         )}
@@ -87,6 +102,7 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
         onClick={() => choose(id)}
       />
     )
+  }
 
   const given = (row: Promotion) => formatPrice(row.total_discount_given ?? 0)
   const terms: DataListColumn<Promotion>[] = [
@@ -167,7 +183,8 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
                   size="sm"
                   label={isTable ? 'Delete promotion' : 'Delete Promotion'}
                   icon={<Trash2 />}
-                  onClick={() => onDelete(row.id)}
+                  busy={deletingId === row.id}
+                  onClick={() => onDelete(row)}
                 />
               </>
             )}
@@ -181,6 +198,7 @@ export function PromotionList({ promotions, mayChange, onEdit, onDelete }: Promo
         )}
       />
       {chooser}
+      {dialog}
       {viewed && (
         <PerformanceDialog
           name={viewed.name}

@@ -1,15 +1,15 @@
-import { queryOptions } from '@tanstack/react-query'
+import { type QueryKey, queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import type { NewRow } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { slugify } from '@/foundation/text/slug'
-import { listDeletedRows, restoreRow, softDeleteRow } from '@/services/soft-deletion'
+import { softDeleteRow } from '@/services/soft-deletion'
 
 export type ProductCollection =
   Database['public']['Functions']['get_store_collections_with_members']['Returns'][number]
 
-export const COLLECTION_KEYS = [['product-collections']]
+export const COLLECTION_KEYS: [QueryKey] = [['product-collections']]
 
 export async function listProductCollections(storeId: string): Promise<ProductCollection[]> {
   await setStoreContext(storeId)
@@ -59,15 +59,4 @@ export async function saveCollectionMembers(
 export async function deleteProductCollection(storeId: string, { id }: ProductCollection): Promise<void> {
   const { ok } = await softDeleteRow('product_collections', id, storeId)
   if (!ok) throw new Error('This collection could not be deleted — it may already have been removed.')
-}
-
-export const deletedCollectionsQuery = (storeId: string) =>
-  queryOptions({
-    queryKey: [storeId, 'product-collections', 'deleted'],
-    queryFn: () => listDeletedRows('product_collections', storeId),
-  })
-
-export async function restoreProductCollection(storeId: string, id: string): Promise<void> {
-  const { ok } = await restoreRow('product_collections', id, storeId)
-  if (!ok) throw new Error('This collection can no longer be restored.')
 }

@@ -5,6 +5,7 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -15,7 +16,6 @@ import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
@@ -28,8 +28,6 @@ import {
   deleteProductCollection,
   type ProductCollection,
 } from './collections-service'
-
-import { DeletedCollections } from './deleted-collections'
 
 const HOMEPAGE_FILTERS = [
   { value: 'all', label: 'All collections' },
@@ -80,22 +78,17 @@ export function ProductCollections() {
   const list = useListState({ filters: { search: '', homepage: 'all' }, pageSize: 12 })
   const [edited, setEdited] = useState<ProductCollection | null>(null)
   const [filled, setFilled] = useState<ProductCollection | null>(null)
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDelete, dialog } = useConfirmDialog()
   const mayChange = usePermissions().mayDo('change_product_collections')
   const remove = useStoreMutation({
     mutationFn: deleteProductCollection,
     invalidates: COLLECTION_KEYS,
-    successToast: (_, { name }) => ({
-      title: 'Collection deleted',
-      description: `"${name}" was removed. You can restore it for ${RESTORE_WINDOW_DAYS} days.`,
-    }),
+    successToast: 'Collection deleted',
     errorToast: 'Delete failed',
   })
   const askToDelete = async (collection: ProductCollection) => {
-    const message = `Delete "${collection.name}"? It will be removed from your storefront. You can restore it, with its products, for the next ${RESTORE_WINDOW_DAYS} days.`
-    if (await confirm({ title: 'Delete collection', message, confirmLabel: 'Delete', tone: 'danger' })) {
-      remove.mutate(collection)
-    }
+    const effect = 'Your storefront stops showing it. Its products stay.'
+    if (await confirmDelete(`"${collection.name}"`, { noun: 'collection', effect })) remove.mutate(collection)
   }
 
   const { search, homepage } = list.filters
@@ -187,7 +180,9 @@ export function ProductCollections() {
           </>
         )}
       </QueryState>
-      {mayChange && <DeletedCollections />}
+      {mayChange && (
+        <DeletedRecords table="product_collections" label="collections" invalidates={COLLECTION_KEYS} />
+      )}
       {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
       {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
       {dialog}

@@ -32,8 +32,10 @@ export function DeliveryPriceRow({
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
   const askToDelete = async () => {
-    const message = `Are you sure you want to delete "${name}"?`
-    if (await confirm({ title: `Delete ${noun}`, message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = `New orders are no longer priced by "${name}".`
+    if (
+      await confirm({ title: `Delete ${noun}`, message, confirmLabel: 'Delete', tone: 'danger', undo: null })
+    )
       onDelete()
   }
   return (

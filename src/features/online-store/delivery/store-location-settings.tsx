@@ -14,7 +14,6 @@ import {
 } from '@/services/online-store/location-service'
 import { NumberField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -111,10 +110,11 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
       allow_delivery: stored.allow_delivery ?? true,
       allow_pickup: stored.allow_pickup ?? true,
     },
-    onSubmit: ({ latitude, longitude, location_source, ...others }): Promise<unknown> =>
-      save.mutateAsync({ latitude, longitude, location_source, ...onlyEdited(others, dirtyFields) }),
+    onSubmit: (values): Promise<unknown> => {
+      const { latitude, longitude, location_source } = values
+      return save.mutateAsync({ latitude, longitude, location_source, ...form.edited(values) })
+    },
   })
-  const { dirtyFields } = form.formState
   const edit = { shouldDirty: true }
   const detect = useAppMutation({
     mutationFn: detectLocation,

@@ -21,6 +21,7 @@ import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ExceptionsHelp } from './help-panels'
 
 const TYPES = [
@@ -45,6 +46,11 @@ export function ClosureExceptionsCard() {
     successToast: 'Exception deleted',
     errorToast: 'Failed to delete exception',
   })
+  const { confirmDelete, dialog } = useConfirmDialog()
+  const askToDelete = async (id: string, day: string) => {
+    const effect = 'Your usual hours hold on that day.'
+    if (await confirmDelete(`the exception for ${day}`, { effect, permanent: true })) remove.mutate(id)
+  }
 
   return (
     <Card
@@ -89,7 +95,7 @@ export function ClosureExceptionsCard() {
                   label="Delete exception"
                   icon={<Trash2 />}
                   busy={remove.pendingInput === id}
-                  onClick={() => remove.mutate(id)}
+                  onClick={() => askToDelete(id, formatDate(exception_date, 'long'))}
                 />
               </li>
             ))}
@@ -98,6 +104,7 @@ export function ClosureExceptionsCard() {
       </QueryState>
       <ExceptionsHelp />
       {isAdding && <ExceptionDialog onClose={() => setIsAdding(false)} />}
+      {dialog}
     </Card>
   )
 }

@@ -10,7 +10,6 @@ import {
 } from '@/services/online-store/online-store-settings-service'
 import { MoneyField, NumberField, SelectField, SwitchField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { optionalMoneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -87,9 +86,9 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
       allow_order_scheduling: stored.allow_order_scheduling ?? false,
       max_advance_order_days: stored.max_advance_order_days || 7,
     },
-    onSubmit: (values): Promise<unknown> => save.mutateAsync(onlyEdited(values, dirtyFields)),
+    onSubmit: (values): Promise<unknown> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty, dirtyFields } = form.formState
+  const { isDirty } = form.formState
   const values = form.watch()
   const threshold = parseMoney(values.small_order_threshold, 2) ?? 0
   const fee = parseMoney(values.small_order_fee, 2) ?? 0

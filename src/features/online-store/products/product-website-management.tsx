@@ -9,6 +9,7 @@ import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { useRejectedProducts } from '@/shared/marketplace/use-rejected-products'
 import { Button, buttonStyles } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { EmptyState } from '@/ui/empty-state'
@@ -62,6 +63,7 @@ export function ProductWebsiteManagement() {
   const actions = useWebsiteProductActions(countsQuery.data?.featured ?? 0)
   const { mayDo, mayOpen } = usePermissions()
   const mayChange = mayDo('publish_products')
+  const rejected = new Set(useRejectedProducts().map(({ product_id }) => product_id))
   const [view, setView] = useState<'grid' | 'list'>('list')
   const [edited, setEdited] = useState<WebsiteProductRow | null>(null)
 
@@ -185,6 +187,7 @@ export function ProductWebsiteManagement() {
                 <View
                   products={rows}
                   mayChange={mayChange}
+                  rejected={rejected}
                   selectedProducts={new Set(selected.map((row) => row.id))}
                   onSelect={actions.toggleSelected}
                   onEdit={setEdited}

@@ -17,6 +17,8 @@ interface ViewProps {
   onEdit: RowAction
   onToggleWebsite: RowAction
   onToggleFeatured: RowAction
+  /** What the marketplace doesn't sell. */
+  rejected: ReadonlySet<string>
 }
 
 type ControlProps = ViewProps & { row: WebsiteProductRow }
@@ -31,11 +33,14 @@ const SelectBox = ({ row, selectedProducts, onSelect }: ControlProps) => (
 
 const isShown = ({ websiteEnabled, isInactive }: WebsiteProductRow) => websiteEnabled && !isInactive
 
-const OnlineBadge = ({ row }: { row: WebsiteProductRow }) => (
-  <StatusBadge tone={isShown(row) ? 'success' : 'neutral'}>
-    {isShown(row) ? 'Online' : row.websiteEnabled ? 'Inactive' : 'Offline'}
-  </StatusBadge>
-)
+function OnlineBadge({ row, rejected }: Pick<ControlProps, 'row' | 'rejected'>) {
+  if (isShown(row) && rejected.has(row.productId)) return <StatusBadge tone="danger">Rejected</StatusBadge>
+  return (
+    <StatusBadge tone={isShown(row) ? 'success' : 'neutral'}>
+      {isShown(row) ? 'Online' : row.websiteEnabled ? 'Inactive' : 'Offline'}
+    </StatusBadge>
+  )
+}
 
 const FeaturedButton = ({ row, onToggleFeatured }: ControlProps) => (
   <IconButton
@@ -70,7 +75,7 @@ export function WebsiteProductGrid(props: ViewProps) {
           <div className="absolute inset-x-2 top-2 flex items-start justify-between">
             {props.mayChange && <SelectBox {...props} row={row} />}
             <div className="ml-auto flex flex-col items-end gap-1 *:bg-surface">
-              <OnlineBadge row={row} />
+              <OnlineBadge {...props} row={row} />
               {row.featured && <Badge tone="warning">Featured</Badge>}
             </div>
           </div>
@@ -153,7 +158,7 @@ export function WebsiteProductList(props: ViewProps) {
                   className="focus-ring tap justify-self-start rounded-full md:ml-4"
                   onClick={() => props.onToggleWebsite(row)}
                 >
-                  <OnlineBadge row={row} />
+                  <OnlineBadge {...props} row={row} />
                 </button>
                 <FeaturedButton {...props} row={row} />
                 <EditButton {...props} row={row} />
@@ -161,7 +166,7 @@ export function WebsiteProductList(props: ViewProps) {
             ) : (
               <>
                 <span className="md:ml-4">
-                  <OnlineBadge row={row} />
+                  <OnlineBadge {...props} row={row} />
                 </span>
                 {row.featured && <Badge tone="warning">Featured</Badge>}
               </>

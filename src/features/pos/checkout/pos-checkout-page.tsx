@@ -86,7 +86,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
       !isFixed ||
       (await confirm({
         title: isPaid ? 'The customer has already paid' : 'A payment is on its way',
-        message: isPaid
+        undo: isPaid
           ? refundNote
           : 'If the customer still pays, you find the payment under Unclaimed payments in the transaction history. Leave anyway?',
         confirmLabel: 'Leave',

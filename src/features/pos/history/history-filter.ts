@@ -59,7 +59,8 @@ export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = ne
   return {
     ...periodBounds(filter, now),
     ...(userId !== 'all' && { user_id: userId }),
-    ...(search && { search }),
+    // The books write a sale's number with this sign.
+    ...(search && { search: search.replace(/^#/, '') }),
     ...(view === 'marketing' && { marketing: marketingType }),
     ...(isTimed &&
       windowStart &&

@@ -108,8 +108,10 @@ export function CurrencyCard({ currency, base }: CurrencyProps) {
   const askToRemove = async () => {
     if (isDefault)
       return toastError('Cannot delete the default store currency. Change it in Store Settings first.')
-    const message = 'Are you sure you want to remove this currency?'
-    if (await confirm({ title: 'Remove currency', message, confirmLabel: 'Remove', tone: 'danger' }))
+    const message = `Shoppers no longer see prices in ${code}. Its rate and its regions are removed too.`
+    if (
+      await confirm({ title: 'Remove currency', message, confirmLabel: 'Remove', tone: 'danger', undo: null })
+    )
       remove.mutate()
   }
   const regions = regionOptions([currency])

@@ -17,6 +17,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { CURRENCY_KEYS, currencyRegionsQuery, placesQuery } from './currency-service'
 import { RegionMap } from './region-map'
@@ -43,6 +44,17 @@ export default function RegionEditor({
     errorToast: (_, { added }) => ({ title: added ? 'Failed to add region' : 'Failed to remove region' }),
     onSuccess: (_, { added }) => added && setText(''),
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const askToRemove = async (regions: CurrencyRegion[], { name, short_name }: CurrencyRegion) => {
+    const isConfirmed = await confirm({
+      title: `Remove ${short_name || name}?`,
+      message: `It no longer belongs to ${code}.`,
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can search for it and add it again.',
+    })
+    if (isConfirmed) save.mutate({ regions: regions.filter((one) => one.name !== name) })
+  }
   const add = (regions: CurrencyRegion[], { name, display_name, geojson }: FoundRegion) => {
     if (!isOutline(geojson)) return toastError('No boundary available for this area')
     if (regions.some((one) => one.name === display_name)) return toastError('Region already added')
@@ -97,15 +109,15 @@ export default function RegionEditor({
               </div>
               <h3 className="font-medium">Selected Regions</h3>
               {regions.length === 0 && <p className="text-ink-soft">No regions mapped yet</p>}
-              {regions.map(({ name, short_name }) => (
-                <div key={name} className="flex items-center justify-between gap-2">
-                  {short_name || name}
+              {regions.map((region) => (
+                <div key={region.name} className="flex items-center justify-between gap-2">
+                  {region.short_name || region.name}
                   <IconButton
                     size="sm"
-                    label={`Remove ${short_name || name}`}
+                    label={`Remove ${region.short_name || region.name}`}
                     icon={<Trash2 />}
                     disabled={save.isPending}
-                    onClick={() => save.mutate({ regions: regions.filter((one) => one.name !== name) })}
+                    onClick={() => askToRemove(regions, region)}
                   />
                 </div>
               ))}
@@ -114,6 +126,7 @@ export default function RegionEditor({
           </div>
         )}
       </QueryState>
+      {dialog}
     </Dialog>
   )
 }

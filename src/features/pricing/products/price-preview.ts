@@ -1,4 +1,10 @@
-import { calculateAdjustedPrice, type PricingRule, priorityOf } from '@/services/pricing/pricing-rules'
+import {
+  byPriority,
+  calculateAdjustedPrice,
+  isInForce,
+  type PricingRule,
+  priorityOf,
+} from '@/services/pricing/pricing-rules'
 
 /** The kind of shopper whose prices are shown; a field that is not set is "All". */
 export interface PricingPreviewContext {
@@ -23,41 +29,33 @@ export function targets({ applies_to, target_ids }: PricingRule, product: Produc
   return Boolean(id && target_ids?.includes(id))
 }
 
-/** The first active rule that targets the product, whatever its conditions. `ranked` is sorted by priority. */
-export const assignedRule = (ranked: readonly PricingRule[], product: Product) =>
-  ranked.find((rule) => rule.is_active && targets(rule, product))
-
-/** For every dimension that the context sets, one of the rule's conditions must fit. */
-function matchesPreviewContext({ conditions }: PricingRule, context: PricingPreviewContext): boolean {
-  const plain = (text: string | null) => text?.trim().toLowerCase()
-  const fits = (chosen: string, ...types: string[]) =>
-    chosen === 'All' ||
-    conditions.some((one) => types.includes(one.condition_type) && plain(one.value) === plain(chosen))
-  return (
-    conditions.length === 0 ||
-    (fits(context.region, 'location_region', 'location_country') &&
-      fits(context.rfmSegment, 'customer_segment') &&
-      fits(context.customerTier, 'customer_tier'))
-  )
+/** All kinds of condition that the rule has must fit the shopper; of one kind, one is enough. */
+function isFor(context: PricingPreviewContext, { conditions }: PricingRule): boolean {
+  const shopper: Partial<Record<string, string>> = {
+    location_region: context.region,
+    location_country: context.region,
+    customer_segment: context.rfmSegment,
+    customer_tier: context.customerTier,
+  }
+  const plain = (text = '') => text.trim().toLowerCase()
+  const fits = (type: string) =>
+    conditions.some((one) => one.condition_type === type && plain(one.value ?? '') === plain(shopper[type]))
+  return conditions.every(({ condition_type }) => shopper[condition_type] !== 'All' && fits(condition_type))
 }
 
-/** The rule for someone who orders in this currency. Without a context only product overrides show. */
-export function previewRule(
-  ranked: readonly PricingRule[],
-  product: Product,
+/** The rules that hold now for such a shopper, who orders in this currency. The first that targets a product prices it. */
+export const rulesFor = (
+  rules: readonly PricingRule[],
   context: PricingPreviewContext,
   currency: string,
-) {
-  const hasContext = contextParts(context).length > 0
-  const candidates = ranked.filter(
+  timeZone: string,
+) =>
+  byPriority(rules).filter(
     (rule) =>
       (!rule.currency_code || rule.currency_code === currency) &&
-      (hasContext
-        ? matchesPreviewContext(rule, context)
-        : rule.priority === 1 && rule.applies_to === 'product'),
+      isFor(context, rule) &&
+      isInForce(rule, timeZone),
   )
-  return assignedRule(candidates, product)
-}
 
 /** What the storefront charges: a rule never raises a price, and a lower sale price holds. */
 export const priceUnder = (

@@ -4,8 +4,9 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { Row } from '@/foundation/backend/records'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
-import { byPriority, type PricingRule } from '@/services/pricing/pricing-rules'
+import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { ProductPicture } from '@/shared/products/product-picture'
@@ -15,18 +16,21 @@ import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { discountText, errorToast, successToast } from '../labels'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
-import { assignedRule, contextParts, previewRule, priceUnder, targets } from './price-preview'
+import { contextParts, priceUnder, targets } from './price-preview'
+import { useShownRule } from './use-overrides-state'
 
 type Product = Row<'inventory_view'> & { skus: string }
 
-export function ProductStats({ rules }: { rules: PricingRule[] }) {
+export function ProductStats({ rules, choices, state }: Omit<OverridesProps, 'onEdit'>) {
+  const shownRule = useShownRule(rules, choices, state)
   const { data, isLoading } = useQuery(pricingCatalogueQuery(useStoreId()))
   const total = data?.products.length
-  const discounted = data?.products.filter((product) => assignedRule(rules, product)).length ?? 0
+  const discounted = data?.products.filter(shownRule).length ?? 0
   const figure = (count: number) => (data ? count.toLocaleString() : '—')
   return (
     <StatGrid className="lg:grid-cols-3">
@@ -48,6 +52,7 @@ export function ProductOverridesTab(props: OverridesProps) {
   const { baseCurrency, currencies } = choices
   const query = useQuery(pricingCatalogueQuery(useStoreId()))
   const mayChange = usePermissions().mayDo('change_pricing_rules')
+  const { confirm, dialog } = useConfirmDialog()
   const removeDiscount = useStoreMutation({
     mutationFn: (storeId, id: string) => PricingService.updateRule(storeId, { id, is_active: false }),
     invalidates: [['pricing', 'rules']],
@@ -55,13 +60,13 @@ export function ProductOverridesTab(props: OverridesProps) {
     errorToast: errorToast('Failed to update pricing rule'),
   })
 
-  const ranked = byPriority(rules)
+  const shownRule = useShownRule(rules, choices, state)
   const { search, category, rule: ruleFilter } = list.filters
   const chosenRule = rules.find(({ id }) => id === ruleFilter)
   const passesRuleFilter = (product: Product) => {
     if (ruleFilter === 'all') return true
-    if (ruleFilter === 'with-discount') return assignedRule(ranked, product)
-    if (ruleFilter === 'no-discount') return !assignedRule(ranked, product)
+    if (ruleFilter === 'with-discount') return shownRule(product)
+    if (ruleFilter === 'no-discount') return !shownRule(product)
     return chosenRule && targets(chosenRule, product)
   }
   const passes = (product: Product) =>
@@ -74,7 +79,6 @@ export function ProductOverridesTab(props: OverridesProps) {
     const { convertedPrice, toCurrency } = convertPrice(amount, baseCurrency, viewCurrency, currencies)
     return `${toCurrency} ${convertedPrice.toLocaleString(undefined, { maximumFractionDigits: 2 })}`
   }
-  const shownRule = (product: Product) => chosenRule ?? previewRule(ranked, product, context, viewCurrency)
   const inBaseCurrency = (rule: PricingRule) =>
     rule.rule_type.startsWith('fixed')
       ? {
@@ -100,26 +104,40 @@ export function ProductOverridesTab(props: OverridesProps) {
       </span>
     )
   }
+  const askToRemove = async (rule: PricingRule, product: Product) => {
+    const count = query.data?.products.filter((one) => targets(rule, one)).length ?? 1
+    const scope =
+      count > 1 ? `for all ${formatCount(count, 'product')} that it prices, not only for ${product.name}` : ''
+    const isConfirmed = await confirm({
+      title: `Switch "${rule.name}" off?`,
+      message: `This rule ends ${scope || `for ${product.name}`}.`,
+      confirmLabel: 'Switch off',
+      tone: 'danger',
+      undo: 'You can switch it on again under Pricing Rules.',
+    })
+    if (isConfirmed) removeDiscount.mutate(rule.id)
+  }
   const actions = (product: Product) => {
-    // Of the discount that the row shows: a rule for other shoppers may rank above it. A preview shows all that apply.
     const shown = shownRule(product)
-    const isPreview = contextParts(context).length > 0
-    const discounting = shown ?? (isPreview ? undefined : assignedRule(ranked, product))
+    // Without a preview, a discount on more than this product leaves room for a price of its own.
+    const isOwn =
+      contextParts(context).length > 0 || (shown?.priority === 1 && shown.applies_to === 'product')
+    const rule = chosenRule ?? (isOwn ? shown : undefined)
     return (
       <>
         <IconButton
           size="sm"
-          label={discounting ? 'Edit discount' : 'Set price'}
+          label={rule ? 'Edit discount' : 'Set price'}
           icon={<Pencil />}
-          onClick={() => onEdit({ rule: shown, product })}
+          onClick={() => onEdit({ rule, product })}
         />
-        {discounting?.is_active && (
+        {shown && (
           <IconButton
             size="sm"
             label="Remove discount"
             icon={<X />}
             disabled={removeDiscount.isPending}
-            onClick={() => removeDiscount.mutate(discounting.id)}
+            onClick={() => askToRemove(shown, product)}
           />
         )}
       </>
@@ -173,6 +191,7 @@ export function ProductOverridesTab(props: OverridesProps) {
               ]}
             />
             <PaginationFooter label="products" {...list.pagination(found.length)} />
+            {dialog}
           </div>
         )
       }}

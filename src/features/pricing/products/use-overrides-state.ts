@@ -1,6 +1,9 @@
 import { useState } from 'react'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { useListState } from '@/shared/lists/use-list-state'
-import { NO_CONTEXT } from './price-preview'
+import type { PricingChoices } from '../pricing-queries'
+import { NO_CONTEXT, rulesFor, targets } from './price-preview'
 
 /** Held by the page, so that filters, preview and selection survive a change of tab. */
 export function useOverridesState() {
@@ -23,3 +26,10 @@ export function useOverridesState() {
 }
 
 export type OverridesState = ReturnType<typeof useOverridesState>
+
+/** Finds the rule behind the price that the page shows for a product. */
+export function useShownRule(rules: PricingRule[], choices: PricingChoices, state: OverridesState) {
+  const currency = state.viewCurrency ?? choices.baseCurrency
+  const inForce = rulesFor(rules, state.context, currency, useStoreTimezone())
+  return (product: Parameters<typeof targets>[1]) => inForce.find((rule) => targets(rule, product))
+}

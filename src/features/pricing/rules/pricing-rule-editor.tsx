@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
-import { PRICING_PRIORITY_OPTIONS } from '@/services/pricing/pricing-rules'
-import { PricingService, windowState } from '@/services/pricing/pricing-service'
+import { PRICING_PRIORITY_OPTIONS, windowState } from '@/services/pricing/pricing-rules'
+import { PricingService } from '@/services/pricing/pricing-service'
 import { NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
@@ -21,7 +21,7 @@ import {
   ruleFields,
   ruleSchema,
 } from './rule-form'
-import { useDeleteRule } from './use-delete-rule'
+import { DELETED_RULE_EFFECT, useDeleteRule } from './use-delete-rule'
 
 const PRIORITIES = PRICING_PRIORITY_OPTIONS.map(({ value, label }) => ({ value: String(value), label }))
 
@@ -43,7 +43,7 @@ interface PricingRuleEditorProps {
 export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEditorProps) {
   const { rule, product, selection } = subject
   const [id] = useState(() => rule?.id ?? newId())
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule(onClose)
   const save = useStoreMutation({
     mutationFn: PricingService.updateRule,
@@ -58,9 +58,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
     onSubmit: (values) => save.mutateAsync({ ...ruleChanges(values, subject), id }),
   })
   const askToDelete = async () => {
-    const message = 'Are you sure you want to delete this pricing rule?'
-    if (await confirm({ title: 'Delete pricing rule', message, confirmLabel: 'Delete', tone: 'danger' }))
-      remove.mutate(id)
+    if (await confirmDelete(`"${rule?.name}"`, { effect: DELETED_RULE_EFFECT })) remove.mutate(id)
   }
   const dropForeignRegions = (currency: string) => {
     const fits = (name: string) =>

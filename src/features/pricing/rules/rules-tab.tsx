@@ -2,6 +2,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { byPriority, type PricingRule, priorityOf } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { useListState } from '@/shared/lists/use-list-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
@@ -11,7 +12,7 @@ import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { errorToast, successToast } from '../labels'
 import { PricingRulesList } from './pricing-rules-list'
-import { useDeleteRule } from './use-delete-rule'
+import { DELETED_RULE_EFFECT, useDeleteRule } from './use-delete-rule'
 
 const STATUSES = [
   { value: 'all', label: 'All Status' },
@@ -57,7 +58,7 @@ interface RulesTabProps {
 }
 
 export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule()
   const toggle = useStoreMutation({
     mutationFn: PricingService.toggleRuleActive,
@@ -66,9 +67,7 @@ export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
     errorToast: errorToast('Failed to update pricing rule'),
   })
   const askToDelete = async ({ id, name }: PricingRule) => {
-    const message = `"${name}" will be removed. Products priced by this rule fall back to the next matching rule, or to their base price.`
-    if (await confirm({ title: 'Delete pricing rule?', message, confirmLabel: 'Delete', tone: 'danger' }))
-      remove.mutate(id)
+    if (await confirmDelete(`"${name}"`, { effect: DELETED_RULE_EFFECT })) remove.mutate(id)
   }
 
   const { search, status, priority } = list.filters
@@ -118,6 +117,7 @@ export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
         onToggleActive={({ id }) => toggle.pendingInput !== id && toggle.mutate(id)}
       />
       <PaginationFooter label="rules" {...list.pagination(found.length)} />
+      <DeletedRecords table="pricing_rules" label="rules" invalidates={[['pricing', 'rules']]} />
       {dialog}
     </div>
   )

@@ -72,7 +72,15 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
   }
   async function cancel({ id }: SourcingEscrow) {
     const message = 'Any hold on your card is released.'
-    if (await confirm({ title: 'Cancel this order?', message, confirmLabel: 'Cancel order', tone: 'danger' }))
+    if (
+      await confirm({
+        title: 'Cancel this order?',
+        message,
+        confirmLabel: 'Cancel order',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       cancelling.mutate(id)
   }
   function actionsOf(row: SourcingEscrow) {

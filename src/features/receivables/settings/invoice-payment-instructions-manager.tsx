@@ -52,8 +52,16 @@ export function InvoicePaymentInstructionsManager() {
     if (!order.isPending) order.mutate(ids)
   }
   const askToDelete = async (id: string) => {
-    const message = 'Are you sure you want to delete this payment method?'
-    if (await confirm({ title: 'Delete payment method', message, confirmLabel: 'Delete', tone: 'danger' })) {
+    const message = 'Invoices no longer show it.'
+    if (
+      await confirm({
+        title: 'Delete payment method',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    ) {
       remove.mutate(id)
     }
   }

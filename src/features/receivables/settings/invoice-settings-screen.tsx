@@ -9,7 +9,6 @@ import {
 } from '@/services/settings/store-settings-service'
 import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -76,9 +75,9 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
       show_logo: stored?.show_logo ?? true,
     },
     // Invoices made since the form loaded have advanced the counter, too.
-    onSubmit: (settings): Promise<unknown> => save.mutateAsync(onlyEdited(settings, dirtyFields)),
+    onSubmit: (settings): Promise<unknown> => save.mutateAsync(form.edited(settings)),
   })
-  const { isDirty, dirtyFields } = form.formState
+  const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 

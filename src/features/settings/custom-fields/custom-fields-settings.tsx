@@ -92,6 +92,7 @@ export function CustomFieldsSettings() {
       message: 'Any values already recorded for this field are deleted with it.',
       confirmLabel: 'Delete field',
       tone: 'danger',
+      undo: null,
     })
     if (isConfirmed) remove.mutate(field_name)
   }

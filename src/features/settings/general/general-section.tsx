@@ -9,11 +9,9 @@ import { WholesaleAccessRequestCard } from './wholesale-access-request-card'
 export function GeneralSection() {
   const { section } = readSettingsPath(useLocation().pathname)
   return (
-    <div className="flex flex-col gap-4">
-      <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
-        <GeneralSettings />
-      </ReadOnlyWithout>
+    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+      <GeneralSettings />
       {section === 'general' && <WholesaleAccessRequestCard />}
-    </div>
+    </ReadOnlyWithout>
   )
 }

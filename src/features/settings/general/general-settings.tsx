@@ -9,7 +9,6 @@ import { useStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SearchableSelectField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -73,10 +72,9 @@ function StoreDetailsForm({ store }: { store: Store }) {
   const form = useZodForm({
     schema: storeDetailsSchema,
     values: stored,
-    onSubmit: (details): ReturnType<typeof saveStoreDetails> =>
-      save.mutateAsync(onlyEdited(details, dirtyFields)),
+    onSubmit: (details): ReturnType<typeof saveStoreDetails> => save.mutateAsync(form.edited(details)),
   })
-  const { isDirty, dirtyFields } = form.formState
+  const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 

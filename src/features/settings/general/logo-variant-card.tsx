@@ -62,7 +62,15 @@ export function LogoVariantCard({
 
   const askToRemove = async () => {
     const message = 'Anywhere that used it falls back to your main logo.'
-    if (await confirm({ title: `${removal}?`, message, confirmLabel: 'Remove', tone: 'danger' }))
+    if (
+      await confirm({
+        title: `${removal}?`,
+        message,
+        confirmLabel: 'Remove',
+        tone: 'danger',
+        undo: 'You can upload it again.',
+      })
+    )
       remove.mutate(slot.key)
   }
 

@@ -57,10 +57,9 @@ export function StoreLogo({ url }: { url: string | null }) {
   const askToRemove = async (current: string) => {
     const question = {
       title: 'Remove store logo?',
-      message: 'This cannot be undone.',
       confirmLabel: 'Remove',
     }
-    if (await confirm({ ...question, tone: 'danger' })) remove.mutate(current)
+    if (await confirm({ ...question, tone: 'danger', undo: null })) remove.mutate(current)
   }
 
   return (

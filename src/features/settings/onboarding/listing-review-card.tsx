@@ -1,26 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
-import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount, plural } from '@/foundation/text/plural'
+import { type ListingStatus, listingStatusQuery } from '@/services/online-store/listing-review'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
+import { SubmitListingButton } from '@/shared/marketplace/submit-listing-button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { listingStatusQuery, submitMarketplaceListing } from './seller-service'
+import { DeliverySetupCard } from './delivery-setup-card'
 
-function Submission({
-  rejected,
-}: {
-  rejected: { product_id: string; name: string; reason: string | null }[]
-}) {
-  const submit = useStoreMutation({
-    mutationFn: submitMarketplaceListing,
-    invalidates: [['listing-status']],
-    successToast: 'Products submitted for review',
-    errorToast: 'Submit failed',
-  })
+function Submission({ rejected, isLive }: { rejected: ListingStatus['rejected_items']; isLive: boolean }) {
   const label = rejected.length > 0 ? 'Resubmit products for review' : 'Submit products for review'
   return (
     <div className="flex flex-col gap-4">
@@ -36,54 +26,62 @@ function Submission({
               </li>
             ))}
           </ul>
-          Fix these products, then resubmit for review.
+          {isLive
+            ? 'Shoppers see your other products. Fix these under Inventory, then resubmit them for review.'
+            : 'Fix these products, then resubmit for review.'}
         </Notice>
       )}
-      <Button
-        variant="primary"
-        className="self-start"
-        busy={submit.isPending}
-        onClick={() => submit.mutate()}
-      >
-        {submit.isPending ? 'Submitting…' : label}
-      </Button>
+      <SubmitListingButton variant="primary" className="self-start" label={label} />
     </div>
   )
 }
 
-/** Shown until a newly approved seller's listing has passed. */
+/** What a seller has yet to do to sell: the review of their products, their place, prices and hours. */
 export function ListingReviewCard() {
   const query = useQuery(listingStatusQuery(useStoreId()))
   return (
     <QueryState query={query} loading={null} errorTitle="Failed to load your listing status">
-      {({ marketplace_status, listing_status, rejected_items }) =>
-        marketplace_status === 'pending_approval' && (
+      {(status) => {
+        const isLive = status.marketplace_status !== 'pending_approval'
+        const { rejected_items: rejected } = status
+        const isUnderReview = isLive
+          ? rejected.some((item) => item.is_under_review)
+          : status.listing_status === 'pending'
+        return (
           <>
-            <Notice tone="warning" title="Your store isn't live yet">
-              You've been approved to join the marketplace. Connect your payout account below and submit your
-              products for review to go live.
-            </Notice>
-            <Card
-              title="Product listing review"
-              description="Submit your catalog so the marketplace can review it before you go live."
-              actions={
-                <IconButton
-                  label="Refresh"
-                  icon={<RefreshCw />}
-                  busy={query.isFetching}
-                  onClick={() => query.refetch()}
-                />
-              }
-            >
-              {listing_status === 'pending' ? (
-                <Notice>Your products are under review. We'll let you know once they're approved.</Notice>
-              ) : (
-                <Submission rejected={rejected_items} />
-              )}
-            </Card>
+            {!isLive && (
+              <Notice tone="warning" title="Your store isn't live yet">
+                You've been approved to join the marketplace. Submit your products for review to go live.
+              </Notice>
+            )}
+            {(!isLive || rejected.length > 0) && (
+              <Card
+                title="Product listing review"
+                description={
+                  isLive
+                    ? 'The marketplace sells these products once it has approved them.'
+                    : 'Submit your catalog so the marketplace can review it before you go live.'
+                }
+                actions={
+                  <IconButton
+                    label="Refresh"
+                    icon={<RefreshCw />}
+                    busy={query.isFetching}
+                    onClick={() => query.refetch()}
+                  />
+                }
+              >
+                {isUnderReview ? (
+                  <Notice>Your products are under review. We'll let you know once they're approved.</Notice>
+                ) : (
+                  <Submission rejected={rejected} isLive={isLive} />
+                )}
+              </Card>
+            )}
+            <DeliverySetupCard status={status} />
           </>
         )
-      }
+      }}
     </QueryState>
   )
 }

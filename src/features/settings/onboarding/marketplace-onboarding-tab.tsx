@@ -49,7 +49,11 @@ function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
           {title}
         </span>
       }
-      description={status ? `Status: ${status}` : 'No payout account linked yet.'}
+      description={
+        status
+          ? `Status: ${status}`
+          : 'The marketplace pays you out itself. Connect an account if it asks you to.'
+      }
       actions={<Badge tone={tone}>{badge}</Badge>}
     >
       <div className="flex flex-col gap-4">
@@ -82,7 +86,7 @@ export function MarketplaceOnboardingTab() {
     <div className="flex flex-col gap-4">
       <SectionHeading
         title="Marketplace Onboarding"
-        description="Connect your payout account to start receiving funds from marketplace sales."
+        description="What you need to sell on the marketplace."
       />
       <ListingReviewCard />
       <QueryState

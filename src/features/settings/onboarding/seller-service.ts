@@ -13,23 +13,6 @@ export interface PayoutAccountStatus {
 const CONNECT = 'marketplace-connect-onboarding'
 const NOT_STARTED = 'Could not start onboarding. Please try again.'
 
-export async function getListingReviewStatus(storeId: string) {
-  await setStoreContext(storeId)
-  return unwrap(await backendClient.rpc('merchant_listing_status', { p_store_id: storeId }))
-}
-
-export const listingStatusQuery = (storeId: string) =>
-  queryOptions({
-    queryKey: [storeId, 'listing-status'],
-    queryFn: () => getListingReviewStatus(storeId),
-    staleTime: 0,
-  })
-
-export async function submitMarketplaceListing(storeId: string) {
-  await setStoreContext(storeId)
-  return unwrap(await backendClient.rpc('submit_merchant_listing', { p_store_id: storeId }))
-}
-
 async function getStoredPayoutAccountStatus(storeId: string): Promise<PayoutAccountStatus> {
   await setStoreContext(storeId)
   return unwrap(

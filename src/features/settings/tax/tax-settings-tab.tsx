@@ -9,7 +9,6 @@ import {
 } from '@/services/settings/tax-settings-service'
 import { NumberField, SearchableSelectField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -63,9 +62,9 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
   const form = useZodForm({
     schema: taxSettingsSchema,
     values: toTaxFormValues(stored),
-    onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(onlyEdited(values, dirtyFields)),
+    onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty, dirtyFields } = form.formState
+  const { isDirty } = form.formState
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 

@@ -86,9 +86,10 @@ export function EndpointCard({ endpoint, isExpanded, onToggle, onEdit }: Endpoin
   async function askToDelete() {
     const isSure = await confirm({
       title: 'Delete this webhook endpoint?',
-      message: 'In-flight deliveries will not be cancelled.',
+      message: 'It gets no more events. In-flight deliveries will not be cancelled.',
       confirmLabel: 'Delete',
       tone: 'danger',
+      undo: null,
     })
     if (isSure) remove.mutate(id)
   }

@@ -65,7 +65,15 @@ function WorkflowActions({ workflow }: { workflow: AutomationWorkflow }) {
   })
   const askToDelete = async () => {
     const message = `"${name}" will stop running and its activity history will be removed. Anything it already did stays as it is.`
-    if (await confirm({ title: 'Delete this workflow?', confirmLabel: 'Delete', tone: 'danger', message }))
+    if (
+      await confirm({
+        title: 'Delete this workflow?',
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+        message,
+      })
+    )
       remove.mutate(id)
   }
   const verb = enabled ? 'Pause' : 'Resume'

@@ -126,7 +126,7 @@ export function AnalyticsTab({ summary }: { summary: ShoppingSummary }) {
             value={summary.newCarts}
             detail={`${summary.activeCarts} active carts total`}
           />
-          <StatCard label="Abandoned Carts" value={summary.idleSinceYesterday} detail="Idle 24h+" />
+          <StatCard label="Abandoned Carts" value={summary.abandonedCarts} detail="Idle 24h+" />
           <StatCard label="New Wishlists" value={summary.newWishlists} detail="today" />
           <StatCard label="Cart Value" value={formatPrice(summary.totalCartValue)} />
         </StatGrid>

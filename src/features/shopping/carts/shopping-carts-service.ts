@@ -9,11 +9,6 @@ async function storeArgument(storeId: string) {
   return { p_store_id: storeId }
 }
 
-function localMidnight(daysAgo: number): string {
-  const now = new Date()
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo).toISOString()
-}
-
 async function deleteRows(
   table: 'shopping_carts' | 'wishlists',
   storeId: string,
@@ -57,9 +52,9 @@ export const ShoppingCartsService = {
       'Error fetching abandoned checkouts:',
     ),
   async getAnalytics(storeId: string) {
-    const days = { p_today: localMidnight(0), p_yesterday: localMidnight(1) }
+    const p_today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
     return unwrap(
-      await backendClient.rpc('get_shopping_summary', { ...(await storeArgument(storeId)), ...days }),
+      await backendClient.rpc('get_shopping_summary', { ...(await storeArgument(storeId)), p_today }),
       'Error fetching analytics:',
     )
   },

@@ -5,6 +5,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { plural } from '@/foundation/text/plural'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
@@ -81,7 +82,7 @@ export function SearchRulesPanel() {
   const query = useQuery(searchRulesQuery(useStoreId()))
   const list = useListState({ filters: { search: '', status: 'all' }, pageSize: SEARCH_RULES_PAGE_SIZE })
   const [edited, setEdited] = useState<{ rule?: SearchRule } | null>(null)
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useStoreMutation({
     mutationFn: deleteSearchRule,
     invalidates: [['search-rules']],
@@ -93,9 +94,8 @@ export function SearchRulesPanel() {
     errorToast: 'Could not delete the rule',
   })
   const askToDelete = async (rule: SearchRule) => {
-    const message = `Search results for ${phrase(rule)} go back to their normal order. You can restore the rule for 90 days.`
-    if (await confirm({ title: 'Delete this rule?', message, confirmLabel: 'Delete', tone: 'danger' }))
-      remove.mutate(rule.id)
+    const effect = `Search results for ${phrase(rule)} go back to their normal order.`
+    if (await confirmDelete('this rule', { effect })) remove.mutate(rule.id)
   }
   const { search, status } = list.filters
 
@@ -220,6 +220,7 @@ export function SearchRulesPanel() {
                 <PaginationFooter label="rules" {...list.pagination(found.length)} />
               </>
             )}
+            <DeletedRecords table="search_rules" label="rules" invalidates={[['search-rules']]} />
             {edited && (
               <SearchRuleDialog
                 rule={edited.rule}

@@ -35,6 +35,7 @@ const replaceQuestion = (source: InventoryItem): ConfirmOptions => ({
   message: `They will be replaced with those of ${source.name} right away, and stay a draft that shoppers don’t see until you save.`,
   confirmLabel: 'Replace',
   tone: 'danger',
+  undo: null,
 })
 
 export function SpecificationEditor({ product, onClose }: { product: InventoryItem; onClose: () => void }) {

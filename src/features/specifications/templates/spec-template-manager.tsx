@@ -12,6 +12,7 @@ import {
   specificationTemplatesQuery,
 } from '@/services/specifications/template-service'
 import type { Category } from '@/services/taxonomy/category-service'
+import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
@@ -86,7 +87,9 @@ export function SpecTemplateManager({
           label="Delete template"
           icon={<Trash2 />}
           busy={remove.pendingInput === template.id}
-          onClick={async () => (await confirmDelete('this template')) && remove.mutate(template.id)}
+          onClick={async () =>
+            (await confirmDelete(`"${template.name}"`, { noun: 'template' })) && remove.mutate(template.id)
+          }
         />
       )}
       <IconButton label="Edit template" icon={<Pencil />} onClick={() => setEditing({ template })} />
@@ -161,6 +164,11 @@ export function SpecTemplateManager({
           </Accordion>
         )}
       </QueryState>
+      <DeletedRecords
+        table="specification_templates"
+        label="templates"
+        invalidates={[['specification-templates']]}
+      />
       {editing && <SpecTemplateEditor template={editing.template} onClose={() => setEditing(null)} />}
       {chooser}
       {question}

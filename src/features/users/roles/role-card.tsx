@@ -142,9 +142,10 @@ export function RoleCard({ onToggle, ...props }: RoleCardProps) {
   async function askToDelete() {
     const isSure = await confirm({
       title: 'Delete Role',
-      message: `Are you sure you want to delete the role "${label}"? Warning: Users with this role will lose their permissions. This action cannot be undone.`,
+      message: `Are you sure you want to delete the role "${label}"? Warning: Users with this role will lose their permissions.`,
       confirmLabel: 'Delete Role',
       tone: 'danger',
+      undo: null,
     })
     if (isSure) remove.mutate(role.id)
   }

@@ -109,9 +109,10 @@ export default function B2BApprovalsPage() {
           }
         : {
             title: 'Reject this order?',
-            message: `${what} The buyer will need to raise it again.`,
+            message: what,
             confirmLabel: 'Reject',
             tone: 'danger',
+            undo: 'The buyer can raise it again.',
           },
     )
     if (isSure) deciding.mutate({ id: row.id, decision, deciderId: approver.id })

@@ -88,7 +88,15 @@ export function BranchesTab({
     const message = count
       ? `${formatCount(count, 'person is', 'people are')} in this branch. They stay on the buyer, but no longer sit under a branch.`
       : 'This branch has nobody in it.'
-    if (await confirm({ title: `Remove ${unit.name}?`, message, confirmLabel: 'Remove', tone: 'danger' })) {
+    if (
+      await confirm({
+        title: `Remove ${unit.name}?`,
+        message,
+        confirmLabel: 'Remove',
+        tone: 'danger',
+        undo: null,
+      })
+    ) {
       removing.mutate(unit.id, { onSuccess: () => editing?.id === unit.id && edit(null) })
     }
   }

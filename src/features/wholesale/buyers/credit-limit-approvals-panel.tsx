@@ -56,9 +56,10 @@ export function CreditLimitApprovalsPanel({
           }
         : {
             title: `Turn down the change for ${name}?`,
-            message: 'The limit stays as it is. Whoever asked can raise it again if they still want to.',
+            message: 'The limit stays as it is.',
             confirmLabel: 'Turn down',
             tone: 'danger',
+            undo: 'Whoever asked can raise it again if they still want to.',
           },
     )
     if (isSure) deciding.mutate({ ...change, approve })

@@ -4,7 +4,6 @@ import { type B2BSettings, saveWholesaleSettings } from '@/services/wholesale/bu
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { CheckboxField, NumberField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { onlyEdited } from '@/shared/forms/only-edited'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Button } from '@/ui/button'
@@ -35,9 +34,9 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
       allow_retail_fallback: settings?.allow_retail_fallback ?? false,
       require_order_signing: settings?.require_order_signing ?? true,
     },
-    onSubmit: (values): Promise<unknown> => save.mutateAsync(onlyEdited(values, dirtyFields)),
+    onSubmit: (values): Promise<unknown> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty, dirtyFields } = form.formState
+  const { isDirty } = form.formState
   const { direct_checkout_enabled: isOn, default_checkout_policy: policy } = form.watch()
   return (
     <Card>

@@ -73,7 +73,15 @@ export default function B2BCataloguesPage() {
     const message = catalog.is_default
       ? 'Every buyer without their own catalogue is on this one. They will go back to seeing your whole range.'
       : assigned
-    if (await confirm({ title: `Delete ${catalog.name}?`, message, confirmLabel: 'Delete', tone: 'danger' }))
+    if (
+      await confirm({
+        title: `Delete ${catalog.name}?`,
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       deleting.mutate(catalog.id)
   }
 

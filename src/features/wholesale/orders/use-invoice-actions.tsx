@@ -13,7 +13,7 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
 import { RecordRefundDialog } from './record-refund-dialog'
 
-const REVERSAL = 'This reverses its receivable with a contra journal entry and cannot be undone.'
+const REVERSAL = 'This reverses its receivable with a contra journal entry.'
 
 /** What voiding an invoice does to its order. */
 function consequenceOf({ order, buyer_email }: B2BInvoice): string {
@@ -51,7 +51,7 @@ export function useInvoiceActions() {
   async function askToVoid(invoice: B2BInvoice) {
     const title = `Void invoice ${invoice.invoice_number}?`
     const message = `${REVERSAL} ${consequenceOf(invoice)}`
-    if (await confirm({ title, message, confirmLabel: 'Void invoice', tone: 'danger' }))
+    if (await confirm({ title, message, confirmLabel: 'Void invoice', tone: 'danger', undo: null }))
       voiding.mutate(invoice.id)
   }
 

@@ -58,7 +58,8 @@ export function useOrderActions() {
   async function cancel({ id, po_number, buyer_email }: B2BPurchaseOrder) {
     const title = `Cancel purchase order ${po_number}?`
     const message = `Only an unconfirmed PO can be cancelled.${buyer_email ? ' The buyer is told by email.' : ''}`
-    if (await confirm({ title, message, confirmLabel: 'Cancel PO', tone: 'danger' })) cancelling.mutate(id)
+    if (await confirm({ title, message, confirmLabel: 'Cancel PO', tone: 'danger', undo: null }))
+      cancelling.mutate(id)
   }
 
   function actionsOf(order: B2BPurchaseOrder) {

@@ -76,8 +76,16 @@ export function IncidentsPanel() {
   })
 
   const askToDelete = async (id: string) => {
-    const message = 'Delete this incident? It cannot be restored.'
-    if (await confirm({ title: 'Delete incident?', message, confirmLabel: 'Delete', tone: 'danger' }))
+    const message = 'It disappears from the status page.'
+    if (
+      await confirm({
+        title: 'Delete incident?',
+        message,
+        confirmLabel: 'Delete',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       remove.mutate(id)
   }
   const editor = (id: string, initial: IncidentForm, incident?: StatusIncident) => (

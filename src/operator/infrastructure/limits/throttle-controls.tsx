@@ -120,6 +120,7 @@ export function ThrottleControls({
       message: `Stores that exceed ${writeLimit ?? savedLimit} writes per minute will have further writes rejected with a 429 until the next minute. Confirm with a code sent to your email.`,
       confirmLabel: 'Send code',
       tone: 'danger',
+      undo: 'You can go back at any time.',
     })
     if (!isConfirmed) return
     if (actorEmail) sendCode.mutate(actorEmail)

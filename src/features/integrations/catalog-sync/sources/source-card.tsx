@@ -84,9 +84,10 @@ export function SourceCard({ storeId, source }: { storeId: string; source: Inges
     if (
       await confirm({
         title: `Delete "${name}"?`,
-        message: 'This stops its scheduled sync.',
+        message: 'This stops its scheduled sync. Products that it brought stay.',
         confirmLabel: 'Delete',
         tone: 'danger',
+        undo: null,
       })
     )
       remove.mutate(id)

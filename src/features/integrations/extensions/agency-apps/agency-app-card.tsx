@@ -4,6 +4,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { EXTENSION_KEYS } from '@/services/integrations/extensions-service'
 import { NumberField, SwitchField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -61,13 +62,14 @@ export function AgencyAppCard({ app }: { app: AgencyApp }) {
         return value === undefined ? [] : [[key, value ?? 0]]
       })
       await install.mutateAsync({
-        app,
-        config: { ...app.config, ...Object.fromEntries(edited) },
+        app: seen,
+        config: { ...seen.config, ...Object.fromEntries(edited) },
         secrets: values.secrets,
       })
       form.reset({ settings: values.settings, secrets: noSecrets() })
     },
   })
+  const seen = useSeen(app, form.formState.isDirty)
   const isBusy = install.isPending || toggle.isPending
 
   return (

@@ -2,6 +2,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import type { Json } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { saveExtensionSecret } from '@/services/integrations/extensions-service'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 
 export const AGENCY_APPS_KEY = ['agency-apps']
 
@@ -13,6 +14,7 @@ export async function listAvailableAgencyApps(storeId: string) {
 export type AgencyApp = Awaited<ReturnType<typeof listAvailableAgencyApps>>[number]
 
 interface Installation {
+  /** As the form showed it. */
   app: AgencyApp
   config: Record<string, Json>
   /** A blank one keeps what is stored. */
@@ -23,6 +25,11 @@ export async function installAgencyApp(
   storeId: string,
   { app, config, secrets }: Installation,
 ): Promise<void> {
+  const readAgain = async () => {
+    const stored = await listAvailableAgencyApps(storeId)
+    return { ...config, ...stored.find(({ id }) => id === app.id)?.config }
+  }
+  const merged = app.installed ? await mergedRecord(config, app.config ?? {}, readAgain) : config
   const refs: Json[] = []
   for (const typed of secrets.filter(({ secret }) => secret)) {
     const { alias, vault_id } = await saveExtensionSecret(storeId, typed)
@@ -33,7 +40,7 @@ export async function installAgencyApp(
     await backendClient.rpc('agency_extension_install', {
       p_store_id: storeId,
       p_extension_id: app.id,
-      p_config: config,
+      p_config: merged,
       p_secret_refs: refs.length ? refs : null,
     }),
   )

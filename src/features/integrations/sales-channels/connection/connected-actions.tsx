@@ -20,7 +20,7 @@ import { disconnectChannel } from './connection-service'
 export function ConnectedActions({ channel: { id, provider, is_enabled } }: { channel: SalesChannel }) {
   const label = channelLabel(provider)
   const platform = usePlatformDisplayName()
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDisconnect, dialog } = useConfirmDialog()
   const toggle = useStoreMutation({
     mutationFn: updateChannel,
     invalidates: [CHANNELS_KEY],
@@ -46,13 +46,8 @@ export function ConnectedActions({ channel: { id, provider, is_enabled } }: { ch
   })
 
   async function askToDisconnect() {
-    const isConfirmed = await confirm({
-      title: `Disconnect ${label}?`,
-      message: 'Your catalog will stop syncing to this channel.',
-      confirmLabel: 'Disconnect',
-      tone: 'danger',
-    })
-    if (isConfirmed) disconnect.mutate(provider)
+    if (await confirmDisconnect(label, 'Your catalog will stop syncing to this channel.'))
+      disconnect.mutate(provider)
   }
 
   return (

@@ -8,6 +8,7 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
 import { Spinner } from '@/ui/spinner'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { MediaDropzone } from './media-dropzone'
 import { ProductMediaTile } from './product-media-tile'
 import { type GalleryOwner, useProductGallery } from './use-product-gallery'
@@ -27,6 +28,11 @@ export function ProductMediaManager({ readOnly = false, categoryName, ...owner }
   const gallery = useProductGallery({ ...owner, storeId })
   const { items, uploads } = gallery
   const [isGenerating, setIsGenerating] = useState(false)
+  const { confirmDelete, dialog } = useConfirmDialog()
+  const askToDelete = async (id: string) => {
+    const effect = 'It disappears from the product at once, before you save.'
+    if (await confirmDelete('this file', { effect, permanent: true })) await gallery.remove(id)
+  }
   const [title, subtitle] = owner.variantId
     ? ['Variant Media', 'Images & videos specific to this variant (e.g. colour swatch).']
     : [
@@ -101,13 +107,14 @@ export function ProductMediaManager({ readOnly = false, categoryName, ...owner }
               key={item.id}
               item={item}
               readOnly={readOnly}
-              onDelete={gallery.remove}
+              onDelete={askToDelete}
               onSetPrimary={gallery.setPrimary}
               onAltTextChange={gallery.describe}
             />
           ))}
         </ul>
       )}
+      {dialog}
       {isGenerating && storeId && (
         <AiMediaModal
           storeId={storeId}

@@ -40,6 +40,7 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
+        undo: 'Nothing is deleted before you save the product.',
       })
       if (!agreed) return
     }

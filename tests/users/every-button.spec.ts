@@ -1,0 +1,97 @@
+import type { Page } from '@playwright/test'
+import type { DemoPerson } from '../../backend/demo/known.ts'
+import { expect, signIn, test } from '../support/fixtures.ts'
+import { pressEverything, unlessLoading } from '../support/press-everything.ts'
+import { standInForPrintDialog } from '../support/print-dialog.ts'
+import { openRehearsal } from '../support/rehearsal.ts'
+
+const STANDARD_ROLES: DemoPerson[] = ['admin', 'manager', 'marketing', 'developer', 'cashier', 'staff']
+
+/** Where the links lead. */
+const pathsOf = (page: Page, links: string): Promise<string[]> =>
+  page.locator(links).evaluateAll((all) => all.map((link) => link.getAttribute('href') ?? ''))
+
+/** The addresses behind the whole menu, with its groups unfolded. */
+async function menuPaths(page: Page): Promise<string[]> {
+  const menu = page.getByRole('navigation', { name: 'Main' })
+  await expect(menu.getByRole('link').or(menu.getByRole('button')).first()).toBeVisible()
+  const folded = menu.locator('button[aria-expanded=false]')
+  while ((await folded.count()) > 0) await folded.first().click()
+  return pathsOf(page, 'nav[aria-label="Main"] a, header a[href^="/"]')
+}
+
+const subjectOf = (path: string) => path.split(/[/?]/)[1]
+
+/** Follows a link without loading the program again. */
+async function follow(page: Page, path: string) {
+  const isNewPage = subjectOf(new URL(page.url()).pathname) !== subjectOf(path)
+  await page.evaluate(
+    ([path, isNewPage]) => {
+      if (isNewPage) document.querySelector('h1')?.setAttribute('data-left', '')
+      window.history.pushState({}, '', path)
+      window.dispatchEvent(new PopStateEvent('popstate', { state: {} }))
+    },
+    [path, isNewPage] as const,
+  )
+  await expect(page.locator('h1:not([data-left])').first(), path).toBeVisible()
+}
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
+let rehearsal: Awaited<ReturnType<typeof openRehearsal>>
+test.beforeAll(async () => {
+  rehearsal = await openRehearsal()
+})
+test.afterAll(() => rehearsal?.close())
+
+/** Opens what the menu and the pages offer this person, and presses whatever is there. Returns what was refused. */
+async function refusedTo(page: Page, role: DemoPerson, only = ''): Promise<string[]> {
+  const { refused, isBusy } = await rehearsal.attach(page)
+  await standInForPrintDialog(page)
+  page.on('dialog', (dialog) => dialog.accept())
+  await signIn(page, role, '/profile', rehearsal.client())
+
+  async function isSettled() {
+    await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))))
+    return (
+      !isBusy() &&
+      (await page.locator('h1').count()) > 0 &&
+      !(await page.locator('main [aria-busy=true]').count())
+    )
+  }
+  async function settle() {
+    for (let quiet = 0; quiet < 2; ) quiet = (await isSettled().catch(unlessLoading)) ? quiet + 1 : 0
+  }
+  const pages = (await menuPaths(page)).filter((path) => path.startsWith(only))
+  const pressed: string[] = []
+  for (const path of pages) {
+    const open = () => follow(page, path).then(settle)
+    await open()
+    await expect(page.getByRole('dialog'), path).toHaveCount(0)
+    const isNew = (to: string) =>
+      to.startsWith(only) && !pages.some((one) => one.split('?')[0] === to.split('?')[0])
+    for (const to of await pathsOf(page, 'main a[href^="/"]:not([target=_blank])'))
+      if (isNew(to)) pages.push(to)
+    await pressEverything(page, pressed, settle, open)
+  }
+  return [...refused]
+}
+
+for (const role of STANDARD_ROLES) {
+  test(`whatever ${role} is offered on any page is not refused`, async ({ page }) => {
+    test.setTimeout(900_000)
+    expect(await refusedTo(page, role)).toEqual([])
+  })
+}
+
+test('a button that is refused is found', async ({ page }) => {
+  test.slow()
+  // The page takes the cashier for somebody who may do everything.
+  await page.addInitScript(() => {
+    const send = window.fetch
+    const roles = [{ name: 'cashier', label: 'Cashier', permissions: ['all'] }]
+    window.fetch = async (input, init) =>
+      String(input).includes('/rest/v1/roles?') ? Response.json(roles) : send(input, init)
+  })
+  expect(await refusedTo(page, 'cashier', '/gift-cards')).toContain('POST /rest/v1/rpc/update_gift_card')
+})
