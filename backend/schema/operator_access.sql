@@ -110,6 +110,13 @@ language sql stable security definer set search_path = public as $$
     where u.id = person and u.is_super_admin), '{}')
 $$;
 
+/** Queues a mail to each operator who holds the capability: see app.queue_mail. */
+create function app.mail_operators(capability text, letter jsonb) returns void
+language sql set search_path = public as $$
+  select app.queue_mail(letter || jsonb_build_object('to', email)) from users
+  where is_super_admin and status = 'active' and app.operator_capabilities(id) && array['all', capability]
+$$;
+
 create function app.operator_role_preset(role text) returns text[] language sql immutable as $$
   select (case role
     when 'platform_owner' then '{all}'

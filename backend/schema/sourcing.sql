@@ -1,4 +1,21 @@
 -- The network's suppliers, and orders paid into escrow. Clients only read: the edge function `sourcing-escrow` writes.
+--
+-- Where the money of an order is, and who moves it on:
+--
+--   pending_payment -- the buyer pays --> held -- the buyer approves receipt --> released
+--   with the buyer                        with the platform                      with the supplier
+--         |     ^                          |  |  |
+--         |     `- an old card hold lapses-'  |  `- the buyer reports a problem --> disputed
+--         |                                   |                                     with the platform
+--         |                                   v                                       |
+--         `--- the buyer cancels -------> cancelled                                   | an operator decides
+--                                         back with the buyer                         v
+--                                                      released, refunded or partially_refunded
+--
+-- Each arrow away from paid money is a decision, and is taken in two steps. app.decide_escrow records it, and only the
+-- first one counts, whichever window or person it comes from. Then the money is moved (escrow-money.ts), again and again
+-- until the payment processor confirms it, and only then app.close_escrow moves the order on. Where the processor refuses
+-- before any money has moved, the decision is withdrawn, and the order can be decided anew.
 
 create table sourcing_listings (
   id uuid primary key default gen_random_uuid(),
@@ -20,6 +37,8 @@ create table sourcing_rfqs (
   environment text not null default 'production',
   buyer_store_id uuid not null,
   listing_id uuid,
+  listing_title text,
+  supplier_name text,
   quantity numeric not null,
   target_price numeric,
   message text,
@@ -50,7 +69,13 @@ create table sourcing_escrows (
   gross_amount numeric not null,
   net_amount numeric not null,
   checkout_session_id text,
+  payment_opened_at timestamptz,
   payment_intent_id text,
+  decision text check (decision in ('released', 'refunded', 'partially_refunded', 'cancelled')),
+  refund_amount numeric,
+  decided_at timestamptz,
+  decided_by uuid,
+  moving_until timestamptz,
   status text not null default 'pending_payment' check (status in ('pending_payment', 'held', 'released', 'refunded', 'partially_refunded', 'disputed', 'cancelled')),
   created_at timestamptz not null default now()
 );
@@ -71,6 +96,11 @@ create table sourcing_suppliers (
   created_at timestamptz not null default now()
 );
 
+comment on column sourcing_rfqs.listing_title is 'As the listing was called when the request was made; so is its supplier.';
+comment on column sourcing_escrows.decision is 'The status that the order takes once its money has been moved.';
+comment on column sourcing_escrows.refund_amount is 'How much of the payment the decision gives back to the buyer.';
+comment on column sourcing_escrows.moving_until is 'Until then one process moves the money, and no other.';
+
 -- == keys and policies ==
 
 alter table sourcing_listings add foreign key (supplier_id) references sourcing_suppliers (id);
@@ -90,6 +120,7 @@ select app.members('sourcing_escrows', '{view_sourcing}', store => 'buyer_store_
 select app.members('sourcing_quotes', '{view_sourcing}',
   store => '(select r.buyer_store_id from sourcing_rfqs r where r.id = rfq_id)');
 select app.operators('sourcing_suppliers', 'merchant_admin');
+select app.hide('sourcing_escrows', 'decided_by', 'moving_until');
 
 comment on column sourcing_suppliers.kyb_documents is '{Record<string, string>}';
 
@@ -115,28 +146,160 @@ comment on function sourcing_browse_listings is '{{
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[]}';
 
-/** Suppliers have no page here, so requests, orders that are paid into escrow, and their cancellation reach them by mail. */
-create function app.mail_supplier() returns trigger language plpgsql security definer set search_path = public as $$
-declare
-  is_order boolean := tg_table_name = 'sourcing_escrows';
+create function app.name_sourcing_request() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  select l.title, s.display_name into new.listing_title, new.supplier_name
+  from sourcing_listings l join sourcing_suppliers s on s.id = l.supplier_id where l.id = new.listing_id;
+  return new;
+end $$;
+create trigger name_request before insert on sourcing_rfqs for each row execute function app.name_sourcing_request();
+
+/** Suppliers have no page here, so requests reach them by mail. */
+create function app.mail_sourcing_request() returns trigger
+language plpgsql security definer set search_path = public as $$
 begin
   perform app.queue_customer_message(new.buyer_store_id, jsonb_build_object('to', s.contact_email,
-    'subject', case when not is_order then 'Request for a quote: ' when new.status = 'held' then 'Paid into escrow: '
-      else 'Cancelled: ' end || l.title,
+    'subject', 'Request for a quote: ' || l.title,
     'text', jsonb_build_array(format('Hello %s,', s.display_name),
-      format(case when not is_order then 'We would like a quote for %s units.'
-        when new.status = 'held' then 'Our payment for %s units is held until we approve their receipt.'
-        else 'We have cancelled our order of %s units. Its payment is no longer held, so please don’t ship them.' end, new.quantity),
-      case when not is_order then 'Target price per unit: ' || l.currency || ' ' || r.target_price end,
-      case when not is_order then r.message end)))
-  from sourcing_rfqs r join sourcing_listings l on l.id = r.listing_id join sourcing_suppliers s on s.id = l.supplier_id
-  where r.id = case when is_order
-    then (select rfq_id from sourcing_quotes where id = (to_jsonb(new) ->> 'quote_id')::uuid) else new.id end;
+      format('We would like a quote for %s units.', new.quantity),
+      'Target price per unit: ' || l.currency || ' ' || new.target_price, new.message)))
+  from sourcing_listings l join sourcing_suppliers s on s.id = l.supplier_id where l.id = new.listing_id;
   return null;
 end $$;
-create trigger mail_supplier after insert on sourcing_rfqs for each row execute function app.mail_supplier();
-create trigger mail_supplier after update of status on sourcing_escrows for each row
-  when ((old.status, new.status) in (('pending_payment', 'held'), ('held', 'cancelled'))) execute function app.mail_supplier();
+create trigger mail_supplier after insert on sourcing_rfqs for each row execute function app.mail_sourcing_request();
+
+-- == orders paid into escrow ==
+
+/**
+ * Records who gets the money of an order, which then is moved by the caller, or a minute later by a job. False where
+ * the order has moved on, or another decision stands.
+ */
+create function app.decide_escrow(escrow uuid, expected text, outcome text, refund numeric, person uuid) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  buyer uuid;
+begin
+  update sourcing_escrows set decision = outcome, refund_amount = refund, decided_at = clock_timestamp(),
+    decided_by = person, moving_until = null
+  where id = escrow and status = expected and decision is null returning buyer_store_id into buyer;
+  if not found then return false; end if;
+  perform app.enqueue('wholesale.check-hold', jsonb_build_object('storeId', buyer, 'escrowId', escrow),
+    app.now() + interval '1 minute', escrow::text, buyer);
+  return true;
+end $$;
+
+/** The processor has confirmed that the money is where the decision sends it. */
+create function app.close_escrow(escrow uuid) returns void language plpgsql set search_path = public as $$
+declare
+  closed sourcing_escrows;
+  dispute marketplace_disputes;
+begin
+  update sourcing_escrows set status = decision, moving_until = null
+  where id = escrow and decision <> status returning * into closed;
+  if not found then return; end if;
+  update marketplace_disputes set status = 'resolved',
+    resolution = case closed.decision when 'released' then 'release_to_seller' else 'refund' end,
+    resolution_amount = nullif(closed.refund_amount, 0)
+  where sourcing_escrow_id = escrow and status not in ('resolved', 'rejected', 'cancelled') returning * into dispute;
+  insert into super_admin_audit (actor_user_id, actor_email_at_time, action, target_table, target_id, payload)
+  select id, email, 'DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id,
+    jsonb_build_object('remedy', dispute.resolution, 'amount', dispute.resolution_amount)
+  from users where id = closed.decided_by and dispute.id is not null;
+end $$;
+
+/**
+ * Buyer and supplier hear of each step of an order's money, which may come long after somebody pressed a button, and
+ * operators of disputes. It is the platform that writes, since neither side should depend on the other's mail.
+ */
+create function app.mail_escrow_step(escrow sourcing_escrows, step text) returns void
+language plpgsql set search_path = public as $$
+declare
+  amount_format constant text := 'FM999,999,999,990.00';
+  refund text := escrow.currency || ' ' || to_char(escrow.refund_amount, amount_format);
+  rest text := escrow.currency || ' ' || to_char(escrow.gross_amount - escrow.refund_amount, amount_format);
+  buyer stores;
+  supplier record;
+  dispute marketplace_disputes;
+  letter jsonb;
+  readers text[];
+begin
+  select * into buyer from stores where id = escrow.buyer_store_id;
+  select coalesce(r.listing_title, 'Sourcing order') as goods, s.display_name as name, s.contact_email as email into supplier
+  from sourcing_quotes q join sourcing_rfqs r on r.id = q.rfq_id
+  left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers s on s.id = l.supplier_id
+  where q.id = escrow.quote_id;
+  select * into dispute from marketplace_disputes where sourcing_escrow_id = escrow.id order by created_at desc limit 1;
+
+  select told::text[], jsonb_build_object(
+    'subject', concat(subject, ': ', coalesce(supplier.goods, 'Sourcing order')),
+    'text', jsonb_build_array(
+      format('%s units of %s, %s %s', escrow.quantity, supplier.goods, escrow.currency, to_char(escrow.gross_amount, amount_format)),
+      format('Buyer: %s. Supplier: %s.', concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), supplier.name),
+      text, more),
+    'replyTo', case when dispute.id is not null then 'support' end)
+  into readers, letter
+  from (values
+    ('accepted', '{supplier}', 'Quote accepted', 'Please ship once you have heard that the order is paid.', null),
+    ('held', '{buyer,supplier}', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.', null),
+    ('lapsed', '{buyer,supplier}', 'No longer paid',
+      'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
+      'Nothing should be shipped until the buyer has paid again, under Procurement.'),
+    ('disputed', '{buyer,supplier,operators}', 'Problem reported',
+      format('The buyer has reported a problem: %s. The payment stays held until the platform has decided who gets it.',
+        replace(dispute.reason, '_', ' ')), dispute.description),
+    ('awaiting_buyer', '{buyer}', 'Your reply is needed',
+      'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
+    ('awaiting_seller', '{supplier}', 'Your reply is needed',
+      'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
+    ('released', '{buyer,supplier}', 'Payment released', 'The payment has been released to the supplier.', null),
+    ('refunded', '{buyer,supplier}', 'Payment refunded', 'The whole payment goes back to the buyer.', null),
+    ('partially_refunded', '{buyer,supplier}', 'Payment divided',
+      format('%s goes back to the buyer, and %s to the supplier.', refund, rest), null),
+    ('cancelled', '{buyer,supplier}', 'Cancelled',
+      'The buyer has cancelled this order, so please don’t ship it. What was paid goes back to the buyer.', null),
+    ('refused', case when dispute.id is null then '{buyer}' else '{operators}' end, 'Payment not moved',
+      'The payment processor has refused to move the payment, which is where it was before.',
+      'Please decide again who gets it.')) steps (name, told, subject, text, more)
+  where name = step;
+
+  if 'supplier' = any (readers) then
+    perform app.queue_mail(letter || jsonb_build_object('to', supplier.email));
+  end if;
+  if 'buyer' = any (readers) then
+    perform app.queue_mail(letter || jsonb_build_object('to', u.email, 'button',
+      jsonb_build_object('label', 'Open your orders', 'url', '/procurement?sourcing=orders')),
+      -- In an agency's name, the reply that this asks for would go to the agency, not to the operators.
+      store => case when step <> 'awaiting_buyer' then buyer.id end)
+    from users u where u.id = buyer.owner_id;
+  end if;
+  if 'operators' = any (readers) or dispute.id is not null and step in ('released', 'refunded', 'partially_refunded') then
+    perform app.mail_operators('money_movement', letter - 'replyTo' || jsonb_build_object('button',
+      jsonb_build_object('label', 'Open disputes', 'url', '/super/disputes')));
+  end if;
+end $$;
+
+create function app.follow_escrow() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'INSERT' then
+    perform app.mail_escrow_step(new, 'accepted');
+  elsif new.status <> old.status then
+    perform app.mail_escrow_step(new, case new.status when 'pending_payment' then 'lapsed' else new.status end);
+  elsif new.decision is null and old.decision is not null then
+    perform app.mail_escrow_step(new, 'refused');
+  end if;
+  return null;
+end $$;
+create trigger mail_step after insert or update of status, decision on sourcing_escrows
+  for each row execute function app.follow_escrow();
+
+create function app.follow_escrow_dispute() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.mail_escrow_step(e, new.status) from sourcing_escrows e where e.id = new.sourcing_escrow_id;
+  return null;
+end $$;
+create trigger mail_awaited after update of status on marketplace_disputes for each row
+  when (new.status in ('awaiting_buyer', 'awaiting_seller') and new.status <> old.status)
+  execute function app.follow_escrow_dispute();
 
 create function app.count_supplier_order() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -64,10 +64,8 @@ create trigger stamp before insert or update on status_incidents
 /** Mails the operators who watch the platform. */
 create function app.alert_operators(subject text, body text) returns void
 language sql set search_path = public as $$
-  select app.queue_mail(jsonb_build_object('to', email, 'subject', subject, 'text', jsonb_build_array(body),
+  select app.mail_operators('observability', jsonb_build_object('subject', subject, 'text', jsonb_build_array(body),
     'button', jsonb_build_object('label', 'Open Infrastructure Health', 'url', '/super/infra')))
-  from users
-  where is_super_admin and status = 'active' and app.operator_capabilities(id) && '{all,observability}'
 $$;
 
 /** Stores a check. A failure of 5 minutes opens an incident, one of 10 publishes it, a clean check resolves it. */

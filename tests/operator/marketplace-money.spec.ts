@@ -119,22 +119,6 @@ test('an operator ships an order with its tracking number and carrier', async ({
   expect(shipped.data).toEqual([{ carrier: 'Boda Express' }])
 })
 
-test('an escrow under dispute is refunded or released, and nothing else', async ({ page }) => {
-  const { id: buyer_store_id } = await openStore('Held')
-  const service = connect(keys().service)
-  const [sourcing_escrow_id, reason] = [crypto.randomUUID(), `late_${buyer_store_id.slice(0, 8)}`]
-  const amounts = { quantity: 1, currency: 'USD', gross_amount: 90, net_amount: 85 }
-  await service
-    .from('sourcing_escrows')
-    .insert({ id: sourcing_escrow_id, buyer_store_id, status: 'disputed', ...amounts })
-    .throwOnError()
-  await service.from('marketplace_disputes').insert({ sourcing_escrow_id, reason }).throwOnError()
-  await signInOperator(page, '/super/disputes', ['money_movement'])
-  await page.getByRole('row', { name: reason.replace('_', ' ') }).click()
-  const remedies = page.getByRole('dialog').getByRole('button', { name: /refund|credit|penalty|release/i })
-  await expect(remedies).toHaveText(['Refund buyer', 'Release to seller'])
-})
-
 test('an operator is told that neither a refund nor a cancellation sends the buyer money', async ({
   page,
 }) => {

@@ -106,6 +106,11 @@ begin
         select s.id from public.sales s where s.store_id = t.store_id and s.payment_provider = t.provider
           and s.payment_reference in (t.reference, t.receipt) limit 1) $fill$),
       ('app.payments', 'outcome', $fill$ case when sale_id is not null then 'sale' end $fill$),
+      ('public.sourcing_rfqs', 'listing_title', $fill$ (
+        select l.title from public.sourcing_listings l where l.id = t.listing_id) $fill$),
+      ('public.sourcing_rfqs', 'supplier_name', $fill$ (
+        select s.display_name from public.sourcing_listings l join public.sourcing_suppliers s on s.id = l.supplier_id
+        where l.id = t.listing_id) $fill$),
       ('auth.accounts', 'keeps_staff', $fill$ confirmed_at is null and exists (
         select from public.stores s join public.products p on p.store_id = s.id where s.owner_id = t.id) $fill$),
       ('public.return_items', 'source_item_id', $fill$ (

@@ -15,12 +15,12 @@ export function requirePlatformStripeKey({ settings }: Backend, feature: string)
   throw new HttpError('no_processor', message, 409)
 }
 
-/** A feature's client of Stripe under the platform's key. A call with a form is a POST. */
+/** A feature's client of Stripe under the platform's key. A call with a form is a POST. The log names the subject. */
 export const platformStripe =
-  (feature: string) =>
+  (feature: string, subject = `${feature}:`) =>
   async <Answer>(backend: Backend, path: string, form?: Record<string, string>, idempotencyKey?: string) =>
     callProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
       bearer: requirePlatformStripeKey(backend, feature),
       form,
       headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : undefined,
-    }).catch(withoutReason('The payment processor could not complete this.'))
+    }).catch(withoutReason('The payment processor could not complete this.', subject))

@@ -22,12 +22,15 @@ export class ProviderError extends HttpError {
   }
 }
 
-/** For failures under the platform's own account, whose reasons are the operator's business and go to the console. */
-export function withoutReason(message: string): (error: unknown) => never {
+/**
+ * For failures under the platform's own account, whose reasons are the operator's business: they go to the console, with
+ * the subject that the call was about, and are the error's `cause`.
+ */
+export function withoutReason(message: string, subject?: string): (error: unknown) => never {
   return (error) => {
     if (!(error instanceof ProviderError)) throw error
-    console.error(error.message)
-    throw new HttpError('unavailable', message, 502, error.retryAfter)
+    console.error([new Date().toISOString(), subject, error.message].filter(Boolean).join(' '))
+    throw Object.assign(new HttpError('unavailable', message, 502, error.retryAfter), { cause: error })
   }
 }
 

@@ -1,35 +1,19 @@
 import type Stripe from 'stripe'
-import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
-import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { queueMail } from '../mail/mail.jobs.ts'
-import { renderMail } from '../mail/mail-template.ts'
-import { minorUnits, platformStripe } from '../payments/platform-stripe.ts'
+import { stripeUnits } from '../payments/money.ts'
+import { minorUnits, requirePlatformStripeKey } from '../payments/platform-stripe.ts'
 import { siteOf } from '../sites.ts'
+import { type Escrow, groupOf, moveMoney, processorFor, Refusal, readPayment } from './escrow-money.ts'
 
-// An escrow is a hold on the buyer's card under the platform's own key. Capturing it pays the supplier's account.
-
-interface Escrow {
-  id: string
-  status: string
-  currency: string
-  amount: number
-  title: string | null
-  payout_account: string | null
-  checkout_session_id: string | null
-  payment_intent_id: string | null
-}
-
-type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
-type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status'>
-
-const ask = platformStripe('Escrow')
+// What buyers and operators do with an order that is paid into escrow: schema/sourcing.sql draws its states.
 
 export async function loadEscrow({ database }: Backend, storeId: string, id: string): Promise<Escrow> {
   const [escrow] = await database.query<Escrow>(
-    `select e.*, e.gross_amount::float8 as amount, l.title,
-       case when s.verification_tier <> 'suspended' then s.stripe_connect_account_id end as payout_account
+    `select e.id, e.buyer_store_id, e.status, e.currency, e.gross_amount::float8 as amount, e.checkout_session_id,
+       e.payment_intent_id, e.decision, e.refund_amount::float8 as refund_amount, e.decided_at::text as decided_at,
+       r.listing_title as title, s.stripe_connect_account_id as account,
+       coalesce(s.verification_tier = 'suspended', false) as is_suspended
      from sourcing_escrows e
      left join sourcing_quotes q on q.id = e.quote_id left join sourcing_rfqs r on r.id = q.rfq_id
      left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers s on s.id = l.supplier_id
@@ -40,17 +24,23 @@ export async function loadEscrow({ database }: Backend, storeId: string, id: str
   return escrow
 }
 
-function requireStatus({ status }: Escrow, ...allowed: string[]): void {
+function requireStatus({ status, decision }: Escrow, ...allowed: string[]): void {
+  if (decision && decision !== status) {
+    const text = `It is already decided that this order is ${decision.replaceAll('_', ' ')}.`
+    throw new HttpError('conflict', text, 409)
+  }
   if (!allowed.includes(status))
     throw new HttpError('wrong_status', `This order is ${status.replaceAll('_', ' ')}.`, 409)
 }
 
 /** Changes the row only if it still is as it was read, so that two windows can't both act. */
-async function save({ database }: { database: Queries }, read: Escrow, changes: Partial<Escrow>) {
+async function save({ database }: Backend, read: Escrow, changes: Partial<Escrow>) {
   const next = { ...read, ...changes }
   const [saved] = await database.query(
-    `update sourcing_escrows set status = $4, checkout_session_id = $5, payment_intent_id = $6
-     where id = $1 and status in ($2, $4) and coalesce(checkout_session_id, '') in ($3, $5) returning id`,
+    `update sourcing_escrows set status = $4, checkout_session_id = $5, payment_intent_id = $6,
+       payment_opened_at = case when checkout_session_id is distinct from $5 then app.now() else payment_opened_at end
+     where id = $1 and status in ($2, $4) and coalesce(checkout_session_id, '') in ($3, $5) and decision is null
+     returning id`,
     [
       read.id,
       read.status,
@@ -64,35 +54,22 @@ async function save({ database }: { database: Queries }, read: Escrow, changes: 
   return { status: next.status }
 }
 
-const sessionOf = async (backend: Backend, { checkout_session_id: id }: Escrow) =>
-  id ? ask<Session>(backend, `checkout/sessions/${id}`) : null
-
-/** Captures or cancels a hold, unless an earlier attempt did so and only its answer was lost. */
-async function endHold(backend: Backend, id: string | null, how: 'capture' | 'cancel', form = {}) {
-  const { status } = await ask<Intent>(backend, `payment_intents/${id}`)
-  if (status === (how === 'capture' ? 'succeeded' : 'canceled')) return
-  if (status === 'canceled') throw new HttpError('hold_lapsed', 'The hold on the card has lapsed.', 409)
-  await ask<Intent>(backend, `payment_intents/${id}/${how}`, form)
-}
-
-/** Returns the page on which to pay, and `held` once the processor confirms the hold. It leads back to `origin`. */
+/** Returns the page on which to pay, and `held` once the processor has the money. It leads back to `origin`. */
 export async function payEscrow(backend: Backend, escrow: Escrow, origin: string | null) {
   if (escrow.status === 'held') return { status: escrow.status }
   requireStatus(escrow, 'pending_payment')
-  const earlier = await sessionOf(backend, escrow)
+  const { session: earlier, intent, isPaid, returned } = await readPayment(backend, escrow)
   if (earlier?.status === 'open') return { status: escrow.status, checkout_url: earlier.url }
-  if (earlier?.payment_intent) {
-    const intent = await ask<Intent>(backend, `payment_intents/${earlier.payment_intent}`)
-    if (intent.status === 'requires_capture')
-      return save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
-    if (intent.status !== 'canceled')
+  if (intent && returned < intent.amount) {
+    if (isPaid) return save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
+    if (earlier?.status === 'complete')
       throw new HttpError('not_held', 'The payment is not authorized yet.', 409)
   }
-  if (backend.settings.platformStripeKey && !escrow.payout_account) {
+  if (backend.settings.platformStripeKey && (!escrow.account || escrow.is_suspended)) {
     throw new HttpError('no_payout_account', 'This supplier cannot receive payments yet.', 409)
   }
   const page = `${(await siteOf(backend, origin)).origin}/procurement?sourcing=orders`
-  const session = await ask<Session>(
+  const session = await processorFor(escrow)<Pick<Stripe.Checkout.Session, 'id' | 'url'>>(
     backend,
     'checkout/sessions',
     {
@@ -100,8 +77,7 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
       success_url: `${page}&paid=${escrow.id}`,
       cancel_url: page,
       'payment_method_types[0]': 'card',
-      'payment_intent_data[capture_method]': 'manual',
-      'payment_intent_data[transfer_data][destination]': escrow.payout_account ?? '',
+      'payment_intent_data[transfer_group]': groupOf(escrow),
       'line_items[0][quantity]': '1',
       'line_items[0][price_data][currency]': escrow.currency.toLowerCase(),
       'line_items[0][price_data][unit_amount]': minorUnits(escrow.amount, escrow.currency),
@@ -112,73 +88,108 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
   return { ...(await save(backend, escrow, { checkout_session_id: session.id })), checkout_url: session.url }
 }
 
-export async function approveEscrow(backend: Backend, escrow: Escrow) {
-  requireStatus(escrow, 'held', 'released')
-  await endHold(backend, escrow.payment_intent_id, 'capture')
-  return save(backend, escrow, { status: 'released' })
+interface Outcome {
+  status: string
+  /** Set while the processor hasn't confirmed that the money has moved; a job goes on until it has. */
+  decision?: string
 }
 
-export async function cancelEscrow(backend: Backend, escrow: Escrow) {
-  requireStatus(escrow, 'pending_payment', 'held', 'cancelled')
-  const session = await sessionOf(backend, escrow)
-  if (session?.status === 'open') await ask(backend, `checkout/sessions/${session.id}/expire`, {})
-  else if (session?.payment_intent) await endHold(backend, session.payment_intent, 'cancel')
-  return save(backend, escrow, { status: 'cancelled' })
-}
-
-/**
- * Brings an order in line with its hold. One that was paid is held, also if the buyer never came back from the payment
- * page. A lapsed hold pays nobody, so the order has to be paid again: the supplier and the buyer are told.
- */
-export async function followHold(backend: Backend, storeId: string, id: string): Promise<void> {
-  const escrow = await loadEscrow(backend, storeId, id)
-  if (escrow.status === 'pending_payment') {
-    const session = await sessionOf(backend, escrow)
-    const intent = session?.payment_intent
-      ? await ask<Intent>(backend, `payment_intents/${session.payment_intent}`)
-      : null
-    if (intent?.status === 'requires_capture')
-      await save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
-    return
+/** Moves the money of a decided order, and closes the order once the processor has confirmed it. */
+async function settle(backend: Backend, { id, buyer_store_id }: Escrow): Promise<Outcome> {
+  const { database } = backend
+  const [mine] = await database.query(
+    `update sourcing_escrows set moving_until = app.now() + interval '5 minutes'
+     where id = $1 and decision <> status and coalesce(moving_until <= app.now(), true) returning id`,
+    [id],
+  )
+  const escrow = await loadEscrow(backend, buyer_store_id, id)
+  if (mine) {
+    try {
+      await moveMoney(backend, escrow)
+    } catch (failure) {
+      await database.query(
+        `update sourcing_escrows set moving_until = null, decision = case when not $2 then decision end,
+           refund_amount = case when not $2 then refund_amount end where id = $1`,
+        [id, failure instanceof Refusal],
+      )
+      throw failure
+    }
+    await database.query('select app.close_escrow($1)', [id])
+    return { status: String(escrow.decision) }
   }
-  if (escrow.status !== 'held') return
-  const hold = await ask<Intent>(backend, `payment_intents/${escrow.payment_intent_id}`)
-  if (hold.status !== 'canceled') return
-  const order = `${escrow.title ?? 'Sourcing order'} (${escrow.currency} ${escrow.amount.toFixed(2)})`
-  const recipients = await backend.database.query<{ email: string; agency_id: string | null }>(
-    `select u.email, s.agency_id from stores s join users u on u.id = s.owner_id where s.id = $1
-     union select s.contact_email, null from sourcing_escrows e join sourcing_quotes q on q.id = e.quote_id
-       join sourcing_rfqs r on r.id = q.rfq_id join sourcing_listings l on l.id = r.listing_id
-       join sourcing_suppliers s on s.id = l.supplier_id where e.id = $2 and s.contact_email <> ''`,
-    [storeId, id],
+  const { status, decision } = escrow
+  return decision && decision !== status ? { status, decision } : { status }
+}
+
+interface Decision {
+  /** The status that the order takes. */
+  outcome: string
+  refund: number
+  operatorId?: string
+}
+
+/** Decides who gets the money. Pressed again, or in another window, the same decision is carried on. */
+async function decide(backend: Backend, escrow: Escrow, { outcome, refund, operatorId }: Decision) {
+  if (escrow.status !== 'pending_payment' || escrow.checkout_session_id)
+    requirePlatformStripeKey(backend, 'Escrow')
+  const [made] = await backend.database.query<{ isFirst: boolean }>(
+    'select app.decide_escrow($1, $2, $3, $4, $5) as "isFirst"',
+    [escrow.id, escrow.status, outcome, refund, operatorId ?? null],
   )
-  const writing = recipients.map(async ({ email, agency_id }) =>
-    renderMail({
-      ...(await agencyOrPlatformSender(backend, agency_id)).letterhead,
-      to: email,
-      subject: `No longer paid: ${order}`,
-      text: [
-        'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
-        'Nothing should be shipped until the buyer has paid again, under Procurement.',
-      ],
-    }),
-  )
-  const mails = await Promise.all(writing)
-  await backend.database.transaction(async (inside) => {
-    await save({ database: inside }, escrow, { status: 'pending_payment' })
-    for (const mail of mails) await queueMail(inside, mail)
+  if (!made?.isFirst) {
+    const standing = await loadEscrow(backend, escrow.buyer_store_id, escrow.id)
+    if (standing.decision !== outcome || standing.refund_amount !== refund) {
+      requireStatus(standing)
+      throw new HttpError('conflict', 'This order was changed meanwhile. Please try again.', 409)
+    }
+  }
+  return settle(backend, escrow).catch((failure): Outcome => {
+    if (failure instanceof Refusal || !(failure instanceof HttpError)) throw failure
+    return { status: escrow.status, decision: outcome }
   })
 }
 
-export async function disputeEscrow(
-  { database }: Backend,
-  escrow: Escrow,
-  reason: string,
-  description?: string,
-) {
+export async function approveEscrow(backend: Backend, escrow: Escrow) {
+  if (escrow.status === 'released') return { status: escrow.status }
+  if (escrow.decision !== 'released') requireStatus(escrow, 'held')
+  return decide(backend, escrow, { outcome: 'released', refund: 0 })
+}
+
+export async function cancelEscrow(backend: Backend, escrow: Escrow) {
+  if (escrow.status === 'cancelled') return { status: escrow.status }
+  if (escrow.decision !== 'cancelled') requireStatus(escrow, 'pending_payment', 'held')
+  return decide(backend, escrow, { outcome: 'cancelled', refund: escrow.amount })
+}
+
+/**
+ * Brings an order in line with what the processor has done. One that was paid is held, also if the buyer never came back
+ * from the payment page. A decision whose answer was lost is carried on. A card hold that has lapsed pays nobody, so the
+ * order has to be paid again; one that was captured has paid the supplier.
+ */
+export async function followPayment(backend: Backend, storeId: string, id: string): Promise<Outcome> {
+  const escrow = await loadEscrow(backend, storeId, id)
+  const { status, decision } = escrow
+  if (decision && decision !== status) return settle(backend, escrow)
+  if (status !== 'pending_payment' && status !== 'held') return { status }
+  const { intent, isPaid, isDirect, isPaidOut, returned } = await readPayment(backend, escrow)
+  if (!intent) return { status }
+  const hasAllBack = returned === intent.amount
+  if (status === 'pending_payment') {
+    if (!isPaid || hasAllBack) return { status }
+    return save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
+  }
+  if (hasAllBack) return save(backend, escrow, { status: isPaid ? 'refunded' : 'pending_payment' })
+  return isDirect && isPaidOut ? save(backend, escrow, { status: 'released' }) : { status }
+}
+
+export async function disputeEscrow(backend: Backend, read: Escrow, reason: string, description?: string) {
+  requireStatus(read, 'held')
+  await followPayment(backend, read.buyer_store_id, read.id)
+  const escrow = await loadEscrow(backend, read.buyer_store_id, read.id)
   requireStatus(escrow, 'held')
-  const [dispute] = await database.query<{ id: string }>(
-    `with disputed as (update sourcing_escrows set status = 'disputed' where id = $1 and status = 'held' returning id)
+  const [dispute] = await backend.database.query<{ id: string }>(
+    `with disputed as (
+       update sourcing_escrows set status = 'disputed' where id = $1 and status = 'held' and decision is null returning id)
      insert into marketplace_disputes (sourcing_escrow_id, reason, description)
      select id, $2, $3 from disputed returning id`,
     [escrow.id, reason, description ?? null],
@@ -195,58 +206,27 @@ export interface Verdict {
 
 /** Closes a dispute over an escrow: a refund of `amount` (all, without one) leaves the rest to the supplier. */
 export async function adjudicate(backend: Backend, operatorId: string, verdict: Verdict) {
-  const { database } = backend
   const { dispute_id: disputeId, remedy } = verdict
-  const [open] = await database.query<{ id: string; buyer_store_id: string }>(
+  const [disputed] = await backend.database.query<{ id: string; buyer_store_id: string }>(
     `select e.id, e.buyer_store_id from marketplace_disputes d join sourcing_escrows e on e.id = d.sourcing_escrow_id
-     where d.id = $1 and e.status = 'disputed'`,
+     where d.id = $1`,
     [disputeId],
   )
-  if (!open) throw new HttpError('not_found', 'No escrow is held for this dispute.', 404)
+  if (!disputed) throw new HttpError('not_found', 'No escrow is held for this dispute.', 404)
   if (remedy !== 'refund' && remedy !== 'release_to_seller') {
     throw new HttpError('invalid_remedy', 'An escrow is either refunded or released to the supplier.')
   }
-  const escrow = await loadEscrow(backend, open.buyer_store_id, open.id)
-  const refund = remedy === 'refund' ? (verdict.amount ?? escrow.amount) : 0
-  if (refund > escrow.amount) throw new HttpError('invalid_amount', 'The refund exceeds what is held.')
-  const status = refund === 0 ? 'released' : refund < escrow.amount ? 'partially_refunded' : 'refunded'
-  const decision = [disputeId, remedy, refund || null]
-
-  // Claimed before any money moves: from here on only this decision can close the dispute.
-  const [claimed] = await database.query(
-    `update marketplace_disputes set resolution = $2, resolution_amount = $3 where id = $1
-       and (resolution is null or resolution = $2 and resolution_amount is not distinct from $3) returning id`,
-    decision,
-  )
-  if (!claimed) throw new HttpError('conflict', 'Another resolution is already being applied.', 409)
-  try {
-    if (status === 'refunded') await endHold(backend, escrow.payment_intent_id, 'cancel')
-    else {
-      await endHold(backend, escrow.payment_intent_id, 'capture', {
-        amount_to_capture: minorUnits(escrow.amount - refund, escrow.currency),
-      })
-    }
-  } catch (error) {
-    // The claim stays where the card may have been charged, so that a retry records the same amount.
-    const hold = await ask<Intent>(backend, `payment_intents/${escrow.payment_intent_id}`).catch(() => null)
-    if (!backend.settings.platformStripeKey || (hold && hold.status !== 'succeeded')) {
-      await database.query(
-        `update marketplace_disputes set resolution = null, resolution_amount = null
-         where id = $1 and status <> 'resolved'`,
-        [disputeId],
-      )
-    }
-    throw error
+  const escrow = await loadEscrow(backend, disputed.buyer_store_id, disputed.id)
+  const unitsOf = (amount: number) => Number(minorUnits(amount, escrow.currency))
+  const [held, asked] = [unitsOf(escrow.amount), unitsOf(verdict.amount ?? escrow.amount)]
+  if (remedy === 'refund' && (asked === 0 || asked > held)) {
+    const limits = `between the smallest coin and the ${escrow.currency} ${escrow.amount.toFixed(2)} that are held`
+    throw new HttpError('invalid_amount', `A refund is ${limits}.`)
   }
-  await database.query(
-    `with settled as (update sourcing_escrows set status = $5 where id = $4 and status = 'disputed' returning id),
-     closed as (update marketplace_disputes set status = 'resolved', resolution = $2, resolution_amount = $3
-       where id = $1 and exists (select from settled) returning *)
-     insert into super_admin_audit (actor_user_id, actor_email_at_time, action, target_table, target_id, payload)
-     select u.id, u.email, 'DISPUTE_ADJUDICATE', 'marketplace_disputes', closed.id,
-       jsonb_build_object('remedy', resolution, 'amount', resolution_amount)
-     from closed, users u where u.id = $6`,
-    [...decision, escrow.id, status, operatorId],
-  )
-  return { status }
+  const refund =
+    remedy !== 'refund' ? 0 : asked === held ? escrow.amount : asked / stripeUnits(escrow.currency)
+  const outcome = refund === 0 ? 'released' : refund < escrow.amount ? 'partially_refunded' : 'refunded'
+  if (escrow.status === outcome && (escrow.refund_amount ?? 0) === refund) return { status: escrow.status }
+  if (escrow.decision !== outcome) requireStatus(escrow, 'disputed')
+  return decide(backend, escrow, { outcome, refund, operatorId })
 }

@@ -1,10 +1,11 @@
 import * as z from 'zod'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
-import { defineJob } from '../jobs/job.ts'
+import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
-import { followHold } from './escrow.ts'
+import { followPayment } from './escrow.ts'
+import { Refusal } from './escrow-money.ts'
 
 export const ageWholesale = defineStoreSchedule({
   name: 'wholesale.age',
@@ -18,7 +19,15 @@ export const ageWholesale = defineStoreSchedule({
 export const checkHoldJob = defineJob({
   name: 'wholesale.check-hold',
   payload: z.object({ storeId: z.string(), escrowId: z.string() }),
-  run: ({ storeId, escrowId }, { backend }) => followHold(backend, storeId, escrowId),
+  run: async ({ storeId, escrowId }, { backend }) => {
+    const { decision } = await followPayment(backend, storeId, escrowId).catch((failure) => {
+      // The decision is withdrawn, and those who can decide again have been told.
+      if (failure instanceof Refusal) return { decision: undefined }
+      throw failure
+    })
+    // Another process is moving the money. Should it stop halfway, this job takes over.
+    return decision && new Continuation({ afterSeconds: 60 })
+  },
 })
 
 export const checkHolds = defineSchedule({
@@ -27,8 +36,10 @@ export const checkHolds = defineSchedule({
   run: async ({ backend: { database, settings } }) => {
     if (!settings.platformStripeKey) return
     const followed = await database.query<{ storeId: string; escrowId: string }>(
-      `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows where status = 'held'
-         or status = 'pending_payment' and checkout_session_id <> '' and created_at > app.now() - interval '30 days'`,
+      // A payment page closes after a day. Older orders don't say when theirs was opened.
+      `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows
+       where status = 'held' or decision <> status or status = 'pending_payment' and checkout_session_id <> ''
+         and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '3 days'`,
     )
     for (const one of followed)
       await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })

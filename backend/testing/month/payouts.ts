@@ -25,7 +25,7 @@ export async function openPayouts(month: Month): Promise<Business> {
     COMMISSION_RATE * 100,
   )
 
-  const asOperator = (act: () => Promise<void>) => async () => {
+  const asOperator = (act: () => Promise<unknown>) => async () => {
     // Signs in each time: an operator's session doesn't last the month.
     actAs(backend, (await addOperator(backend, ['money_movement'])).token)
     await setSuperAdminContext()

@@ -34,7 +34,7 @@ const REMEDIES: [DisputeRemedy, string][] = [
   ['penalty', 'Penalty merchant'],
   ['release_to_seller', 'Release to seller'],
 ]
-/** An escrow is a card hold, which is given back or taken. */
+/** What an escrow holds goes to the buyer, to the supplier, or a part to each. */
 const ESCROW_REMEDIES = REMEDIES.filter(([remedy]) => remedy === 'refund' || remedy === 'release_to_seller')
 
 export function DisputeResolutionDrawer({
@@ -57,7 +57,14 @@ export function DisputeResolutionDrawer({
   const resolve = useAppMutation({
     mutationFn: ({ remedy, amount }: { remedy: DisputeRemedy; amount?: number }) =>
       adjudicateDispute(dispute.id, remedy, amount),
-    successToast: (_, { remedy }) => `Resolution applied: ${humanizeSnakeCase(remedy)}`,
+    successToast: ({ decision }, { remedy }) =>
+      decision
+        ? {
+            title: `Resolution recorded: ${humanizeSnakeCase(remedy)}`,
+            description:
+              'The payment processor has not confirmed it yet. We keep trying, and will mail you when it has.',
+          }
+        : `Resolution applied: ${humanizeSnakeCase(remedy)}`,
     errorToast: 'Could not apply resolution',
     ...afterwards,
   })
@@ -66,7 +73,7 @@ export function DisputeResolutionDrawer({
 
   async function apply(remedy: DisputeRemedy) {
     const amount = remedy === 'release_to_seller' ? undefined : (typed ?? 0)
-    if (amount !== undefined && amount <= 0) return toastError('Enter a valid amount')
+    if (amount !== undefined && amount < 0.01) return toastError('Enter a valid amount')
     const note =
       remedy === 'refund' && !isEscrow
         ? ' It sends the buyer no money: make the refund at the payment provider too.'

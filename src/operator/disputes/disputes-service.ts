@@ -31,9 +31,11 @@ export async function setDisputeStatus(id: string, status: DisputeStatus): Promi
   unwrap(await backendClient.rpc('marketplace_dispute_set_status', { p_dispute_id: id, p_status: status }))
 }
 
-export async function adjudicateDispute(id: string, remedy: DisputeRemedy, amount?: number): Promise<void> {
+/** A `decision` in the result is recorded, and carried out once the payment processor answers. */
+export async function adjudicateDispute(id: string, remedy: DisputeRemedy, amount?: number) {
   try {
-    await invokeEdgeFunction('sourcing-escrow', { action: 'adjudicate', dispute_id: id, remedy, amount })
+    const verdict = { action: 'adjudicate', dispute_id: id, remedy, amount }
+    return await invokeEdgeFunction<{ decision?: string }>('sourcing-escrow', verdict)
   } catch (error) {
     // The operator needs the reason of a refusal, not the standard apology.
     throw new Error(getEdgeErrorMessage(error, 'Unknown error'), { cause: error })

@@ -35,7 +35,7 @@ export default function MarketplaceDisputesPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Disputes"
-        description="Buyer disputes on marketplace orders. Review each one and apply a resolution."
+        description="Buyer disputes on marketplace orders, and on sourcing orders paid into escrow. Review each one and apply a resolution."
       />
       <StatusTabs
         label="Dispute status"

@@ -142,7 +142,7 @@ export const OPERATOR_NAV_ITEMS: OperatorNavItem[] = [
     to: '/super/disputes',
     label: 'Disputes',
     icon: Scale,
-    flagOn: MARKETPLACE,
+    always: true,
     capability: 'money_movement',
   },
   {

@@ -27,9 +27,26 @@ const ESCROW_STATUS_BADGES: Record<string, Tone> = {
   cancelled: 'danger',
 }
 
-const statusOf = ({ status }: SourcingEscrow) => (
-  <B2bStatusBadge status={status} tone={ESCROW_STATUS_BADGES[status]} />
+/** While the payment processor hasn't confirmed that the money has moved. */
+const MOVING: Record<string, string> = {
+  released: 'releasing',
+  refunded: 'refunding',
+  partially_refunded: 'refunding',
+  cancelled: 'cancelling',
+}
+const isMoving = ({ status, decision }: SourcingEscrow) => decision !== null && decision !== status
+
+const statusOf = (row: SourcingEscrow) => (
+  <B2bStatusBadge
+    status={(isMoving(row) && MOVING[row.decision ?? '']) || row.status}
+    tone={ESCROW_STATUS_BADGES[row.status]}
+  />
 )
+const goodsOf = ({ quote }: SourcingEscrow) => quote?.request?.listing_title ?? 'Sourcing order'
+const supplierOf = ({ quote }: SourcingEscrow) => quote?.request?.supplier_name
+
+/** The decision stands once it is made; the money may follow later. */
+const LATER = 'The payment processor has not confirmed it yet. We keep trying, and will mail you when it has.'
 
 export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
   const { confirm, dialog } = useConfirmDialog()
@@ -40,20 +57,24 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
     mutationFn: paySourcingEscrow,
     onSuccess: ({ checkout_url }) => checkout_url && window.location.assign(checkout_url),
     successToast: ({ checkout_url }) =>
-      !checkout_url && { title: 'Payment authorized', description: 'Held until you approve receipt.' },
+      !checkout_url && { title: 'Escrow funded', description: 'Held until you approve receipt.' },
   })
   const approving = useStoreMutation({
     ...common,
     mutationFn: approveSourcingEscrow,
-    successToast: { title: 'Receipt approved', description: 'Funds released to the supplier.' },
+    successToast: ({ decision }) => ({
+      title: 'Receipt approved',
+      description: decision ? LATER : 'Funds released to the supplier.',
+    }),
   })
   const cancelling = useStoreMutation({
     ...common,
     mutationFn: cancelSourcingEscrow,
-    successToast: 'Order cancelled',
+    successToast: ({ decision }) =>
+      decision ? { title: 'Order is being cancelled', description: LATER } : 'Order cancelled',
   })
 
-  // Back from the processor's page: asking to pay again has the backend check the hold.
+  // Back from the processor's page: asking to pay again has the backend check the payment.
   const [parameters, setParameters] = useSearchParams()
   const paidId = escrows.find(
     ({ id, checkout_session_id }) => checkout_session_id && id === parameters.get('paid'),
@@ -71,7 +92,7 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
       approving.mutate(id)
   }
   async function cancel({ id }: SourcingEscrow) {
-    const message = 'Any hold on your card is released.'
+    const message = 'What you have paid goes back to your card.'
     if (
       await confirm({
         title: 'Cancel this order?',
@@ -84,7 +105,7 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
       cancelling.mutate(id)
   }
   function actionsOf(row: SourcingEscrow) {
-    if (row.status !== 'pending_payment' && row.status !== 'held') return null
+    if (isMoving(row) || (row.status !== 'pending_payment' && row.status !== 'held')) return null
     const button = {
       size: 'sm',
       disabled: [paying, approving, cancelling].some((one) => one.pendingInput === row.id),
@@ -117,10 +138,22 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
         label="Sourcing orders"
         items={escrows}
         rowKey={(row) => row.id}
-        primary={(row) => `${row.quantity} units`}
+        primary={goodsOf}
+        secondary={supplierOf}
         trailing={statusOf}
         columns={[
-          { key: 'quantity', header: 'Qty', mobile: 'hidden', cell: (row) => row.quantity },
+          {
+            key: 'goods',
+            header: 'Goods',
+            mobile: 'hidden',
+            cell: (row) => (
+              <>
+                <span className="font-medium text-ink">{goodsOf(row)}</span>
+                <span className="block text-ink-faint text-xs">{supplierOf(row)}</span>
+              </>
+            ),
+          },
+          { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity },
           {
             key: 'amount',
             header: 'Amount',

@@ -36,8 +36,12 @@ export function SourcingRequestsList({ rfqs }: { rfqs: SourcingRfq[] }) {
             className="focus-ring flex w-full flex-wrap items-center gap-x-3 rounded-xl px-4 py-3 text-left"
             onClick={() => setOpenId(openId === rfq.id ? null : rfq.id)}
           >
-            <span className="font-medium">{`${rfq.quantity} units requested`}</span>
-            <span className="flex-1 text-ink-faint">{formatStoreDate(rfq.created_at, zone)}</span>
+            <span className="min-w-0 flex-1">
+              <span className="block break-words font-medium">
+                {[rfq.listing_title, rfq.supplier_name].filter(Boolean).join(' · ')}
+              </span>
+              <span className="text-ink-faint">{`${rfq.quantity} units requested · ${formatStoreDate(rfq.created_at, zone)}`}</span>
+            </span>
             <B2bStatusBadge status={rfq.status} tone="brand" />
             <ChevronDown
               aria-hidden="true"

@@ -6,7 +6,7 @@ import { NEWEST_FIRST, wholesaleQuery } from '@/services/wholesale/wholesale-sco
 
 export type SourcingListing = Awaited<ReturnType<typeof browseSourcingListings>>[number]
 export type SourcingRfq = Row<'sourcing_rfqs'>
-export type SourcingEscrow = Row<'sourcing_escrows'>
+export type SourcingEscrow = Awaited<ReturnType<typeof listSourcingEscrows>>[number]
 
 export const sourcingAmount = (currency: string, amount: number) => `${currency} ${amount.toFixed(2)}`
 
@@ -33,7 +33,10 @@ async function listRfqQuotes(storeId: string, rfqId: string) {
 
 async function listSourcingEscrows(storeId: string) {
   await setStoreContext(storeId)
-  const rows = backendClient.from('sourcing_escrows').select().match(ofBuyer(storeId))
+  const rows = backendClient
+    .from('sourcing_escrows')
+    .select('*, quote:sourcing_quotes(request:sourcing_rfqs(listing_title, supplier_name))')
+    .match(ofBuyer(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
 }
 
@@ -67,15 +70,20 @@ export const submitSourcingRfq = (
 export const acceptSourcingQuote = (storeId: string, quoteId: string) =>
   act('accept_quote', storeId, { quote_id: quoteId })
 
-/** Returns the processor's payment page until the hold is in place. */
+/** A decision that is answered is still being carried out: the payment processor hasn't confirmed it yet. */
+interface Decided {
+  decision?: string
+}
+
+/** Returns the processor's payment page until the money is held. */
 export const paySourcingEscrow = (storeId: string, escrowId: string) =>
   act<{ checkout_url?: string }>('pay', storeId, { escrow_id: escrowId })
 
 export const approveSourcingEscrow = (storeId: string, escrowId: string) =>
-  act('approve', storeId, { escrow_id: escrowId })
+  act<Decided>('approve', storeId, { escrow_id: escrowId })
 
 export const cancelSourcingEscrow = (storeId: string, escrowId: string) =>
-  act('cancel', storeId, { escrow_id: escrowId })
+  act<Decided>('cancel', storeId, { escrow_id: escrowId })
 
 export const disputeSourcingEscrow = (
   storeId: string,

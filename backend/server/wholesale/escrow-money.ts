@@ -1,0 +1,185 @@
+import type Stripe from 'stripe'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { stripeUnits } from '../payments/money.ts'
+import { platformStripe } from '../payments/platform-stripe.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+
+// The platform takes the payment itself, and sends the supplier's share on once that is decided. Orders paid before it
+// did so are card holds in the supplier's favour: capturing one pays the supplier, and refunding it takes that back.
+
+export interface Escrow {
+  id: string
+  buyer_store_id: string
+  status: string
+  currency: string
+  amount: number
+  title: string | null
+  /** The supplier's account at the processor. */
+  account: string | null
+  is_suspended: boolean
+  checkout_session_id: string | null
+  payment_intent_id: string | null
+  decision: string | null
+  refund_amount: number | null
+  decided_at: string | null
+}
+
+type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
+type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status' | 'amount' | 'amount_received' | 'transfer_data'> & {
+  latest_charge:
+    | (Pick<Stripe.Charge, 'id' | 'amount_refunded'> & {
+        balance_transaction: Pick<Stripe.BalanceTransaction, 'amount' | 'currency'> | null
+      })
+    | null
+}
+
+interface Payment {
+  session: Session | null
+  intent: Intent | null
+  /** Held or taken, also if it has gone back since. */
+  isPaid: boolean
+  /** Only held on the card. */
+  isHold: boolean
+  /** Paid in the supplier's favour, in the older way. */
+  isDirect: boolean
+  /** What the buyer has back, in the currency's smallest unit. */
+  returned: number
+  /** Whether the supplier has got its share. */
+  isPaidOut: boolean
+}
+
+/** The processor, asked about one order. */
+export const processorFor = ({ id, buyer_store_id }: Escrow) =>
+  platformStripe('Escrow', `Escrow ${id} of store ${buyer_store_id}:`)
+
+/** The money can't go where it was decided, and is where it was. */
+export class Refusal extends HttpError {}
+
+export const groupOf = ({ id }: Escrow) => `escrow-${id}`
+
+/** What of a hold wasn't captured has gone back, and may be counted among the refunds or not. */
+const isDivided = ({ status, amount, amount_received }: Intent) =>
+  status === 'succeeded' && amount_received < amount
+
+function returnedOf(intent: Intent): number {
+  if (intent.status === 'canceled') return intent.amount
+  if (isDivided(intent)) return intent.amount - intent.amount_received
+  return intent.latest_charge?.amount_refunded ?? 0
+}
+
+/** What the processor has done with an order's payment, whoever asked for it and whether or not its answer came. */
+export async function readPayment(backend: Backend, escrow: Escrow): Promise<Payment> {
+  const ask = processorFor(escrow)
+  // A lapsed hold leaves its name behind, so an unpaid order is judged by its newest payment page.
+  const isOpen = escrow.status === 'pending_payment'
+  const session =
+    isOpen && escrow.checkout_session_id
+      ? await ask<Session>(backend, `checkout/sessions/${escrow.checkout_session_id}`)
+      : null
+  const id = isOpen ? session?.payment_intent : escrow.payment_intent_id
+  const intent = id
+    ? await ask<Intent>(backend, `payment_intents/${id}?expand[]=latest_charge.balance_transaction`)
+    : null
+  const isHold = intent?.status === 'requires_capture'
+  const isTaken = intent?.status === 'succeeded'
+  const isDirect = Boolean(intent?.transfer_data)
+  const returned = intent ? returnedOf(intent) : 0
+  const transfers =
+    isTaken && !isDirect
+      ? await ask<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
+      : { data: [] }
+  return {
+    session,
+    intent,
+    isPaid: isHold || isTaken,
+    isHold,
+    isDirect,
+    returned,
+    isPaidOut: transfers.data.length > 0 || (isTaken && isDirect && returned < intent.amount),
+  }
+}
+
+type Step = [path: string, form: Record<string, string>]
+
+/** What is still to be asked of the processor for a decision; nothing once the money is where it belongs. */
+function nextStep(escrow: Escrow, payment: Payment): Step | null {
+  const { session, intent, returned, isDirect } = payment
+  if (session?.status === 'open') return [`checkout/sessions/${session.id}/expire`, {}]
+  if (intent?.status === 'processing')
+    throw new HttpError('not_held', 'The payment is still being processed.', 409)
+  if (!intent || !(payment.isPaid || returned)) {
+    if (escrow.decision === 'cancelled') return null
+    throw new Refusal('not_paid', 'The payment processor knows of no payment for this order.', 409)
+  }
+  const refund = Math.round((escrow.refund_amount ?? 0) * stripeUnits(escrow.currency))
+  const isWhole = escrow.decision === 'refunded' || escrow.decision === 'cancelled'
+  const due = isWhole ? intent.amount : refund
+  if (payment.isHold) {
+    if (isWhole) return [`payment_intents/${intent.id}/cancel`, {}]
+    return [`payment_intents/${intent.id}/capture`, { amount_to_capture: String(intent.amount - due) }]
+  }
+  if (returned > due || (returned < due && isDivided(intent))) {
+    const back = `${escrow.currency} ${(returned / stripeUnits(escrow.currency)).toFixed(2)}`
+    throw new Refusal(
+      'already_refunded',
+      `The buyer has got ${back} back already: only a refund of that amount can be recorded.`,
+      409,
+    )
+  }
+  if (isWhole && payment.isPaidOut && !isDirect) {
+    throw new Refusal('already_released', 'The supplier has been paid already.', 409)
+  }
+  if (!isWhole && !payment.isPaidOut) return ['transfers', transferOf(escrow, intent, intent.amount - due)]
+  if (returned === due) return null
+  return [
+    'refunds',
+    {
+      payment_intent: intent.id,
+      amount: String(due - returned),
+      ...(isDirect && { reverse_transfer: 'true' }),
+    },
+  ]
+}
+
+function transferOf(escrow: Escrow, { amount, latest_charge: charge }: Intent, share: number) {
+  if (!escrow.account)
+    throw new Refusal('no_payout_account', 'This supplier cannot receive payments yet.', 409)
+  // A transfer is made in the currency in which the platform has received the payment.
+  const received = charge?.balance_transaction
+  const isSame = !received || received.currency === escrow.currency.toLowerCase()
+  return {
+    amount: String(isSame ? share : Math.floor((received.amount * share) / amount)),
+    currency: isSame ? escrow.currency.toLowerCase() : received.currency,
+    destination: escrow.account,
+    transfer_group: groupOf(escrow),
+    ...(charge && { source_transaction: charge.id }),
+  }
+}
+
+/** Whether the processor has answered, and said no. A key in use, a limit or a wrong credential is no answer to that. */
+const isRefused = ({ cause }: Error) =>
+  cause instanceof ProviderError && [400, 402, 403, 404].includes(cause.providerStatus ?? 0)
+
+/**
+ * Moves the money of an order as it was decided, or throws a `Refusal`. It can be repeated at any time: each step begins
+ * with what the processor has done.
+ */
+export async function moveMoney(backend: Backend, escrow: Escrow): Promise<void> {
+  const failures = new Map<string, Error>()
+  for (let steps = 0; steps < 6; steps++) {
+    const payment = await readPayment(backend, escrow)
+    const step = nextStep(escrow, payment)
+    if (!step) return
+    const [path, form] = step
+    const failure = failures.get(path)
+    // Still to be done, so it wasn't only the answer that was lost.
+    if (failure) {
+      const hasMoved = payment.isPaidOut && !payment.isDirect
+      throw isRefused(failure) && !hasMoved ? new Refusal('refused', failure.message, 502) : failure
+    }
+    const key = `escrow-${escrow.id}-${escrow.decided_at}-${path}`
+    await processorFor(escrow)(backend, path, form, key).catch((error: Error) => failures.set(path, error))
+  }
+  throw new Error(`The payment of escrow ${escrow.id} does not follow its decision`)
+}
