@@ -66,7 +66,7 @@ export const FUNCTIONS: Entries = {
     ${actions('marketplace-merchandising', 'add_collection_item create_collection create_marketplace_promo')}
     ${actions('marketplace-merchandising', 'delete_collection delete_marketplace_promo list_collection_members')}
     ${actions('marketplace-merchandising', 'list_collections list_marketplace_promos list_merchants list_promo_optins')}
-    ${actions('marketplace-merchandising', 'remove_collection_item update_collection update_marketplace_promo')}
+    ${actions('marketplace-merchandising', 'find_collection_items remove_collection_item update_collection update_marketplace_promo')}
     ${actions('quarro-admin', 'list_workspaces overview quarro_agencies quarro_automations')}
     ${actions('quarro-admin', 'quarro_storefront_health quarro_user_unlock quarro_users')}
     sourcing-escrow:adjudicate status-monitor status-notify`,

@@ -97,9 +97,10 @@ export const PROCEDURES: Entries = {
     dev_client_set_active dev_client_update get_listing_review list_moderation_threads list_operator_admins
     list_operator_keys list_pending_listing_reviews list_seller_fields list_system_errors
     marketplace_dispute_resolve marketplace_dispute_set_status marketplace_operator_fulfill_transition
-    marketplace_operator_fulfillment_queue marketplace_payout_adjust marketplace_payout_mark_paid
+    list_marketplace_disputes list_marketplace_payouts
+    marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_mark_paid
     marketplace_refund_mark_sent marketplace_refunds_to_send
-    merchant_enforcement_set mint_operator_key operator_audit_stats operator_customer_stats
+    merchant_enforcement_set merchant_open_business mint_operator_key operator_audit_stats operator_customer_stats
     operator_external_order_count operator_list_customers operator_list_merchants operator_list_orders
     operator_list_products operator_order_stats operator_orders_by_day operator_overview operator_paid_sales
     operator_product_stats operator_recent_orders operator_store_options operator_store_stats

@@ -28,9 +28,22 @@ test('a request is kept, confirmed by mail, reopened by a reply and hidden from 
   })
   const ticket_id = ticket.frappe_ticket_id
   await runJobs(backend)
-  expect(backend.mails).toMatchObject([
-    { to: expect.stringMatching(/^cashier-/), subject: `We have your request #${ticket_id}: Printer` },
-  ])
+  const cashiersAddress = expect.stringMatching(/^cashier-/)
+  expect(backend.mails).toHaveLength(2)
+  expect(backend.mails).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        to: cashiersAddress,
+        subject: `We have your request #${ticket_id}: Printer`,
+      }),
+      expect.objectContaining({
+        to: 'support@merovant.test',
+        replyTo: cashiersAddress,
+        subject: `Support request #${ticket_id}: Printer`,
+        text: expect.stringContaining('<b>No</b>\npaper'),
+      }),
+    ]),
+  )
 
   await backend.database.query(`update support_tickets set status = 'Resolved'`)
   await call(shop.token, { action: 'reply', ticket_id, message: 'Again' })
@@ -41,8 +54,42 @@ test('a request is kept, confirmed by mail, reopened by a reply and hidden from 
 
   const other = await openShop(backend, 'Other')
   expect(await call(other.token, { action: 'list' })).toBe(403)
-  expect(await call(other.token, { action: 'list', storeId: other.id })).toEqual({ tickets: [] })
+  expect(await call(other.token, { action: 'list', storeId: other.id })).toMatchObject({ tickets: [] })
   expect(await call(other.token, { action: 'reply', storeId: other.id, ticket_id, message: 'Hi' })).toBe(404)
+})
+
+test('requests go to whoever looks after the store, and are refused where nobody has an address', async () => {
+  const { database, settings, mails } = backend
+  const client = await openShop(backend, 'Client')
+  const ask = async (subject: string) => {
+    const answer = await call(client.token, {
+      storeId: client.id,
+      ...{ action: 'create', subject, message: 'Help' },
+    })
+    await runJobs(backend)
+    return answer === 409
+      ? answer
+      : mails.findLast((mail) => mail.subject.endsWith(subject) && mail.replyTo)?.to
+  }
+  await database.query(`update deployment_config set branding = '{"support_email": "desk@platform.test"}'`)
+  expect(await ask('One')).toBe('desk@platform.test')
+  await database.query(
+    `with agency as (insert into agencies (name, slug, status, brand)
+       values ('Studio', 'studio', 'active', '{"support_email": "help@studio.test"}') returning id)
+     update stores set agency_id = agency.id from agency where stores.id = $1`,
+    [client.id],
+  )
+  expect(await ask('Two')).toBe('help@studio.test')
+
+  await database.query(`update deployment_config set branding = '{}'`)
+  await database.query(`update agencies set brand = '{}'`)
+  const { demo, client: site } = settings
+  Object.assign(settings, { demo: false, client: { ...site, siteOrigin: 'http://127.0.0.1:4000' } })
+  const listed = { action: 'list', storeId: client.id }
+  expect(await call(client.token, listed)).toMatchObject({ is_read: false })
+  expect(await ask('Three')).toBe(409)
+  expect((await call(client.token, listed)).tickets).toHaveLength(2)
+  Object.assign(settings, { demo, client: site })
 })
 
 test('too many new requests are refused, but a reply never is', async () => {

@@ -12,6 +12,7 @@ import {
 import { requireOperator } from '../server/operator/require-operator.ts'
 import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
 import { overseeTickets } from '../server/support/oversight.ts'
+import { mailSupport, supportAddress } from '../server/support/support-mailbox.ts'
 import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
 
 /** For each person. Replies are never limited, so that nobody is cut off in a conversation. */
@@ -53,10 +54,15 @@ async function answerAgency(call: EdgeCall) {
     const whose = body.action === 'list_agency' ? 'merchants' : 'own'
     return { tickets: await listAgencyTickets(database, agencyId, whose) }
   }
-  if (body.action === 'create_agency') {
+  if (body.action === 'create_agency')
     await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
-    await createAgencyTicket(database, author, body)
-  } else await replyAsAgency(database, author, body.ticket_id, body.message)
+  await database.transaction(async (inside) => {
+    const number =
+      body.action === 'create_agency'
+        ? await createAgencyTicket(inside, author, body)
+        : await replyAsAgency(inside, author, body.ticket_id, body.message)
+    await mailSupport(call.backend, inside, { ...author, storeId: null }, { number, message: body.message })
+  })
   return { success: true }
 }
 
@@ -75,14 +81,27 @@ const manageSupportTickets: EdgeFunction = async (call) => {
   switch (body.action) {
     case 'list':
     case 'refresh':
-      return { tickets: await listTickets(database, storeId) }
+      return {
+        tickets: await listTickets(database, storeId),
+        is_read: (await supportAddress(call.backend, database, storeId)) !== null,
+      }
     case 'get':
       return readTicket(database, storeId, body.ticket_id)
     case 'create':
       await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
-      return { ticket: await database.transaction((inside) => createTicket(inside, author, body)) }
+      return {
+        ticket: await database.transaction(async (inside) => {
+          const ticket = await createTicket(inside, author, body)
+          const request = { number: ticket.frappe_ticket_id, message: body.message }
+          await mailSupport(call.backend, inside, author, request)
+          return ticket
+        }),
+      }
     case 'reply':
-      await addMessage(database, author, body.ticket_id, body.message)
+      await database.transaction(async (inside) => {
+        await addMessage(inside, author, body.ticket_id, body.message)
+        await mailSupport(call.backend, inside, author, { number: body.ticket_id, message: body.message })
+      })
       return { success: true }
     case 'list_deleted': {
       const deletions = await call.asCaller((inside) =>

@@ -112,7 +112,7 @@ describe('booking', () => {
     ])
   })
 
-  it('is paid, runs and ends, and earns once though the webhook comes twice', async () => {
+  it('is paid, runs and ends, once though the webhook comes twice, and costs nothing for days without a view', async () => {
     const [slot, merchant] = [await openSlot(), await openMerchant()]
     const checkout = await merchant.book(slot, { amount: 1, unit_rate: 1, status: 'active' })
     expect(checkout.amount).toBe(70)
@@ -133,9 +133,10 @@ describe('booking', () => {
     await report(intent)
     const completed = await ask(operator.token, 'list_bookings', { slot_id: slot, status: 'completed' })
     expect(completed.bookings).toMatchObject([{ status: 'ended', merchant: { store_name: 'Seller' } }])
-    expect(await revenueOf(slot)).toBe(70)
     const { stats } = await ask(merchant.token, 'booking_stats', { booking_id: checkout.booking.id })
-    expect(stats).toMatchObject({ impressions: 0, clicks: 0, spent: 70 })
+    expect(stats).toMatchObject({ impressions: 0, clicks: 0, spent: 0 })
+    // Nobody saw it on any day.
+    expect([refundsOf(intent), await revenueOf(slot)]).toEqual([[7000], 0])
     expect(await merchant.bookings()).toMatchObject([{ stats }])
   })
 
@@ -247,6 +248,41 @@ it.each([
   await pass('1 minute')
   await pass('1 day')
   expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+})
+
+it('refunds what was booked in a slot that is closed, and tells the merchants', async () => {
+  const slot_id = await openSlot({ name: 'Front window', capacity: 3 })
+  const [running, coming, unpaid] = [await openMerchant(), await openMerchant(), await openMerchant()]
+  const intents = [
+    stripe.pay((await running.book(slot_id, { starts_at: day(0) })).client_secret),
+    stripe.pay((await coming.book(slot_id)).client_secret),
+  ]
+  for (const intent of intents) await report(intent)
+  const late = (await unpaid.book(slot_id)).client_secret
+  const { slots } = await ask(operator.token, 'list_slots')
+  const slot = slots.find(({ id }: { id: string }) => id === slot_id)
+  backend.mails.length = 0
+  await ask(operator.token, 'upsert_slot', { slot: { ...slot, is_active: false } })
+  await runJobs(backend)
+  expect(intents.map(refundsOf)).toEqual([[8000], [7000]])
+  expect(await running.bookings()).toMatchObject([{ status: 'ended', amount_paid: 0 }])
+  expect(await coming.bookings()).toMatchObject([{ status: 'cancelled', amount_paid: 0 }])
+  expect(backend.mails.map(({ text }) => /Front window.*USD [\d.]+/.exec(text)?.[0]).sort()).toEqual([
+    expect.stringContaining('USD 80.00'),
+    expect.stringContaining('USD 70.00'),
+  ])
+  stripe.pay(late)
+  await pass('1 minute')
+  expect(await unpaid.bookings()).toMatchObject([{ status: 'rejected', refund_amount: 70 }])
+
+  const trail = await backend.database.query(
+    `select action, payload from super_admin_audit where target_id = $1 order by created_at`,
+    [slot_id],
+  )
+  expect(trail).toEqual([
+    { action: 'CREATE_AD_SLOT', payload: expect.objectContaining({ name: 'Front window' }) },
+    { action: 'UPDATE_AD_SLOT', payload: { is_active: { from: true, to: false } } },
+  ])
 })
 
 it('lets no slot with rates in two currencies become an auction, where bids are compared', async () => {

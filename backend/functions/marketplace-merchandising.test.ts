@@ -108,6 +108,8 @@ it('resolves a collection to what is on sale, by hand or by rule', async () => {
   const change = (changes: object) =>
     ask(operator, 'update_collection', { id: collection_id, collection: { ...COLLECTION, ...changes } })
 
+  const search = { kind: 'product', merchant_store_id: rival.id, search: 'thi' }
+  expect((await ask(operator, 'find_collection_items', search)).records).toEqual([{ id: mug, name: 'Thing' }])
   await add(rival.id, mug, 2)
   await add(shop.id, tea, 1)
   expect((await add(shop.id, mug)).error.code).toBe('invalid_item')
@@ -130,4 +132,27 @@ it('resolves a collection to what is on sale, by hand or by rule', async () => {
   expect(await members()).toEqual([tea, mug])
   await insert(`update stores set marketplace_status = 'suspended' where id = $1`, rival.id)
   expect(await members()).toEqual([tea])
+})
+
+it('enters every change of an operator in the audit log', async () => {
+  const { promo } = await ask(operator, 'create_marketplace_promo', { promo: PROMO })
+  const collection = { ...COLLECTION, slug: 'audited', placement_kind: 'merchant' }
+  const { id } = (await ask(operator, 'create_collection', { collection })).collection
+  await ask(operator, 'add_collection_item', { item: { collection_id: id, merchant_store_id: shop.id } })
+  await ask(operator, 'update_marketplace_promo', { id: promo.id, promo: { ...PROMO, status: 'ended' } })
+  await ask(operator, 'update_marketplace_promo', { id: promo.id, promo: { ...PROMO, status: 'ended' } })
+  await ask(operator, 'delete_collection', { id })
+  const trail = await backend.database.query<{ action: string }>(
+    `select action from super_admin_audit where target_id in ($1, $2) or payload ->> 'collection_id' = $2
+     order by created_at`,
+    [promo.id, id],
+  )
+  expect(trail.map(({ action }) => action)).toEqual([
+    'CREATE_MARKETPLACE_PROMOTION',
+    'CREATE_MARKETPLACE_COLLECTION',
+    'CREATE_MARKETPLACE_COLLECTION_ITEM',
+    'UPDATE_MARKETPLACE_PROMOTION',
+    'DELETE_MARKETPLACE_COLLECTION',
+    'DELETE_MARKETPLACE_COLLECTION_ITEM',
+  ])
 })

@@ -175,8 +175,8 @@ create trigger guard before insert or update on mv_connect_applications for each
 create function app.guard_connect_client() returns trigger language plpgsql as $$
 begin
   if app.is_service() then return new; end if;
-  if new.client_id is null or new.client_id !~ '^[a-z0-9-]{1,100}$' then
-    raise exception 'A client ID has up to 100 lowercase letters, numbers and hyphens.';
+  if tg_op = 'INSERT' and coalesce(new.client_id, '') !~ '^(?=.{1,100}$)[a-z0-9]+(-+[a-z0-9]+)*$' then
+    raise exception 'A client ID has up to 100 lowercase letters, numbers and hyphens, and begins and ends with none of the hyphens.';
   end if;
   perform app.check_connect_details(new.name, new.description, new.logo_url, new.website, new.webhook_url,
     new.redirect_uris, new.allowed_scopes);

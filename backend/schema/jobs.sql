@@ -73,17 +73,19 @@ $$;
 
 /**
  * Leases the job that has been due longest. Jobs of one name and key run one after the other. What is busy is a job's
- * name, or its name and store.
+ * name, its name and store, or its name and the endpoint in its payload.
  */
 create function app.claim_job(busy jsonb, lease_seconds integer) returns setof app.jobs
-language plpgsql set search_path = public as $$
+-- A plan made while the queue was short would compare every job with every other.
+language plpgsql set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin
   return query
   update app.jobs set lease = gen_random_uuid(), run_at = app.now() + make_interval(secs => lease_seconds),
     started = true, attempts = attempts + 1
   where id = (
     select j.id from app.jobs j
-    where j.run_at <= app.now() and not busy ?| array[j.name, concat_ws(' ', j.name, j.store_id)]
+    where j.run_at <= app.now() and not busy ?| array[
+        j.name, j.name || ' ' || j.store_id, j.name || ' ' || (j.payload ->> 'endpointId')]
       and (j.key is null or not exists (
         select from app.jobs older where older.name = j.name and older.key = j.key and older.id < j.id))
     order by j.run_at, j.id limit 1 for update skip locked)

@@ -157,7 +157,7 @@ create function app.decide_ad_booking(booking uuid, outcome text, kept numeric) 
 language plpgsql set search_path = public as $$
 begin
   update ad_bookings set status = outcome, amount_paid = kept, refund_amount = amount - kept,
-    spent = case when outcome = 'ended' or outcome = 'active' and pricing_model = 'cpd' then kept else 0 end
+    spent = case when outcome = 'ended' then kept else 0 end
   where id = booking;
   perform app.enqueue('ads.refund', jsonb_build_object('bookingId', id), key => id::text)
   from ad_bookings where id = booking and refund_amount > 0;
@@ -221,12 +221,41 @@ begin
   end loop;
 end $$;
 
+/**
+ * What the merchant owes for a booking that is over: what views and clicks have used up of a budget, and the price of each
+ * day on which the ad was seen. The storefront shows no ads, so there was no such day.
+ */
+create function app.ad_charge(booking ad_bookings) returns numeric language sql immutable as $$
+  select case when booking.pricing_model = 'cpd' then 0 else coalesce(booking.spent, 0) end
+$$;
+
+/** Ends what was booked in slots that are closed, refunds it and tells the merchants. */
+create function app.end_ads_in_closed_slots() returns void language plpgsql set search_path = public as $$
+declare
+  booking ad_bookings;
+begin
+  for booking in select b.* from ad_bookings b join ad_slots s on s.id = b.slot_id
+    where not s.is_active and b.status in ('active', 'bid_placed') order by b.id for update of b
+  loop
+    perform app.decide_ad_booking(booking.id,
+      case when booking.status = 'active' and booking.starts_at <= app.now() then 'ended' else 'cancelled' end,
+      app.ad_charge(booking));
+    perform app.notify_merchant(booking.merchant_store_id, 'ad_slot_closed', jsonb_build_object('note', format(
+      '%s, booked from %s to %s: you get %s %s back, on the card that paid for it.',
+      (select name from ad_slots where id = booking.slot_id),
+      to_char(booking.starts_at at time zone 'UTC', 'FMDD Mon YYYY'),
+      to_char(booking.ends_at at time zone 'UTC', 'FMDD Mon YYYY'), booking.currency,
+      to_char(booking.amount - app.ad_charge(booking), 'FM999,999,990.00'))));
+  end loop;
+end $$;
+
 /** Moves bookings on by the clock. Unpaid ones go to a job, since only the processor knows how they stand. */
 create function app.advance_ad_bookings() returns void language plpgsql set search_path = public as $$
 begin
-  -- A day's price is spent as the booking starts. A prepaid budget gives back what views and clicks have left of it.
-  perform app.decide_ad_booking(id, 'ended', coalesce(spent, 0))
-  from ad_bookings where status = 'active' and ends_at <= app.now();
+  perform app.decide_ad_booking(b.id, 'ended', app.ad_charge(b))
+  from ad_bookings b where status = 'active' and ends_at <= app.now();
+  -- Such as one whose payment came in while its slot was being closed.
+  perform app.end_ads_in_closed_slots();
   perform app.settle_ad_auction(due.slot_id) from (
     select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) due;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)

@@ -169,6 +169,21 @@ begin
 end $$;
 select app.callable('reconcile_marketplace_payouts');
 
+create view app.merchant_payouts as
+select p.*, s.store_name as merchant_name from marketplace_payouts p join stores s on s.id = p.merchant_store_id;
+
+create function list_marketplace_payouts(p_from integer, p_to integer, p_status text default null, p_search text default null)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return app.newest_page('app.merchant_payouts', jsonb_strip_nulls(jsonb_build_object('status', p_status)), p_from, p_to,
+    '{merchant_name,currency,status}', p_search);
+end $$;
+select app.callable('list_marketplace_payouts');
+comment on function list_marketplace_payouts is $${{
+  total: number; rows: (Database['public']['Tables']['marketplace_payouts']['Row'] & { merchant_name: string })[]
+}}$$;
+
 /** Adjustments and penalties stay out of the commission account, unless the merchant has closed the one for sundries. */
 create function app.sundries_account(store uuid) returns text language sql stable set search_path = public as $$
   select case when exists (select from chart_of_accounts where store_id = store and account_code = '6010' and is_active)
@@ -323,6 +338,44 @@ comment on function get_marketplace_earnings is '{{
   } | null
 }}';
 
+-- == orders ==
+
+/** The currency that a marketplace order was paid in, else that of its store. */
+create function app.order_currency(o online_orders) returns text language sql stable set search_path = public as $$
+  select coalesce((select currency from marketplace_order_groups where id = o.marketplace_order_group_id),
+    app.books_currency(o.store_id)) where o.id is not null
+$$;
+
+/** What it takes to ship an order, to refund it or to decide a dispute over it. No row for any other order. */
+create function marketplace_order_details(p_order_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return (
+    select jsonb_build_object('order_number', o.order_number, 'merchant_name', s.store_name, 'created_at', o.created_at,
+      'customer_name', o.customer_name, 'customer_email', o.customer_email, 'customer_phone', o.customer_phone,
+      'fulfillment_method', o.fulfillment_method, 'shipping_address', o.shipping_address,
+      'estimated_delivery', o.estimated_delivery, 'notes', o.notes, 'total_amount', o.total_amount,
+      'currency', app.order_currency(o), 'payment_status', o.payment_status, 'payment_reference', o.payment_reference,
+      'items', (select coalesce(jsonb_agg(jsonb_build_object('id', i.id, 'product_name', i.product_name,
+          'variant_name', v.name, 'sku', i.product_sku, 'quantity', i.quantity, 'total_price', i.total_price)
+          order by i.created_at, i.id), '[]')
+        from online_order_items i left join product_variants v on v.id = i.variant_id where i.order_id = o.id))
+    from online_orders o join stores s on s.id = o.store_id
+    where o.id = p_order_id and (o.marketplace_order_group_id is not null or s.fulfillment_mode = 'operator'
+      or exists (select from marketplace_disputes where order_id = o.id)));
+end $$;
+select app.callable('marketplace_order_details');
+comment on function marketplace_order_details is '{{
+  order_number: string; merchant_name: string; created_at: string; customer_name: string | null
+  customer_email: string | null; customer_phone: string | null; fulfillment_method: string | null
+  shipping_address: Json; estimated_delivery: string | null; notes: string | null; total_amount: number; currency: string
+  payment_status: string | null; payment_reference: string | null
+  items: {
+    id: string; product_name: string; variant_name: string | null; sku: string | null; quantity: number; total_price: number
+  }[]
+} | null}';
+
 -- == fulfilment ==
 
 /** A storefront checkout counts once it is paid. */
@@ -399,6 +452,34 @@ begin
   return dispute;
 end $$;
 
+/** The newest first, each with who is at odds over what. */
+create function list_marketplace_disputes(p_status text default null) returns table (
+  id uuid, order_id uuid, sourcing_escrow_id uuid, reason text, description text, status text, resolution text,
+  resolution_amount numeric, created_at timestamptz, order_number text, merchant_name text, buyer_name text, total numeric,
+  currency text
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select d.id, d.order_id, d.sourcing_escrow_id, d.reason, d.description, d.status, d.resolution, d.resolution_amount,
+    d.created_at, o.order_number, coalesce(s.store_name, supplier.display_name), coalesce(o.customer_name, buyer.store_name),
+    coalesce(o.total_amount, e.gross_amount), coalesce(e.currency, app.order_currency(o))
+  from marketplace_disputes d
+  left join online_orders o on o.id = d.order_id left join stores s on s.id = o.store_id
+  left join sourcing_escrows e on e.id = d.sourcing_escrow_id left join stores buyer on buyer.id = e.buyer_store_id
+  left join sourcing_quotes q on q.id = e.quote_id left join sourcing_rfqs r on r.id = q.rfq_id
+  left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers supplier on supplier.id = l.supplier_id
+  where d.environment = 'production' and (p_status is null or d.status = p_status) order by d.created_at desc, d.id;
+end $$;
+select app.callable('list_marketplace_disputes');
+comment on function list_marketplace_disputes is $${{
+  id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
+  status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
+  resolution: 'refund' | 'store_credit' | 'penalty' | 'release_to_seller' | null; resolution_amount: number | null
+  created_at: string; order_number: string | null; merchant_name: string | null; buyer_name: string | null
+  total: number | null; currency: string | null
+}[]}$$;
+
 /** Mails the seller of a disputed order. An escrow's parties are told by `sourcing-escrow`. */
 create function app.tell_disputed_seller(dispute marketplace_disputes, notice text, note text) returns void
 language sql set search_path = public as $$
@@ -452,21 +533,18 @@ create trigger beyond_dispute after update of status on returns for each row
   when (new.status = 'processed' and new.online_order_id is not null)
   execute function app.refuse_return_beyond_dispute();
 
-/** Gives the buyer part of an order back: out of what the marketplace owes the merchant, or as store credit. */
+/** Gives the buyer part of an order back, out of what the marketplace owes the merchant. */
 create function app.compensate_buyer(dispute marketplace_disputes, o online_orders) returns void
 language plpgsql set search_path = public as $$
 declare
   amount numeric := dispute.resolution_amount;
   -- The goods may have come back before, and all of the tax with them.
   tax numeric := least(round(o.tax_amount * amount / nullif(o.total_amount, 0), 2), app.tax_left(o.id));
-  is_refund boolean := dispute.resolution = 'refund';
   -- This dispute is counted already.
   remaining numeric := app.left_of_order(o);
 begin
   if remaining < 0 or o.payment_status = 'refunded' then
     raise exception 'The amount exceeds what is left of the order.';
-  elsif not is_refund and o.customer_id is null then
-    raise exception 'Store credit needs a customer. Refund the buyer instead.';
   end if;
   update marketplace_disputes set resolution_tax = tax where id = dispute.id;
   perform app.post_entry(o.store_id, jsonb_build_object(
@@ -476,17 +554,26 @@ begin
       select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
         'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
       from (values ('4004', 'Dispute decided for the buyer', amount - tax), ('2101', 'Sales tax reversed', tax),
-        (case when is_refund then '1105' else '2300' end, 'Given back to the buyer', -amount)) l (code, label, moved)
+        ('1105', 'Given back to the buyer', -amount)) l (code, label, moved)
       left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
-  if is_refund then
-    perform app.add_order_refund(o, amount);
-    perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
-  else
-    insert into store_credits (store_id, customer_id, amount, balance, source_type)
-    values (o.store_id, o.customer_id, amount, amount, 'adjustment');
-  end if;
+  perform app.add_order_refund(o, amount);
+  perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform app.settle_split(o.id);
 end $$;
+
+create function app.tell_disputing_buyer(dispute marketplace_disputes, o online_orders) returns void
+language sql set search_path = public as $$
+  select app.queue_mail(jsonb_build_object('to', o.customer_email, 'replyTo', 'support',
+    'subject', format('The dispute over your order %s was decided', o.order_number),
+    'text', jsonb_build_array(concat_ws(' ', 'Hello', nullif(trim(o.customer_name), '')) || ',',
+      format('%s sold you order %s. We have decided the dispute over it.', s.store_name, o.order_number),
+      case dispute.resolution
+        when 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
+          to_char(dispute.resolution_amount, 'FM999,999,999,990.00'))
+        when 'penalty' then 'The seller pays us a penalty. You get no money back.'
+        else 'We found for the seller, so you get no money back.' end)))
+  from stores s where s.id = o.store_id
+$$;
 
 /** Decides a dispute over an order. One over an escrow needs the payment processor: see `sourcing-escrow`. */
 create function marketplace_dispute_resolve(p_dispute_id uuid, p_remedy text, p_amount numeric default null)
@@ -499,7 +586,11 @@ declare
 begin
   perform app.require_operator('money_movement');
   dispute := app.lock_open_dispute(p_dispute_id);
-  if dispute.sourcing_escrow_id is not null then raise exception 'This dispute is over an escrow.'; end if;
+  if dispute.sourcing_escrow_id is not null then
+    raise exception 'This dispute is over an escrow.';
+  elsif p_remedy = 'store_credit' then
+    raise exception 'No checkout takes store credit, so the buyer would get nothing. Refund them instead.';
+  end if;
   select * into o from online_orders where id = dispute.order_id for no key update;
   select * into split from marketplace_order_splits where order_id = o.id;
   if p_remedy is distinct from 'release_to_seller' then
@@ -523,8 +614,8 @@ begin
   perform app.tell_disputed_seller(dispute, 'dispute_decided', case p_remedy
     when 'penalty' then format('you pay a penalty of %s, which we take off your next payout.', app.money_text(o.store_id, amount))
     when 'refund' then format('the buyer gets %s back, out of what we owe you.', app.money_text(o.store_id, amount))
-    when 'store_credit' then format('the buyer gets store credit of %s from you.', app.money_text(o.store_id, amount))
     else 'you keep the payment.' end);
+  perform app.tell_disputing_buyer(dispute, o);
   perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,
     jsonb_build_object('remedy', p_remedy, 'amount', amount));
 end $$;

@@ -429,6 +429,8 @@ comment on function list_seller_fields is $${{
 
 create function provision_seller_field(p_field jsonb) returns integer
 language plpgsql security definer set search_path = public as $$
+declare
+  sellers integer;
 begin
   perform app.require_operator('catalog_admin');
   if coalesce(p_field ->> 'field_name', '') !~ '^[a-z][a-z0-9_]{0,63}$' then
@@ -436,7 +438,9 @@ begin
   elsif p_field ->> 'field_type' like '%select' and p_field #> '{field_options,0}' is null then
     raise exception 'Add at least one choice.' using errcode = '22023';
   end if;
-  return app.provision_agency_field(null, p_field);
+  sellers := app.provision_agency_field(null, p_field);
+  perform app.audit_operator('CREATE_SELLER_FIELD', 'custom_field_definitions', p_field ->> 'field_name', p_field);
+  return sellers;
 end $$;
 select app.callable('provision_seller_field');
 
@@ -444,6 +448,9 @@ create function withdraw_seller_field(p_entity_type text, p_field_name text) ret
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.require_operator('catalog_admin');
+  perform app.audit_operator('DELETE_SELLER_FIELD', 'custom_field_definitions', p_field_name, jsonb_build_object(
+    'entity_type', p_entity_type, 'field_label', (select field_label from custom_field_definitions
+      where owner_scope = 'marketplace' and store_id is null and entity_type = p_entity_type and field_name = p_field_name)));
   perform app.withdraw_agency_field(null, p_entity_type, p_field_name);
 end $$;
 select app.callable('withdraw_seller_field');

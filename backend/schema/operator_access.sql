@@ -86,6 +86,33 @@ create trigger audit_operator after insert or update or delete on user_stores fo
   when (app.is_direct() and app.store_context() = '*') execute function app.audit_operator_write(
     'CHANGE_STORE_MEMBER', 'store_id', 'user_id', 'role', 'is_active');
 
+/** Records what an operator changes in a table of the marketplace's own. A merchant's rows go with their store. */
+create function app.audit_marketplace_change() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  was jsonb := to_jsonb(old);
+  becomes jsonb := to_jsonb(new);
+begin
+  perform app.audit_operator(
+    case tg_op when 'INSERT' then 'CREATE' else tg_op end || '_' || tg_argv[0], tg_table_name,
+    coalesce(becomes, was) ->> 'id', case when tg_op = 'UPDATE' then (
+      select jsonb_object_agg(key, jsonb_build_object('from', was -> key, 'to', value))
+      from jsonb_each(becomes) where value is distinct from was -> key)
+    else jsonb_strip_nulls(coalesce(becomes, was) - '{id,created_at}'::text[]) end)
+  where was is distinct from becomes and app.is_operator();
+  return null;
+end $$;
+create trigger audit_operator after insert or update or delete on ad_slots
+  for each row execute function app.audit_marketplace_change('AD_SLOT');
+create trigger audit_operator after insert or update or delete on ad_rate_cards
+  for each row execute function app.audit_marketplace_change('AD_RATE_CARD');
+create trigger audit_operator after insert or update or delete on marketplace_collections
+  for each row execute function app.audit_marketplace_change('MARKETPLACE_COLLECTION');
+create trigger audit_operator after insert or update or delete on marketplace_collection_items
+  for each row execute function app.audit_marketplace_change('MARKETPLACE_COLLECTION_ITEM');
+create trigger audit_operator after insert or update or delete on marketplace_promotions
+  for each row execute function app.audit_marketplace_change('MARKETPLACE_PROMOTION');
+
 /** The two moments are midnights on the operator's own clock. */
 create function operator_audit_stats(p_today timestamptz, p_week timestamptz)
 returns table (total_entries integer, today integer, last_7d integer, distinct_actors integer)
@@ -240,12 +267,14 @@ create trigger guard_platform_access before update of is_super_admin, is_develop
   for each row when (app.user_id() is not null) execute function app.guard_platform_access();
 
 /** Every operator may put a name to a store's id. */
-create function operator_store_options() returns table (id uuid, store_name text, store_code text)
+create function operator_store_options() returns table (id uuid, store_name text, store_code text, currency text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select s.id, s.store_name, s.store_code from stores s where not s.is_master_store order by s.store_name;
+  select s.id, s.store_name, s.store_code, app.books_currency(s.id) from stores s
+  where not s.is_master_store order by s.store_name;
 end $$;
 select app.callable('operator_store_options');
-comment on function operator_store_options is '{{ id: string; store_name: string; store_code: string }[]}';
+comment on function operator_store_options is
+  '{{ id: string; store_name: string; store_code: string; currency: string }[]}';

@@ -11,7 +11,9 @@ select s.id, s.store_name, s.agency_id, s.created_at,
     s.currency, 'USD') as currency,
   case when s.b2b_enabled then 'wholesale' else 'retail' end as store_type,
   case when s.agency_id is null then 'mv_native' else 'agency' end as source,
-  not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
+  not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended,
+  -- A store outside a marketplace has no marketplace status, and trades all the same.
+  s.is_active and coalesce(s.marketplace_status, 'active') = 'active' as is_trading
 from stores s where not s.is_master_store;
 
 -- These views bypass row-level security and are closed to clients, who page them through procedures.
@@ -19,7 +21,7 @@ create view operator_merchants as
 select s.id, s.store_name, s.store_code, s.owner_id, s.email, s.phone, s.country, s.currency, s.is_active,
   s.marketplace_status, s.marketplace_joined_at, s.listing_status, s.fulfillment_mode, s.online_store_enabled,
   s.online_store_status, s.b2b_enabled, s.vendor_type, s.agency_id, s.created_at, m.store_type, m.source,
-  m.is_suspended, a.name as agency_name, u.email as owner_email
+  m.is_suspended, m.is_trading, a.name as agency_name, u.email as owner_email
 from stores s
 join app.merchant_stores m on m.id = s.id
 left join agencies a on a.id = s.agency_id
@@ -72,7 +74,10 @@ select app.operators('contact_replies', 'broadcasts');
 
 -- == the dashboard, which every operator may open ==
 
-/** Paid production orders as [{currency, amount}], most orders first. There are no rates to add them up with. */
+/**
+ * Paid production orders as [{currency, amount}], most orders first, without cancelled ones, like the sellers' earnings.
+ * There are no rates to add them up with.
+ */
 create function app.paid_by_currency(
   store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
 ) returns jsonb language sql stable set search_path = public as $$
@@ -82,7 +87,8 @@ create function app.paid_by_currency(
     select m.currency, sum(sold.amount) as amount, sum(sold.orders) as orders
     from (
       select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
-      where environment = 'production' and app.is_paid(payment_status, paid_at) and (store is null or store_id = store)
+      where environment = 'production' and app.is_paid(payment_status, paid_at)
+        and order_status is distinct from 'cancelled' and (store is null or store_id = store)
         and created_at >= since and created_at < until
       group by store_id
     ) sold join app.merchant_stores m on m.id = sold.store_id
@@ -97,13 +103,14 @@ create function operator_overview() returns table (
 begin
   perform app.require_operator();
   return query
-  select s.total, s.total - s.suspended, s.suspended, o.total,
+  select s.total, s.trading, s.suspended, o.total,
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
     (select count(*)::integer from marketplace_payouts where status = 'pending')
   from (
-    select count(*)::integer as total, (count(*) filter (where is_suspended))::integer as suspended
+    select count(*)::integer as total, (count(*) filter (where is_trading))::integer as trading,
+      (count(*) filter (where is_suspended))::integer as suspended
     from app.merchant_stores
   ) s, (select count(*)::integer as total from online_orders where environment = 'production') o;
 end $$;
@@ -149,7 +156,8 @@ begin
   select s.id, s.store_name, s.currency, sold.gmv, sold.orders
   from (
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
-    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at) and case p_scope
+    where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
+      and o.order_status is distinct from 'cancelled' and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
       when 'external' then o.marketplace_order_group_id is null else true end
     group by o.store_id
@@ -207,7 +215,6 @@ begin
   return page;
 end $$;
 
--- A store outside a marketplace has no marketplace status, and is active all the same.
 create function operator_list_merchants(
   p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
 ) returns jsonb language plpgsql stable security definer set search_path = public as $$
@@ -217,7 +224,7 @@ begin
     '{store_name,store_code,email,owner_email}', p_search,
     case p_status
       when 'all' then 'true'
-      when 'active' then $if$is_active and coalesce(marketplace_status, 'active') = 'active'$if$
+      when 'active' then 'is_trading'
       when 'suspended' then 'is_suspended'
       else format('marketplace_status = %L', p_status) end);
 end $$;
@@ -282,7 +289,7 @@ create function operator_store_stats(p_month timestamptz) returns table (
 begin
   perform app.require_operator('merchant_admin');
   return query
-  select count(*)::integer, (count(*) filter (where not is_suspended))::integer,
+  select count(*)::integer, (count(*) filter (where is_trading))::integer,
     (count(*) filter (where is_suspended))::integer, (count(*) filter (where created_at >= p_month))::integer
   from app.merchant_stores;
 end $$;
@@ -298,7 +305,7 @@ begin
   perform app.require_operator('catalog_admin');
   return query
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
-    (count(*) filter (where app.is_paid(payment_status, paid_at)))::integer,
+    (count(*) filter (where app.is_paid(payment_status, paid_at) and order_status is distinct from 'cancelled'))::integer,
     -- A checkout that was never paid for is cancelled, and stays unpaid for good.
     (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
     app.paid_by_currency(p_store_id)
@@ -409,18 +416,19 @@ declare
   contact record;
   wording text[];
   asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
+  closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
 begin
-  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name
+  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name, s.agency_id
   into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
   wording := case notice
     when 'merchant_suspended' then array['%s has been suspended',
-      '%s has been suspended. It is off the storefront and takes no online orders.']
+      '%s has been suspended. It is off the storefront and takes no online orders, and nobody can use its till or back office.']
     when 'merchant_reactivated' then array['%s is active again',
       '%s has been reactivated and can take online orders again.']
     when 'merchant_reactivated_listing_required' then array['%s is active again',
       '%s has been reactivated. It goes on the storefront once its products have passed the review.']
     when 'merchant_rejected' then array['%s has been declined',
-      '%s has been declined and removed from the storefront.']
+      '%s has been declined and removed from the storefront. Nobody can use its till or back office.']
     when 'application_approved' then array['%s has been approved',
       'Your application for %s has been approved. You can start selling.']
     when 'application_approved_listing_required' then array['%s has been approved',
@@ -431,6 +439,8 @@ begin
       'We approved the listing of %s, except for these products:']
     when 'listing_approved' then array['The listing of %s was approved',
       'We reviewed and approved the listing of %s.']
+    when 'ad_slot_closed' then array['A placement that %s booked is no longer offered',
+      'We have closed a placement that %s had booked.']
     when 'wholesale_approved' then array['Wholesale is on for %s',
       '%s can now quote, take purchase orders and invoice on terms.']
     when 'wholesale_rejected' then array['The wholesale request of %s was declined',
@@ -447,7 +457,8 @@ begin
     'to', contact.email,
     'subject', format(wording[1], contact.store_name),
     'text', array_remove(
-      array['Hello' || coalesce(' ' || contact.name, '') || ',', format(wording[2], contact.store_name)]
+      -- A name such as "Kiln Works Ltd." ends a sentence with its own full stop.
+      array['Hello' || coalesce(' ' || contact.name, '') || ',', replace(format(wording[2], contact.store_name), '..', '.')]
       || array(select concat_ws(': ', item ->> 'name', item ->> 'reason')
         from jsonb_array_elements(details -> 'rejected_items') item)
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
@@ -455,15 +466,50 @@ begin
         when 'merchant' then 'You ship your orders yourself.' end,
       case when notice ~ '^application_approved' then
         'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
-    'replyTo', case when asks then 'support' end,
+    -- An agency's own letterhead has its own address for replies.
+    'replyTo', case when asks or closes and contact.agency_id is null then 'support' end,
     -- New sellers set their store up in that section, and submit products for review.
-    'button', jsonb_build_object('label', 'Open your store', 'url', case
+    'button', case when not closes then jsonb_build_object('label', 'Open your store', 'url', case
       when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
-      else '/app' end)),
+      else '/app' end) end),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when not asks then store end);
   return contact.email;
 end $$;
+
+/** What a store leaves open when it is closed: paid orders to ship, and what the marketplace still owes it. */
+create function app.open_business(store uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
+      and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
+    'owed', (select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount) order by currency), '[]')
+      from (
+        select currency, sum(amount) as amount from (
+          select currency, net_payout as amount from marketplace_payouts where merchant_store_id = store and status <> 'paid'
+          union all
+          select currency, gross - commission from app.payout_queue where store_id = store) due
+        group by currency having sum(amount) > 0) totals))
+$$;
+
+create function merchant_open_business(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return app.open_business(p_store_id);
+end $$;
+select app.callable('merchant_open_business');
+comment on function merchant_open_business is
+  '{{ orders_to_ship: number; owed: { currency: string; amount: number }[] }}';
+
+/** The same in words, for the merchant. */
+create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
+  select nullif(concat_ws(' ',
+    case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
+    'We still owe you ' || (select string_agg(format('%s %s', due ->> 'currency',
+      to_char((due ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') due)
+      || '.'), '')
+  from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) counted
+$$;
 
 /** Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing. */
 create function merchant_enforcement_set(
@@ -501,7 +547,8 @@ begin
     when 'suspend' then 'merchant_suspended'
     when 'reactivate' then 'merchant_reactivated'
       || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
-    else 'merchant_rejected' end, details));
+    else 'merchant_rejected' end,
+    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id) end)));
 end $$;
 select app.callable('merchant_enforcement_set');
 

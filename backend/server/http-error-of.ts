@@ -1,8 +1,13 @@
 import { HttpError } from './edge-function.ts'
 
 /** The SQLSTATE of a statement that was ended at its deadline. */
-export const CANCELLED = '57014'
-export const TOOK_TOO_LONG = 'This took too long and was stopped.'
+const CANCELLED = '57014'
+/** What to answer with status 503, by SQLSTATE: the same request may succeed in a moment. */
+export const TRY_AGAIN: Record<string, string | undefined> = {
+  [CANCELLED]: 'This took too long and was stopped.',
+  '55P03': 'Somebody else is changing the same thing right now. Please try again in a moment.',
+  '08006': 'The database does not answer at the moment. Please try again.',
+}
 
 /** SQLSTATEs of values that the database can't store: NUL characters, malformed texts, oversized index keys. */
 const INVALID_VALUE = new Set(['22021', '22P02', '22P05', '54000'])
@@ -15,6 +20,7 @@ export function httpErrorOf(error: unknown): HttpError | null {
   if (error.code === 'P0001') return new HttpError('refused', error.message)
   if (error.code === 'P0002') return new HttpError('not_found', error.message, 404)
   if (error.code === '42501') return new HttpError('not_allowed', error.message, 403)
-  if (error.code === CANCELLED) return new HttpError('took_too_long', TOOK_TOO_LONG, 503)
+  const tryAgain = TRY_AGAIN[String(error.code)]
+  if (tryAgain) return new HttpError(error.code === CANCELLED ? 'took_too_long' : 'busy', tryAgain, 503)
   return INVALID_VALUE.has(String(error.code)) ? new HttpError('invalid_value', error.message) : null
 }

@@ -17,6 +17,9 @@ import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
+/** A database server that no longer answers must not keep the program from ending. */
+const LONGEST_CLOSE_MS = 10_000
+
 /** Serves requests until the process is signalled to stop. */
 export async function serve(
   backend: Backend,
@@ -62,6 +65,7 @@ export async function serve(
   const close = async () => {
     if (closing) return
     closing = true
+    if (settings.databaseUrl) setTimeout(() => process.exit(0), LONGEST_CLOSE_MS).unref()
     const closed = new Promise((done) => server.close(done))
     server.closeIdleConnections()
     setTimeout(() => server.closeAllConnections(), 2000).unref()

@@ -38,6 +38,8 @@ export async function openKlaviyo() {
       if (!tokens.accepts(request) && headers.authorization !== `Klaviyo-API-Key ${KLAVIYO_KEY}`) {
         return refusal(401, `Incorrect authentication credentials: ${headers.authorization}`)
       }
+      if (text && headers['content-type'] !== 'application/vnd.api+json')
+        return refusal(415, 'Unsupported media type.')
       if (forbidden.has(resource)) return refusal(403, 'A required scope is missing.')
       if (text === '{}' || text.includes('@bounce.test')) return refusal(400, 'Invalid input.')
       if (method === 'POST') accepted.push({ resource, json })

@@ -12,8 +12,16 @@ const storeOptionsQuery = queryOptions({
 /** Every store by name, loaded once for all pickers and name look-ups. */
 export function useStoreOptions() {
   const { data, isPending, error } = useQuery(storeOptionsQuery)
+  const options = data ?? []
   return {
-    options: data ?? [],
+    options,
+    /** For a picker that finds a store by its name or code. */
+    choices: options.map(({ id, store_name, store_code }) => ({
+      value: id,
+      label: store_name,
+      description: store_code,
+      keywords: [store_code],
+    })),
     isLoading: isPending,
     error: error && getErrorMessage(error, 'Failed to load stores'),
   }

@@ -14,7 +14,7 @@ test('an operator runs a check, and posts, resolves and deletes an incident', as
   await page.getByLabel('Title').fill('Slow checkouts')
   await press(page, 'Orders')
   await expectAccessible(page)
-  await press(page, 'Save & notify subscribers')
+  await press(page, 'Save')
   await expect(page.getByText('No subscribers were emailed.').first()).toBeVisible()
   const incident = page.getByRole('listitem').filter({ hasText: 'Slow checkouts' })
   await expect(incident).toContainText('· orders')

@@ -22,7 +22,7 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await signInOperator(page, '/super/payouts', ['money_movement'])
   await page.getByRole('button', { name: 'Run cycle now' }).click()
   await page.getByRole('button', { name: 'Run cycle', exact: true }).click()
-  const row = page.getByRole('row', { name: store.id.slice(0, 8) })
+  const row = page.getByRole('row', { name: 'Paid Out' })
   await row.getByText('1,150.5').click()
   await expect(page.getByRole('dialog', { name: 'Order splits' })).toContainText('1,250.5')
   await page.keyboard.press('Escape')
@@ -103,10 +103,24 @@ test('an operator ships an order with its tracking number and carrier', async ({
   await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
   await service
     .from('online_orders')
-    .insert({ store_id: store.id, order_number, total_amount: 10 })
+    .insert({
+      store_id: store.id,
+      order_number,
+      total_amount: 10,
+      shipping_address: { line1: 'Kimathi Street 4' },
+    })
     .throwOnError()
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   const row = page.getByRole('row', { name: order_number })
+  await row.getByRole('button', { name: 'Ship' }).click()
+  await page.getByLabel('Tracking number').press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await row.getByRole('button', { name: 'Details' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Kimathi Street 4')
+  await expectAccessible(page)
+  await page.keyboard.press('Escape')
+  await expect(row).toContainText('pending')
+
   await row.getByRole('button', { name: 'Ship' }).click()
   for (const [label, text] of Object.entries({ 'Tracking number': 'KE-7781', Carrier: 'Boda Express' })) {
     await page.getByLabel(label).fill(text)

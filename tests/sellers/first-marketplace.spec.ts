@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
 import { openProviders } from '../../backend/testing/providers.ts'
-import { expect, expectAccessible, mailTo, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
 import { enterConsole, mailedCode } from '../support/operator.ts'
 import { payInWindow } from '../support/payment-window.ts'
 import { onHost, openInstallation } from '../support/servers.ts'
@@ -38,11 +38,8 @@ async function join(page: Page, person: { name: string; email: string; password:
 let installation: Awaited<ReturnType<typeof openInstallation>> | undefined
 test.afterEach(() => installation?.close())
 
-test('a marketplace goes from its first operator to the first sale of a newcomer', async ({
-  browser,
-  standInFor,
-}) => {
-  test.setTimeout(420_000)
+test('a marketplace goes from its first operator to its first payout', async ({ browser, standInFor }) => {
+  test.setTimeout(600_000)
   const founder = { name: 'Olive Founder', email: 'olive@baraza.co.ke', password: 'Sunny-day-42' }
   const newcomer = { name: 'Ada Potter', email: 'ada@claypots.co.ke', password: 'Rainy-day-42' }
   const program = await openInstallation('marketplace')
@@ -158,6 +155,57 @@ test('a marketplace goes from its first operator to the first sale of a newcomer
     await expect(seller.getByText('The marketplace ships your orders')).toBeVisible()
     await expect(seller.getByRole('combobox', { name: /^Order status for/ })).toBeDisabled()
     await expectAccessible(seller)
+  })
+
+  await test.step('the operator ships the order to the address that the shopper gave', async () => {
+    await operator.goto('/super/fulfillment')
+    await operator.getByRole('tab', { name: 'Confirmed' }).click()
+    const row = operator.getByRole('row', { name: 'Clay Pots' })
+    await row.getByRole('button', { name: 'Details' }).click()
+    const details = operator.getByRole('dialog')
+    for (const fact of ['Water Jug', 'Amina Otieno', '-1.29'])
+      await expect(details.getByText(fact).first()).toBeVisible()
+    await operator.keyboard.press('Escape')
+    await row.getByRole('button', { name: 'Ship' }).click()
+    await operator.getByLabel('Tracking number').fill('KE-42')
+    await operator.keyboard.press('Enter')
+    await operator.getByLabel('Carrier').press('Enter')
+    await expect(operator.getByText('Order shipped').first()).toBeVisible()
+    await expect.poll(async () => (await mailTo('amina@buyer.co.ke')).text).toContain('KE-42')
+  })
+
+  await test.step('the operator decides a dispute over it, and both sides read how', async () => {
+    const service = connect(keys().service)
+    const { data: order } = await service.from('online_orders').select('id').single().throwOnError()
+    await service
+      .from('marketplace_disputes')
+      .insert({ order_id: order.id, reason: 'chipped', description: 'The spout is chipped.' })
+      .throwOnError()
+    await operator.goto('/super/disputes')
+    await operator.getByRole('row', { name: 'Clay Pots' }).click()
+    await expect(operator.getByRole('dialog').getByText('amina@buyer.co.ke')).toBeVisible()
+    await operator.getByLabel(/^Amount/).fill('200')
+    await operator.getByRole('button', { name: 'Refund buyer' }).click()
+    await operator.getByRole('alertdialog').getByRole('button', { name: 'Apply' }).click()
+    await expect(operator.getByText('Resolution applied: refund').first()).toBeVisible()
+    const toBuyer = await mailTo('amina@buyer.co.ke', 'The dispute over your order')
+    expect(toBuyer.text).toContain('You get KES 200.00 back')
+    const toSeller = await mailTo(newcomer.email, 'The dispute over an order of Clay Pots')
+    expect(toSeller.text).toContain('the buyer gets')
+  })
+
+  await test.step('the operator pays the seller out', async () => {
+    await operator.goto('/super/payouts')
+    await operator.getByRole('button', { name: 'Run cycle now' }).click()
+    await operator.getByRole('button', { name: 'Run cycle', exact: true }).click()
+    const row = operator.getByRole('table', { name: 'Payouts' }).getByRole('row', { name: 'Clay Pots' })
+    await expect(row).toContainText('800.00 KES')
+    await row.getByRole('button', { name: 'Mark paid' }).click()
+    await operator.getByLabel('Payment reference').fill('TR-1')
+    await operator.keyboard.press('Enter')
+    await expect(row.getByText('paid', { exact: true })).toBeVisible()
+    await seller.goto('/settings/earnings')
+    await expect(seller.getByText('KES 800.00').first()).toBeVisible()
   })
 
   await providers.close()

@@ -12,14 +12,6 @@ test('a new store on a tablet, from its empty shelves to its first sale in the h
   const link = (name: string) => page.getByRole('main').getByRole('link', { name })
   await signIn(page, store, '/inventory')
 
-  await button('Import').click()
-  await page
-    .getByRole('dialog')
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'shop.csv', mimeType: 'text/csv', buffer: Buffer.from('Name;Price\nRye;3,50') })
-  await expect(page.getByText('This file has semicolons or tabs between its columns.')).toBeVisible()
-  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
-
   await button('Quick Add').click()
   await page.getByLabel('Product Name').fill('Rye Loaf')
   await page.getByLabel(/^SKU/).fill('RYE-1')

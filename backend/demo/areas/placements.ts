@@ -71,14 +71,16 @@ export default async function seedPlacements({ backend, stores }: Demo): Promise
            array(select id from products where store_id = $1 order by name limit 3), 500, now() - interval '40 days')
          returning id)
        insert into ad_bookings (slot_id, campaign_id, merchant_store_id, starts_at, ends_at, pricing_model, unit_rate,
-         currency, amount, amount_paid, spent, status, created_at)
+         currency, amount, amount_paid, refund_amount, refunded_at, spent, status, created_at)
        select s.id, campaign.id, $1, starts, starts + days * interval '24 hours', 'cpd', r.unit_rate, r.currency,
-         price, price, price, case when ahead + days <= 0 then 'ended' else 'active' end, starts - interval '6 days'
+         price, case when is_over then 0 else price end, case when is_over then price else 0 end,
+         case when is_over then starts + days * interval '24 hours' end, 0,
+         case when is_over then 'ended' else 'active' end, starts - interval '6 days'
        from campaign, jsonb_array_elements($3::text::jsonb) w
        join ad_slots s on s.slot_key = w ->> 0 join ad_rate_cards r on r.slot_id = s.id and r.tier = 'default',
        lateral (select (w ->> 1)::integer as ahead, (w ->> 2)::integer as days) span,
        lateral (select date_trunc('day', now(), 'UTC') + ahead * interval '24 hours' as starts,
-         r.unit_rate * days as price) terms`,
+         r.unit_rate * days as price, ahead + days <= 0 as is_over) terms`,
       [storeId, name, JSON.stringify(windows)],
     )
   }

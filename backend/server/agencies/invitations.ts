@@ -33,7 +33,7 @@ export async function mailInvitation(backend: Backend, invitationId: string): Pr
       : {
           path: '/agency/accept',
           subject: `Join the ${name} team`,
-          text: `You are invited to operate ${name}. Once you have accepted, its console is at ${origin}/agency`,
+          text: `${name} invites you to join its team. Once you have accepted, its console is at ${origin}/agency`,
         }
   await backend.sendMail(
     renderMail({

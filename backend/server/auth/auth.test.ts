@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { runJobs } from '../../testing/jobs.ts'
 import { createApp } from '../app.ts'
 import { createAccount } from './accounts.ts'
+import { pruneSessions } from './sessions.jobs.ts'
 import { openSession } from './sessions.ts'
 
 let backend: TestBackend
@@ -376,4 +378,19 @@ describe('mailed links and codes', () => {
       'otp_expired',
     )
   })
+})
+
+test('a device that has been away for three months has to sign in again, another stays signed in', async () => {
+  const { email } = await person()
+  const [away, used] = [await signIn(email), await signIn(email)]
+  const { sub, session_id } = JSON.parse(atob(away.session?.access_token.split('.')[1] ?? ''))
+  await backend.database.query(
+    `update auth.sessions set created_at = now() - interval '1 year',
+       refreshed_at = now() - case when id = $2 then interval '91 days' else interval '89 days' end where user_id = $1`,
+    [sub, session_id],
+  )
+  await pruneSessions.enqueue(backend.database, {})
+  await runJobs(backend)
+  expect((await away.client.auth.refreshSession()).error?.code).toBe('refresh_token_not_found')
+  expect((await used.client.auth.refreshSession()).error).toBeNull()
 })

@@ -5,6 +5,7 @@ import type { Backend } from '../backend.ts'
 import { quoteOwnTax } from '../extensions/own-tax.ts'
 import { logFailure } from '../log.ts'
 import { ProviderError } from '../providers/provider-error.ts'
+import { isSilent, noteSilence } from '../providers/silent-services.ts'
 import { avalaraAccountOf } from './account.ts'
 import { MANUAL_TAX, type TaxDocument, taxAnswerOf } from './tax-document.ts'
 
@@ -60,14 +61,19 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
   if (own) return own
   const account = await avalaraAccountOf(backend, storeId)
   const [store] = await backend.database.query<StoreFacts>(STORE_FACTS, [storeId])
-  if (!account?.isEnabled || !store) return MANUAL_TAX
+  const service = `avalara ${storeId}`
+  if (!account?.isEnabled || !store || isSilent(service)) return MANUAL_TAX
+  const noteFailure = (error: unknown) => {
+    if (error instanceof ProviderError && error.code === 'provider_unreachable') noteSilence(service)
+  }
   const timeoutMs = Math.min(TIMEOUT_MS, backend.settings.outboundTimeoutMs)
   const shipTo = { ...cart.ship_to, country: cart.ship_to.country || store.default_country || undefined }
 
   // An address that can't be validated may still be good enough to tax.
   const resolved = account.validatesAddresses
-    ? await account.post<AddressResolutionModel>('addresses/resolve', shipTo, timeoutMs).catch(() => null)
+    ? await account.post<AddressResolutionModel>('addresses/resolve', shipTo, timeoutMs).catch(noteFailure)
     : null
+  if (isSilent(service)) return MANUAL_TAX
   const codes = new Map(store.codes)
   const document: TaxDocument = {
     type: 'SalesOrder',
@@ -93,6 +99,7 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
     .post<TransactionModel>('transactions/create', document, timeoutMs)
     .catch((error) => {
       if (!(error instanceof ProviderError)) throw error
+      noteFailure(error)
       logFailure('avalara quote', error)
     })
   if (typeof quote?.totalTax !== 'number') return MANUAL_TAX

@@ -26,6 +26,8 @@ export async function moveRows(from: Database, to: Database): Promise<number> {
   await to.transaction(async (inside) => {
     // The rows were checked when they were written, and arrive in any order.
     await inside.query('set local session_replication_role = replica')
+    // Reading the rows may take longer than a request may leave a transaction idle.
+    await inside.query('set local idle_in_transaction_session_timeout = 0')
     await inside.query(`truncate ${tables.map((table) => table.name).join(', ')}`)
     for (const { name, columns, pages } of tables) {
       for (let page = 0; page < pages; page += PAGES_AT_ONCE) {

@@ -1,67 +1,88 @@
-import postgres from 'postgres'
+import type postgres from 'postgres'
+import { Connections, connect, DatabaseAway } from './connections.ts'
 import type { Database, Queries, Row } from './database.ts'
+import { Notifications } from './notifications.ts'
 import { Turns } from './turns.ts'
 
 const CONNECTIONS = 10
 const RESERVED = 3
-
-const asText = (oids: number[], parse: (text: string) => unknown) => ({
-  to: oids[0] ?? 0,
-  from: oids,
-  serialize: (value: unknown) => String(value),
-  parse,
-})
+/** Whoever waits for a lock leaves the place to others, who need further connections then. */
+const WAITING = 20
 
 /** The same on a PostgreSQL server. */
 export async function openRemote(url: string): Promise<Database> {
-  const server = postgres(url, {
-    max: CONNECTIONS,
-    onnotice: () => {},
-    connection: { TimeZone: 'UTC' },
-    types: {
-      number: asText([20, 1700], Number),
-      date: asText([1082, 1114], (text) => text),
-      instant: asText([1184], (text) => new Date(text).toISOString()),
-      // As on the embedded database, a string is JSON text already; the driver would encode it again.
-      json: {
-        ...asText([114, 3802], JSON.parse),
-        serialize: (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value)),
-      },
+  const connections = new Connections(url)
+  const notifications = new Notifications(url)
+  const turns = new Turns(CONNECTIONS, RESERVED, undefined, WAITING)
+  let schemaVersion = 0
+
+  const queries = (on: Pick<postgres.Sql, 'unsafe'>, asks = () => {}, isAnswered = () => {}): Queries => ({
+    query: async <T = Row>(sql: string, values: unknown[] = []) => {
+      asks()
+      try {
+        const prepare = values.length > 0
+        return [...(await on.unsafe(sql, values as postgres.ParameterOrJSON<never>[], { prepare }))] as T[]
+      } finally {
+        isAnswered()
+      }
     },
   })
-  const queries = (on: Pick<postgres.Sql, 'unsafe'>): Queries => ({
-    query: async <T = Row>(sql: string, values: unknown[] = []) =>
-      [
-        ...(await on.unsafe(sql, values as postgres.ParameterOrJSON<never>[], {
-          prepare: values.length > 0,
-        })),
-      ] as T[],
-  })
-  await server`select 1`
-  const turns = new Turns(CONNECTIONS, RESERVED)
-  let schemaVersion = 0
+
+  await connections.use(async () => {})
   return {
-    query: (sql, values) => turns.take(() => queries(server).query(sql, values)),
+    query: (sql, values) =>
+      turns.take((turn) =>
+        connections.use((on) => {
+          on.asks()
+          return queries(on.client).query(sql, values)
+        }, turn.waits),
+      ),
     hasStatementTimeout: true,
     get schemaVersion() {
       return schemaVersion
     },
+    // A migration takes its time, and waits for those who still use the tables.
     script: async (sql) => {
-      await server
-        .unsafe(sql)
-        .simple()
-        .finally(() => schemaVersion++)
+      const client = connect(url)
+      try {
+        await client.unsafe(sql).simple()
+      } finally {
+        schemaVersion++
+        await client.end({ timeout: 2 })
+      }
     },
     transaction: <T>(work: (inside: Queries) => Promise<T>) =>
-      turns.take(async () => (await server.begin((inside) => work(queries(inside)))) as T),
-    listen: async (channel, onNotify, onGap) => {
-      let listened = false
-      const onListen = () => {
-        if (listened) onGap?.()
-        listened = true
-      }
-      return (await server.listen(channel, onNotify, onListen)).unlisten
+      turns.take(async (turn) => {
+        let state: 'connecting' | 'beginning' | 'working' = 'connecting'
+        const attempt = () =>
+          connections.use(async (on) => {
+            state = 'beginning'
+            let asked = 0
+            const asks = () => {
+              asked++
+              on.asks()
+            }
+            const isAnswered = () => {
+              on.isAnswered()
+              if (--asked) on.asks()
+            }
+            asks()
+            return (await on.client.begin(async (inside) => {
+              state = 'working'
+              isAnswered()
+              return work(queries(inside, asks, isAnswered)).finally(asks)
+            })) as T
+          }, turn.waits)
+        return attempt().catch((error) => {
+          // The connection fell silent before anything was done on it.
+          if (state === 'beginning' && error instanceof DatabaseAway) return attempt()
+          throw error
+        })
+      }),
+    listen: (channel, onNotify, onGap) => notifications.listen(channel, onNotify, onGap),
+    close: async () => {
+      notifications.close()
+      await connections.close()
     },
-    close: () => server.end({ timeout: 5 }),
   }
 }

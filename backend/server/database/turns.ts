@@ -18,6 +18,11 @@ const QUIET_TURNS = 10
 const MAX_TURNS = 500
 const REMEMBERED = 1000
 
+interface Turn {
+  /** Told whether it waits for somebody else's lock: it takes no place then, and its sender uses nothing. */
+  waits: (isWaiting: boolean) => void
+}
+
 /** What one sender uses of the database. */
 class Share {
   readonly waiting: (() => void)[] = []
@@ -56,6 +61,7 @@ export class Turns {
   private readonly shares = new Map<string, Share>()
   private readonly queue = new Set<Share>()
   private running = 0
+  private waitingForLocks = 0
   private last: Share | undefined
   private unpaused = 0
   private pausing = false
@@ -68,9 +74,11 @@ export class Turns {
     private readonly reserved: number,
     /** What a turn costs is measured by this clock, in milliseconds. */
     private readonly clock = () => performance.now(),
+    /** How many turns that wait for a lock may leave their place to others. */
+    private readonly mostWaiting = 0,
   ) {}
 
-  async take<T>(work: () => Promise<T>): Promise<T> {
+  async take<T>(work: (turn: Turn) => Promise<T>): Promise<T> {
     this.asked++
     const share = this.shareOf(currentSender().name)
     await new Promise<void>((start) => {
@@ -79,10 +87,23 @@ export class Turns {
       this.queue.add(share)
       this.startNext()
     })
-    const began = this.clock()
+    let began = this.clock()
+    let waitsSince: number | undefined
+    const waits = (isWaiting: boolean) => {
+      if (isWaiting === (waitsSince !== undefined)) return
+      if (isWaiting && this.waitingForLocks >= this.mostWaiting) return
+      const change = isWaiting ? 1 : -1
+      this.waitingForLocks += change
+      this.running -= change
+      share.running -= change
+      if (waitsSince !== undefined) began += this.clock() - waitsSince
+      waitsSince = isWaiting ? this.clock() : undefined
+      if (isWaiting) this.startNext()
+    }
     try {
-      return await work()
+      return await work({ waits })
     } finally {
+      waits(false)
       const took = this.clock() - began
       share.end(took)
       if (share.isLong()) this.longEnded = performance.now()

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
+import { isSilent, noteSilence } from '../providers/silent-services.ts'
 import { selectedExtension } from './providers.ts'
 import { runExtension } from './run-extension.ts'
 
@@ -25,8 +26,14 @@ const quoteSchema = z.object({
 /** The quote of the store's own tax provider, stored to verify the sale against. Null leaves it to the built-in one. */
 export async function quoteOwnTax(backend: Backend, storeId: string, cart: Cart, timeoutMs: number) {
   const extension = await selectedExtension(backend, storeId, 'TaxProvider')
-  if (!extension) return null
-  const { output } = await runExtension(backend, extension, { type: 'tax.quote', data: cart }, { timeoutMs })
+  if (!extension || isSilent(extension.id)) return null
+  const { status, output } = await runExtension(
+    backend,
+    extension,
+    { type: 'tax.quote', data: cart },
+    { timeoutMs },
+  )
+  if (status === 'timeout') noteSilence(extension.id)
   const quote = quoteSchema.safeParse(output).data
   const subtotal = cart.lines.reduce((sum, { amount }) => sum + amount, 0)
   if (!quote || quote.tax_amount > subtotal) return null

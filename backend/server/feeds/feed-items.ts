@@ -1,6 +1,13 @@
 import { setImmediate } from 'node:timers/promises'
 import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
+import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
+import {
+  COLUMN_NAMES,
+  headerWords,
+  isOptionHeader,
+  isRowKind,
+} from '../../../src/services/products/column-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
@@ -27,6 +34,9 @@ export interface Feed {
   /** The items of each product. */
   products: FeedItem[][]
   errors: RowError[]
+  hasSkus: boolean
+  /** In whatever currency. */
+  hasPrices: boolean
 }
 
 class Unreadable extends Error {}
@@ -76,8 +86,7 @@ const words = (given: unknown) =>
 
 function picture(given: unknown): string | undefined {
   const [one] = listOf(given)
-  const address = text((isRecord(one) ? (one.src ?? one.url) : one) ?? '')
-  return /^https?:\/\//i.test(address) ? address : undefined
+  return pictureAddressesIn(text((isRecord(one) ? (one.src ?? one.url) : one) ?? ''))[0]
 }
 
 const oneOf =
@@ -94,12 +103,14 @@ const prose = (given: unknown) =>
     .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => ENTITIES[name] ?? '')
     .trim()
 
+const category = (given: unknown) => (isRowKind(line(given)) ? undefined : line(given))
+
 type Reader = [read: (given: unknown) => Value | undefined, ...otherNames: string[]]
 
 const PRODUCT_FIELDS = {
   name: [line, 'title', 'product_name'],
   description: [prose, 'body_html', 'summary'],
-  category: [line, 'category_name', 'product_type'],
+  category: [category, 'category_name', 'product_type'],
   subcategory: [line, 'subcategory_name', 'sub_category'],
   brand: [line, 'vendor', 'manufacturer'],
   image: [picture, 'image_url', 'image_link', 'images'],
@@ -131,9 +142,9 @@ const VARIANT_FIELDS = {
 } satisfies Partial<Record<OwnedField | 'variant_image', Reader>>
 
 const SKU_NAMES = ['sku', 'variant_sku', 'id']
-const GROUP_NAMES = ['item_group_id', 'parent_sku', 'product_id', 'handle']
+const GROUP_NAMES = ['item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
-const KNOWN = new Set([
+const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
     ...others,
@@ -146,6 +157,20 @@ const KNOWN = new Set([
   // Added by ourselves where a source states it once for all prices.
   'feed_currency',
 ])
+/** In a feed these are attributes, or hold whole records. */
+const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
+
+const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
+
+/** The names that the import knows a field by too, for feeds that use none of the above. */
+const SHARED_NAMES = new Map(
+  Object.entries(COLUMN_NAMES).map(([field, names]) => [
+    field.replace(/^(sub)?category_id$/, '$1category'),
+    names.map(asColumn).filter((name) => !OWN_NAMES.has(name) && !NOT_SHARED.has(name)),
+  ]),
+)
+SKU_NAMES.push(...(SHARED_NAMES.get('sku') ?? []))
+const KNOWN = new Set([...OWN_NAMES, ...[...SHARED_NAMES.values()].flat()])
 
 type Columns = Map<string, unknown>
 
@@ -153,7 +178,13 @@ const PRICES = [
   ...['price', ...VARIANT_FIELDS.price.slice(1)],
   ...['cost_price', ...VARIANT_FIELDS.cost_price.slice(1)],
   ...['online_price', 'online_sale_price', ...PRODUCT_FIELDS.online_sale_price.slice(1)],
+  ...['price', 'cost_price', 'online_price', 'online_sale_price'].flatMap(
+    (field) => SHARED_NAMES.get(field) ?? [],
+  ),
 ].map(String)
+const SELLING_PRICES = ['price', ...VARIANT_FIELDS.price.slice(1), ...(SHARED_NAMES.get('price') ?? [])].map(
+  String,
+)
 const codeIn = (given: unknown) =>
   line(given)
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
@@ -172,22 +203,35 @@ function dropForeignPrices(columns: Columns, currency: string | null): string | 
   return foreign
 }
 
+const NAMES_KEPT = 5000
+const columnNames = new Map<string, string>()
+
 /** "Cost Price", "costPrice" and "g:cost_price" are one column. */
+function columnOf(heading: string): string {
+  const known = columnNames.get(heading)
+  if (known !== undefined) return known
+  const name = heading
+    .replace(/^g:/, '')
+    .replace(/([a-z])([A-Z])/g, '$1_$2')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/^_|_$/g, '')
+    .replace(/^\d/, 'field_$&')
+    .slice(0, 64)
+  const column = [heading, name, asColumn(heading)].find((one) => KNOWN.has(one)) ?? name
+  if (columnNames.size >= NAMES_KEPT) columnNames.clear()
+  columnNames.set(heading, column)
+  return column
+}
+
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
   for (const [heading, value] of Object.entries(record)) {
     if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) continue
-    const name = KNOWN.has(heading)
-      ? heading
-      : heading
-          .replace(/^g:/, '')
-          .replace(/([a-z])([A-Z])/g, '$1_$2')
-          .toLowerCase()
-          .replace(/[^a-z0-9]+/g, '_')
-          .replace(/^_|_$/g, '')
-          .replace(/^\d/, 'field_$&')
-          .slice(0, 64)
-    if (name) columns.set(name, value)
+    const name = columnOf(heading)
+    const unit = /^weight_(kg|lb|oz)$/.exec(name)?.[1]
+    if (unit) columns.set('weight', `${text(value)} ${unit}`)
+    else if (name) columns.set(name, value)
   }
   return columns
 }
@@ -197,12 +241,15 @@ const pick = (columns: Columns, names: string[]) => columns.get(names.find((name
 function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   const values: Values = {}
   for (const [field, [read, ...others]] of Object.entries(fields)) {
-    const given = columns.get(field) ?? pick(columns, others)
+    const own = columns.get(field) ?? pick(columns, others)
+    const given = own ?? pick(columns, SHARED_NAMES.get(field) ?? [])
     if (given === undefined) continue
     try {
       const value = read(given)
       if (value !== undefined && String(value) !== '') values[field] = value
     } catch (error) {
+      // A column that only may be meant stops no row, but without its price a product would cost nothing.
+      if (own === undefined && field !== 'price' && error instanceof Unreadable) continue
       throw error instanceof Unreadable ? new Unreadable(`${field} ${error.message}.`) : error
     }
   }
@@ -228,6 +275,31 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   if (availability !== undefined) variant.stock = Number(isYes(availability))
   return { row, sku, product, variant, isAvailabilityOnly: availability !== undefined }
 }
+
+const OPTION_NAME = /^(option|attribute)_?\d+_name$|^product_option_name\d+$/
+
+const optionNamesIn = (columns: Columns): Columns =>
+  new Map([...columns].filter(([column]) => OPTION_NAME.test(column)))
+
+/** Joins columns such as "Option1 Name" and "Option1 Value"; the name may stand in a product's first row alone. */
+function joinOptions(columns: Columns, names: Columns) {
+  const options: Record<string, unknown> = {}
+  for (const [column, value] of columns) {
+    if (!isOptionHeader(column.replaceAll('_', ' '))) continue
+    const name = column.replace(/value(_s)?$|description/, 'name')
+    const label = line(names.get(name)) || `Option ${column.replace(/\D/g, '')}`
+    if (line(value) !== 'Default Title') options[label] = value
+    columns.delete(column)
+  }
+  for (const column of columns.keys()) if (OPTION_NAME.test(column)) columns.delete(column)
+  if (Object.keys(options).length && !columns.has('variant_attributes'))
+    columns.set('variant_attributes', options)
+}
+
+/** What the sizes have from their product's own row. */
+const PARENT_FIELDS = ['name', 'description', 'category', 'categories', 'brand', 'image', 'images', 'tags']
+
+const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
 /** The rows of a record: itself, or each of its `variants` on top of it. */
 function rowsOf(record: unknown, position: number): Columns[] {
@@ -283,19 +355,44 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const products = new Map<string | number, FeedItem[]>()
   const errors: RowError[] = []
   const skus = new Set<string>()
+  const parentRows = new Map<string, Columns>()
+  const namesOfOptions = new Map<string, Columns>()
+  const parents = new Set(records.map((record) => isRecord(record) && line(record.Parent ?? record.parent)))
   let hasForeignPrices = false
+  let hasPrices = false
+  let hasSkus = false
   let row = 0
   for (const [position, record] of records.entries()) {
     if (position % 1000 === 999) await setImmediate()
     for (const columns of rowsOf(record, position)) {
       row++
       const sku = line(pick(columns, SKU_NAMES))
+      const isPriced = hasPrice(columns)
+      hasPrices ||= isPriced
+      hasSkus ||= sku !== ''
+      // The row of a product whose sizes have rows of their own, and name it by its SKU or its id.
+      const ownName = [sku, `id:${line(columns.get('id'))}`].find((name) => name && parents.has(name))
+      if (ownName && !isPriced && !columns.has('parent')) {
+        parentRows.set(ownName, columns)
+        continue
+      }
+      const parentName = line(columns.get('parent'))
+      const parent = parentRows.get(parentName)
+      for (const name of parent ? PARENT_FIELDS : [])
+        if (parent?.has(name)) columns.set(name, parent.get(name))
+      if (parent) columns.delete('parent')
+      const groupName = parent ? parentName : line(pick(columns, GROUP_NAMES))
+      // A further picture of the product above.
+      if (!sku && !isPriced && products.has(groupName)) continue
+      const optionNames = namesOfOptions.get(groupName) ?? optionNamesIn(columns)
+      if (groupName && optionNames.size) namesOfOptions.set(groupName, optionNames)
+      joinOptions(columns, optionNames)
       try {
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         const foreign = dropForeignPrices(columns, currency)
         const item = itemOf(columns, row, sku)
-        const group = line(pick(columns, GROUP_NAMES)) || row
+        const group = groupName || row
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
         if (!foreign || hasForeignPrices) continue
@@ -309,5 +406,5 @@ export async function readRecords(records: unknown[], currency: string | null): 
     }
   }
   dropPartialPrices(products.values(), errors)
-  return { products: [...products.values()], errors }
+  return { products: [...products.values()], errors, hasSkus, hasPrices }
 }

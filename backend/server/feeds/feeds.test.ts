@@ -140,6 +140,48 @@ test.each([
   })
 })
 
+test.each([
+  [
+    'Handle,Title,Type,Option1 Name,Option1 Value,Option2 Name,Option2 Value,Variant SKU,Variant Grams,Variant Inventory Qty,Variant Price,Variant Barcode,Image Src,Cost per item',
+    'tee,Tee,Shirts,Size,M,Color,Red,T-R,180,4,19.90,77,"https://x.test/1.jpg, https://x.test/2.jpg",8',
+    'tee,,,,M,,Blue,T-B,180,5,19.90,,,8',
+    'tee,,,,,,,,,,,,https://x.test/3.jpg,',
+  ],
+  [
+    'ID,Type,SKU,Name,Stock,Weight (kg),Regular price,Categories,Images,Parent,Attribute 1 name,Attribute 1 value(s),Attribute 2 name,Attribute 2 value(s),Cost,Barcode',
+    '7,variable,,Tee,,,,Shirts,"https://x.test/1.jpg, https://x.test/2.jpg",,Size,M,Color,"Red, Blue",,',
+    '8,variation,T-R,Tee - Red,4,0.18,19.9,,,id:7,Size,M,Color,Red,8,77',
+    '9,variation,T-B,Tee - Blue,5,0.18,19.9,,,id:7,Size,M,Color,Blue,8,',
+  ],
+])("a shop system's export is a feed too: %s", async (...lines) => {
+  const { sync, catalogue } = await openStore()
+  expect(await sync(lines.join('\n'))).toMatchObject({ status: 'success', summary: { rows_created: 2 } })
+  const size = { name: 'Tee', price: 19.9, cost_price: 8, weight_grams: 180, subcategory_name: 'Shirts' }
+  expect(await catalogue()).toMatchObject([
+    { ...size, sku: 'T-B', variant_name: 'M / Blue', stock: 5 },
+    { ...size, sku: 'T-R', variant_name: 'M / Red', stock: 4, barcode: '77', image: 'https://x.test/1.jpg' },
+  ])
+})
+
+test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
+  const { shop, sync, call, catalogue } = await openStore()
+  for (const [feed, reason] of [
+    ['# The name,# The price\nname,price\nTea,5', 'SKUs'],
+    ['sku,name,stock\nA,Tea,5', 'prices'],
+  ] as const) {
+    expect(await sync(feed)).toMatchObject({ status: 'failed', error: expect.stringContaining(reason) })
+    expect(feeds.get(shop.id)).toBe(feed)
+    expect(await call({ action: 'preview' })).toMatchObject({
+      error: { message: expect.stringContaining(reason) },
+    })
+  }
+  expect(await catalogue()).toEqual([])
+  // Counts of goods that are there need no prices.
+  await sync('sku,name,price,image\nA,Tea,5,/a.jpg')
+  expect(await sync('sku,name,stock\nA,Tea,7')).toMatchObject({ status: 'success' })
+  expect(await catalogue()).toMatchObject([{ stock: 7, price: 5, image: null }])
+})
+
 test("prices in another currency than the store's are left out, and the run says so", async () => {
   const { rows, sync, catalogue } = await openStore()
   await rows(`update stores set currency = 'KES' where id = $1`)

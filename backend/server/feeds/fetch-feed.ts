@@ -1,3 +1,4 @@
+import { decodeText } from '../../../src/foundation/files/decode-text.ts'
 import type { Backend } from '../backend.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
@@ -10,12 +11,7 @@ const SHOPIFY_PAGES = 100
 async function download(backend: Backend, address: string): Promise<string> {
   const response = await guardedFetch(backend, address, { maxBytes: 50_000_000, timeoutMs: 60_000 })
   if (!response.ok) throw brokenFeed(`The feed's address answered with status ${response.status}.`)
-  const bytes = await response.arrayBuffer()
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
+  return decodeText(await response.arrayBuffer())
 }
 
 const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])

@@ -18,8 +18,18 @@ function parseJson(text: string): unknown {
   throw brokenFeed('The feed is not valid JSON.')
 }
 
+/** Some templates explain their columns in a line above the headers. */
+function withoutComment(text: string): string {
+  const { data, meta } = Papa.parse<string[]>(text, { preview: 1, fastMode: false })
+  const cells = data[0]?.filter(Boolean) ?? []
+  return cells.length > 1 && cells.every((cell) => cell.startsWith('#')) ? text.slice(meta.cursor) : text
+}
+
 function parseCsv(text: string): Fields[] {
-  const { data, errors } = Papa.parse<Fields>(text, { header: true, skipEmptyLines: 'greedy' })
+  const { data, errors } = Papa.parse<Fields>(withoutComment(text), {
+    header: true,
+    skipEmptyLines: 'greedy',
+  })
   if (errors.some(({ code }) => code === 'MissingQuotes'))
     throw brokenFeed('The feed is not valid CSV: a quotation mark is never closed.')
   return data

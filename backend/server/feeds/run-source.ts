@@ -3,7 +3,7 @@ import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
-import { readRecords } from './feed-items.ts'
+import { type Feed, readRecords } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
@@ -60,6 +60,21 @@ async function recordRun(
   return { status, error, summary, errors: shown }
 }
 
+/** A feed without SKUs matches nothing, and what one without prices adds would cost nothing. */
+async function requireColumns({ database }: Backend, storeId: string, feed: Feed) {
+  const { products, errors, hasSkus, hasPrices } = feed
+  if (!hasSkus && errors.length) throw brokenFeed('The feed has no column with SKUs.')
+  const named = products.flat().filter(({ product }) => product.name)
+  if (hasPrices || !named.length) return
+  const [found] = await database.query<{ known: number }>(
+    `select count(distinct sku)::int as known from product_variants
+     where store_id = $1 and deleted_at is null and sku in (select jsonb_array_elements_text($2::text::jsonb))`,
+    [storeId, JSON.stringify(named.map(({ sku }) => sku))],
+  )
+  if ((found?.known ?? 0) < named.length)
+    throw brokenFeed('The feed has no column with prices, which new products need.')
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -75,6 +90,7 @@ export async function runImport(
     const feed = await readRecords(await load(), await currencyOf(backend, source.store_id))
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
+    if (source.source_type === 'feed_pull') await requireColumns(backend, source.store_id, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally)
     await afterwards?.()
@@ -112,12 +128,15 @@ export async function previewSource(backend: Backend, source: Source | Previewed
       'invalid_request',
       'Your own system sends these products, so there is no feed to preview.',
     )
-  const { products } = await readRecords(
+  const feed = await readRecords(
     'source_type' in source && kind === 'shopify_pull'
       ? (await fetchShopifyCatalogue(backend, source)).records
       : await fetchFeed(backend, source.feed_url, source.format),
     await currencyOf(backend, source.store_id),
   )
+  if (kind !== 'shopify_pull') await requireColumns(backend, source.store_id, feed)
+  const { products, errors } = feed
+  if (!products.length && errors[0]) throw brokenFeed(`No row could be imported. ${errors[0].reason}`)
   const place = await placesOf(backend, source.store_id, source.field_mapping?.default_category)
   return {
     summary: { products: products.length, variants: products.flat().length },

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
@@ -53,21 +54,48 @@ test('a job runs once, when it is due, and only if its transaction committed', a
   expect(seen).toEqual([1, 2])
 })
 
-test("a store whose jobs hang doesn't hold up another's", async () => {
-  const [slow, quick] = [await openShop(backend, 'Slow'), await openShop(backend, 'Quick')]
+test("an endpoint that hangs holds up neither its store's others nor other stores", async () => {
+  const [slow, quick] = [randomUUID(), randomUUID()]
   const done: string[] = []
   const job = defineJob({
     name: 'test.hanging',
-    payload: z.string(),
-    run: async (store, { signal }) => {
-      if (store === slow.id) await new Promise((resolve) => signal.addEventListener('abort', resolve))
-      done.push(store)
+    payload: z.object({ endpointId: z.string() }),
+    run: async ({ endpointId }, { signal }) => {
+      if (endpointId === 'dead') await new Promise((resolve) => signal.addEventListener('abort', resolve))
+      done.push(endpointId)
     },
   })
-  for (const { id } of [...Array(20).fill(slow), quick])
-    await job.enqueue(backend.database, id, { storeId: id })
+  const enqueue = (storeId: string, endpointId: string) =>
+    job.enqueue(backend.database, { endpointId }, { storeId })
+  for (let count = 0; count < 40; count++) await enqueue(slow, 'dead')
+  await enqueue(slow, 'alive')
+  await enqueue(quick, 'other')
   const stop = await startWorker(backend, registryOf([job]))
-  await vi.waitFor(() => expect(done).toEqual([quick.id]))
+  await vi.waitFor(() => expect(done.sort()).toEqual(['alive', 'other']))
+  await stop()
+})
+
+test('a service that many stores use and that hangs leaves places for the rest', async () => {
+  const stores = Array.from({ length: 30 }, () => randomUUID())
+  let passed = 0
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + passed)
+  const done: string[] = []
+  const job = defineJob({
+    name: 'test.shared-service',
+    payload: z.string(),
+    run: async (answer, { signal }) => {
+      if (answer === 'none') await new Promise((resolve) => signal.addEventListener('abort', resolve))
+      if (answer === 'late') passed += 10_000
+      done.push(answer)
+    },
+  })
+  const stop = await startWorker(backend, registryOf([job]))
+  for (const storeId of stores) await job.enqueue(backend.database, 'late', { storeId })
+  await vi.waitFor(() => expect(done).toHaveLength(stores.length), { timeout: 10_000 })
+  for (const storeId of stores) await job.enqueue(backend.database, 'none', { storeId })
+  await job.enqueue(backend.database, 'at once', { storeId: randomUUID() })
+  await vi.waitFor(() => expect(done).toContain('at once'), { timeout: 10_000 })
   await stop()
 })
 

@@ -1,5 +1,6 @@
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { logFailure } from '../log.ts'
 import { Continuation, DEFAULT_ATTEMPTS, PermanentFailure } from './job.ts'
 import type { Registry } from './registry.ts'
@@ -76,6 +77,22 @@ export async function runClaimed(
     shutdown?.removeEventListener('abort', stop)
   }
 
+  await throughOutage(() => settle(database, claimed, { result, failure, isLastAttempt, shutdown }))
+  return failure
+}
+
+interface Outcome {
+  result: unknown
+  failure: Error | undefined
+  isLastAttempt: boolean
+  shutdown: AbortSignal | undefined
+}
+
+async function settle(
+  database: Queries,
+  claimed: ClaimedJob,
+  { result, failure, isLastAttempt, shutdown }: Outcome,
+): Promise<void> {
   if (result instanceof Continuation) {
     const { payload = claimed.payload, afterSeconds = 0 } = result.next
     await putBack(database, claimed, { afterSeconds, attempts: 0, payload })
@@ -87,7 +104,6 @@ export async function runClaimed(
     const afterSeconds = retryDelay(claimed.attempts, failure)
     await putBack(database, claimed, { afterSeconds, attempts: claimed.attempts, failure })
   }
-  return failure
 }
 
 /** Doubles with each attempt, and is never shorter than the `retryAfter` seconds that an error asks for. */

@@ -1,6 +1,7 @@
 import { setMaxListeners } from 'node:events'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
+import { isRecord } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { type ClaimedJob, claimJob, releaseLeases, runClaimed } from './queue.ts'
 import { type Registry, schedulesOf } from './registry.ts'
@@ -8,14 +9,26 @@ import { type Registry, schedulesOf } from './registry.ts'
 const POLL_MS = 500
 const SCHEDULES_MS = 20_000
 const SHUTDOWN_MS = 2000
-const CONCURRENCY = 24
-/** A backlog of one kind leaves room for the others, and one store's, such as webhooks to a slow receiver, for other stores. */
-const CONCURRENCY_PER_NAME = 8
-const CONCURRENCY_PER_STORE = 2
+const CONCURRENCY = 48
+/** A backlog of one kind leaves room for the others, one store's for other stores, and one endpoint's for the store's others. */
+const CONCURRENCY_PER_NAME = 24
+const CONCURRENCY_PER_STORE = 4
+const CONCURRENCY_PER_ENDPOINT = 2
+/** A service that hangs may be used by many stores: all that was slow last time shares a part of the places. */
+const SLOW_MS = 5000
+const SLOW_PER_NAME = 12
+const SLOW_REMEMBERED = 1000
 /** Stores take turns; after this many the round begins again. */
 const LONGEST_ROUND = 200
 
-const nameAndStore = ({ name, store_id }: ClaimedJob) => (store_id ? [`${name} ${store_id}`] : [])
+/** How `app.claim_job` knows a job's store and its endpoint. */
+const storeKeys = ({ name, store_id }: ClaimedJob) => (store_id ? [`${name} ${store_id}`] : [])
+const endpointKeys = ({ name, payload }: ClaimedJob) => {
+  const endpoint = isRecord(payload) ? payload.endpointId : undefined
+  return typeof endpoint === 'string' ? [`${name} ${endpoint}`] : []
+}
+/** Whose slowness a job depends on. */
+const serviceOf = (job: ClaimedJob) => [...endpointKeys(job), ...storeKeys(job)][0]
 
 /** Runs due jobs and fires schedules until the function that it answers is called. */
 export async function startWorker(backend: Backend, registry: Registry): Promise<() => Promise<void>> {
@@ -26,19 +39,37 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
   setMaxListeners(CONCURRENCY + 2, signal)
   const running = new Map<Promise<unknown>, ClaimedJob>()
   const served = new Set<string>()
+  /** Names of jobs by service. */
+  const slow = new Map<string, string>()
   let wake = () => {}
 
   function busy(): string[] {
     const atLeast = (limit: number, keys: string[]) =>
       keys.filter((key) => keys.filter((other) => other === key).length >= limit)
     const jobs = [...running.values()]
+    const slowNames = atLeast(
+      SLOW_PER_NAME,
+      jobs.filter((job) => slow.has(serviceOf(job) ?? '')).map(({ name }) => name),
+    )
     return [
       ...atLeast(
         CONCURRENCY_PER_NAME,
         jobs.map(({ name }) => name),
       ),
-      ...atLeast(CONCURRENCY_PER_STORE, jobs.flatMap(nameAndStore)),
+      ...atLeast(CONCURRENCY_PER_STORE, jobs.flatMap(storeKeys)),
+      ...atLeast(CONCURRENCY_PER_ENDPOINT, jobs.flatMap(endpointKeys)),
+      ...[...slow].filter(([, name]) => slowNames.includes(name)).map(([service]) => service),
     ]
+  }
+
+  function noteTime(job: ClaimedJob, ms: number): void {
+    const service = serviceOf(job)
+    if (!service) return
+    slow.delete(service)
+    if (ms < SLOW_MS) return
+    slow.set(service, job.name)
+    const [oldest = ''] = slow.keys()
+    if (slow.size > SLOW_REMEMBERED) slow.delete(oldest)
   }
 
   async function claimNext(): Promise<ClaimedJob | undefined> {
@@ -53,10 +84,12 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
     const claimed = await claimNext()
     if (!claimed) return false
     if (served.size >= LONGEST_ROUND) served.clear()
-    for (const key of nameAndStore(claimed)) served.add(key)
+    for (const key of storeKeys(claimed)) served.add(key)
+    const began = performance.now()
     const run = runClaimed(backend, registry, claimed, signal)
       .catch((failure) => logFailure(`job ${claimed.name}`, failure))
       .finally(() => {
+        noteTime(claimed, performance.now() - began)
         running.delete(run)
         wake()
       })

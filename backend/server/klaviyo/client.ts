@@ -27,6 +27,9 @@ export type Wire<T> = T extends Date
 /** The revision that the SDK's types describe. */
 const REVISION = '2026-07-15'
 
+/** The only type of body that its description lists. */
+const JSON_API = 'application/vnd.api+json'
+
 export const API_KEY = 'klaviyo_api_key'
 
 export const connectionOf = (backend: Backend, storeId: string): Connection => ({
@@ -44,7 +47,12 @@ export function fetchWith(
 ) {
   return fetchProvider(backend, 'klaviyo', `/api/${path}`, {
     ...request,
-    headers: { authorization, revision: REVISION, accept: 'application/vnd.api+json' },
+    headers: {
+      authorization,
+      revision: REVISION,
+      accept: JSON_API,
+      ...(request.json && { 'content-type': JSON_API }),
+    },
   })
 }
 

@@ -3,9 +3,11 @@ import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
+import { defineSchedule } from '../jobs/schedule.ts'
 import { siteOf } from '../sites.ts'
 import { orWait, takeMail } from './allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
+import { pruneOutbox } from './mail.ts'
 import { renderMail } from './mail-template.ts'
 import { pageInStore } from './page-in-store.ts'
 import { platformMailbox } from './platform-mailbox.ts'
@@ -112,3 +114,9 @@ export const queueCustomerMessage = (
   storeId: string,
   message: CustomerMessage,
 ): Promise<void> => customerMessageJob.enqueue(inside, message, { storeId })
+
+export const pruneOldMails = defineSchedule({
+  name: 'mail.prune-outbox',
+  every: 'day',
+  run: ({ backend, now }) => pruneOutbox(backend.settings, now),
+})

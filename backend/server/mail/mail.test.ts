@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { Backend } from '../backend.ts'
 import { readSettings } from '../settings.ts'
-import { createMailer } from './mail.ts'
+import { createMailer, pruneOutbox } from './mail.ts'
 import { renderMail } from './mail-template.ts'
 import { outboxRoutes } from './outbox.ts'
 
@@ -121,4 +121,14 @@ test('a configured mail server gets the same mail, and its refusal is an error u
   await send({ ...letter, fromAddress: 'unknown@studio.example' })
   expect(received.join('')).toMatch(/MAIL FROM:<hello@shop.example>.*From: .*<hello@shop.example>/s)
   server.close()
+})
+
+test('the outbox forgets mails after a month', async () => {
+  const settings = await settingsFor()
+  const send = createMailer(settings)
+  const now = new Date('2027-03-31T12:00:00Z')
+  for (const day of ['2027-02-28', '2027-03-02'])
+    await send(letter, { id: day, date: new Date(`${day}T12:00:00Z`) })
+  await pruneOutbox(settings, now)
+  expect(await readdir(join(settings.dataDir, 'outbox'))).toEqual([expect.stringContaining('2027-03-02')])
 })

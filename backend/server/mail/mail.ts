@@ -1,11 +1,24 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import type { Backend } from '../backend.ts'
 import { type Settings, senderAddress } from '../settings.ts'
 
 export const outboxFolder = (settings: Pick<Settings, 'dataDir'>) => join(settings.dataDir, 'outbox')
+
+const KEPT_DAYS = 30
+
+/** Mails are named by their date, so that they sort by age. */
+const stampOf = (date: Date) => date.toISOString().replace(/\D/g, '')
+
+/** Deletes mails that were written more than a month ago. */
+export async function pruneOutbox(settings: Pick<Settings, 'dataDir'>, now: Date): Promise<void> {
+  const folder = outboxFolder(settings)
+  const oldest = stampOf(new Date(now.getTime() - KEPT_DAYS * 24 * 3_600_000))
+  for (const name of await readdir(folder).catch(() => []))
+    if (/^\d{17}-/.test(name) && name < oldest) await rm(join(folder, name), { force: true })
+}
 
 /** Puts every mail into the outbox folder, and hands it to the mail server when one is configured. */
 export function createMailer(settings: Settings): Backend['sendMail'] {
@@ -17,7 +30,7 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
     mail,
     { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() },
   ) => {
-    const name = `${date.toISOString().replace(/\D/g, '')}-${id}`
+    const name = `${stampOf(date)}-${id}`
     const { message: raw, envelope } = await composer.sendMail({
       from: { name: mail.fromName ?? 'Merovant', address: mail.fromAddress ?? sender },
       // As an object, an address that somebody typed can't be read as a list of recipients.

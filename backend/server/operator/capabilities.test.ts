@@ -15,9 +15,9 @@ const PROCEDURES = {
   money_movement: `resolve_commission reconcile_marketplace_payouts marketplace_payout_adjust
     marketplace_payout_mark_paid marketplace_operator_fulfillment_queue marketplace_operator_fulfill_transition
     marketplace_dispute_set_status marketplace_dispute_resolve marketplace_refund_mark_sent
-    marketplace_refunds_to_send`,
+    marketplace_refunds_to_send list_marketplace_disputes list_marketplace_payouts marketplace_order_details`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
-  merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview
+  merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set merchant_open_business brellix_agencies_overview
     provision_merchant_from_application reject_merchant_application save_onboarding_template
     set_default_onboarding_template list_pending_listing_reviews get_listing_review review_merchant_listing
     brellix_request_supplier_clarification sourcing_review_supplier`,

@@ -37,6 +37,13 @@ export const forOperators = (actions: Actions): Actions =>
     ]),
   )
 
+/** Makes an operator's change with the backend's own rights, but in their name, for the audit log. */
+export const asOperator = <T>(call: EdgeCall, work: (inside: Queries) => Promise<T>): Promise<T> =>
+  call.asCaller(async (inside) => {
+    await inside.query('set local role none')
+    return work(inside)
+  })
+
 /** For what is on offer to every merchant: the caller holds one of the permissions in some store. */
 export async function requireMerchant(call: EdgeCall, permissions: string[]): Promise<void> {
   const [may] = await call.asCaller((inside) =>

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
-import { description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
+import { asOperator, description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
 
 const collectionSchema = z.object({
   slug: name,
@@ -21,8 +21,8 @@ const collectionSchema = z.object({
 const itemSchema = z.object({
   collection_id: id,
   merchant_store_id: id,
-  product_id: z.guid('That is not a product ID.').nullish(),
-  promotion_id: z.guid('That is not a promotion ID.').nullish(),
+  product_id: id.nullish(),
+  promotion_id: id.nullish(),
   sort_order: z.int32().default(0),
 })
 
@@ -38,9 +38,9 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   )
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
-  const saved = await saveRecord(database, 'marketplace_collections', collection, collectionId).catch(
-    onDuplicate('Another collection already has this slug.'),
-  )
+  const saved = await asOperator(call, (inside) =>
+    saveRecord(inside, 'marketplace_collections', collection, collectionId),
+  ).catch(onDuplicate('Another collection already has this slug.'))
   return { collection: saved }
 }
 
@@ -64,9 +64,10 @@ export const collectionActions = forOperators({
   update_collection: (call) => saveCollection(call, parseBody(call, byId).id),
 
   async delete_collection(call) {
-    await call.backend.database.query('delete from marketplace_collections where id = $1', [
-      parseBody(call, byId).id,
-    ])
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) =>
+      inside.query('delete from marketplace_collections where id = $1', [id]),
+    )
     return { deleted: true }
   },
 
@@ -78,7 +79,10 @@ export const collectionActions = forOperators({
     const { database } = call.backend
     return {
       items: await database.query(
-        'select * from marketplace_collection_items where collection_id = $1 order by sort_order, created_at',
+        `select i.*, s.store_name as merchant_name, coalesce(p.name, o.name) as record_name
+         from marketplace_collection_items i join stores s on s.id = i.merchant_store_id
+         left join products p on p.id = i.product_id left join promotions o on o.id = i.promotion_id
+         where i.collection_id = $1 order by i.sort_order, i.created_at`,
         [asked.collection_id],
       ),
       members: await database.query('select * from app.collection_members($1, $2)', [
@@ -86,6 +90,24 @@ export const collectionActions = forOperators({
         asked.limit,
       ]),
     }
+  },
+
+  /** What a merchant has that can be picked for a collection, by name. */
+  async find_collection_items(call) {
+    const { kind, merchant_store_id, search } = parseBody(
+      call,
+      z.object({
+        kind: z.enum(['product', 'promotion']),
+        merchant_store_id: id,
+        search: z.string().trim().max(200).default(''),
+      }),
+    )
+    const records = await call.backend.database.query(
+      `select id, name from ${kind}s where store_id = $1 and deleted_at is null
+         and strpos(lower(name), lower($2)) > 0 order by name, id limit 50`,
+      [merchant_store_id, search],
+    )
+    return { records }
   },
 
   async add_collection_item(call) {
@@ -101,22 +123,24 @@ export const collectionActions = forOperators({
     )
     const { kind, is_merchants } = found(rows, 'Collection')
     if (!is_merchants) {
-      const message =
-        kind === 'merchant' ? 'Merchant not found.' : `Enter the ID of one of this merchant’s ${kind}s.`
+      const message = kind === 'merchant' ? 'Merchant not found.' : `Pick one of this merchant’s ${kind}s.`
       throw new HttpError('invalid_item', message)
     }
-    const saved = await saveRecord(database, 'marketplace_collection_items', {
-      ...item,
-      product_id: kind === 'product' ? item.product_id : null,
-      promotion_id: kind === 'promotion' ? item.promotion_id : null,
-    }).catch(onDuplicate(`This ${kind} is already in the collection.`))
+    const saved = await asOperator(call, (inside) =>
+      saveRecord(inside, 'marketplace_collection_items', {
+        ...item,
+        product_id: kind === 'product' ? item.product_id : null,
+        promotion_id: kind === 'promotion' ? item.promotion_id : null,
+      }),
+    ).catch(onDuplicate(`This ${kind} is already in the collection.`))
     return { item: saved }
   },
 
   async remove_collection_item(call) {
-    await call.backend.database.query('delete from marketplace_collection_items where id = $1', [
-      parseBody(call, byId).id,
-    ])
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) =>
+      inside.query('delete from marketplace_collection_items where id = $1', [id]),
+    )
     return { deleted: true }
   },
 })

@@ -1,6 +1,16 @@
 import * as z from 'zod'
 import { HttpError, parseBody } from '../edge-function.ts'
-import { amount, description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
+import {
+  amount,
+  asOperator,
+  description,
+  forOperators,
+  found,
+  id,
+  name,
+  onDuplicate,
+  saveRecord,
+} from './actions.ts'
 
 const pricingModel = z.enum(['cpd', 'cpm', 'cpc'])
 const windowDays = z.int().min(1).max(3650)
@@ -57,10 +67,13 @@ export const operatorAdActions = forOperators({
       )
       if (isMixed) throw mixedCurrencies()
     }
-    const saved = await saveRecord(database, 'ad_slots', slot, slotId).catch(
-      onDuplicate('Another slot already has this slot key.'),
-    )
-    return { slot: saved }
+    return asOperator(call, async (inside) => {
+      const saved = await saveRecord(inside, 'ad_slots', slot, slotId).catch(
+        onDuplicate('Another slot already has this slot key.'),
+      )
+      if (!slot.is_active) await inside.query('select app.end_ads_in_closed_slots()')
+      return { slot: saved }
+    })
   },
 
   async upsert_rate_card(call) {
@@ -74,7 +87,9 @@ export const operatorAdActions = forOperators({
       [card.slot_id, card.currency, cardId ?? null],
     )
     if (found(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
-    return { rate_card: await saveRecord(database, 'ad_rate_cards', card, cardId) }
+    return {
+      rate_card: await asOperator(call, (inside) => saveRecord(inside, 'ad_rate_cards', card, cardId)),
+    }
   },
 
   async list_bookings(call) {

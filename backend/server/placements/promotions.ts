@@ -3,6 +3,7 @@ import { type EdgeCall, HttpError, parseBody, storeOfCaller } from '../edge-func
 import {
   type Actions,
   amount,
+  asOperator,
   description,
   forOperators,
   found,
@@ -60,7 +61,11 @@ const byId = z.object({ id })
 
 async function savePromotion(call: EdgeCall, promotionId?: string) {
   const { promo } = parseBody(call, z.object({ promo: promoSchema }))
-  return { promo: await saveRecord(call.backend.database, 'marketplace_promotions', promo, promotionId) }
+  return {
+    promo: await asOperator(call, (inside) =>
+      saveRecord(inside, 'marketplace_promotions', promo, promotionId),
+    ),
+  }
 }
 
 export const operatorPromotionActions = forOperators({
@@ -77,9 +82,8 @@ export const operatorPromotionActions = forOperators({
   update_marketplace_promo: (call) => savePromotion(call, parseBody(call, byId).id),
 
   async delete_marketplace_promo(call) {
-    await call.backend.database.query('delete from marketplace_promotions where id = $1', [
-      parseBody(call, byId).id,
-    ])
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) => inside.query('delete from marketplace_promotions where id = $1', [id]))
     return { deleted: true }
   },
 

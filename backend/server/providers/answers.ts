@@ -3,6 +3,8 @@ import { ProviderError } from './provider-error.ts'
 const LONGEST_REASON = 300
 /** Where providers put the text of an error, the most telling first. */
 const REASON_FIELDS = [
+  'error_user_msg',
+  'details',
   'message',
   'errorMessage',
   'error_description',
@@ -12,7 +14,10 @@ const REASON_FIELDS = [
   'errors',
   'Error',
   'Fault',
+  'description',
 ]
+/** An error in a list of details, in an error of a streamed list. */
+const DEEPEST = 6
 
 function parse(text: string): unknown {
   try {
@@ -24,10 +29,15 @@ function parse(text: string): unknown {
 
 function reasonIn(answer: unknown, depth = 0): string | undefined {
   if (typeof answer === 'string') return answer || undefined
-  if (typeof answer !== 'object' || answer === null || depth > 4) return undefined
+  if (typeof answer !== 'object' || answer === null || depth > DEEPEST) return undefined
   const fields: Record<string, unknown> = { ...answer }
-  const places = Array.isArray(answer) ? answer.slice(0, 1) : REASON_FIELDS.map((name) => fields[name])
-  return places.map((place) => reasonIn(place, depth + 1)).find(Boolean)
+  // A text with details is for developers; a list holds what was wrong, under a message that says little.
+  if (!Array.isArray(fields.details)) delete fields.details
+  for (const place of Array.isArray(answer) ? answer : REASON_FIELDS.map((name) => fields[name])) {
+    const reason = reasonIn(place, depth + 1)
+    if (reason) return reason
+  }
+  return undefined
 }
 
 /** Providers repeat a wrong key in their errors, as it is or escaped. */

@@ -53,6 +53,31 @@ test.each([
   expect(provider.requests).toHaveLength(1)
 })
 
+test.each([
+  {
+    error: {
+      message: 'Request contains an invalid argument.',
+      details: [{ reason: 'X' }, { errors: [{ errorCode: {}, message: 'The budget is too low.' }] }],
+    },
+  },
+  {
+    error: {
+      message: 'Invalid parameter',
+      error_user_title: 'Budget',
+      error_user_msg: 'The budget is too low.',
+    },
+  },
+  {
+    name: 'UNPROCESSABLE_ENTITY',
+    message: 'The requested action could not be performed.',
+    details: [{ issue: 'BUDGET', description: 'The budget is too low.' }],
+  },
+  { message: 'The budget is too low.', details: 'at line 3' },
+])('the reason is found in %j', async (answer) => {
+  provider.failNext(Response.json(answer, { status: 400 }))
+  await expect(ask()).rejects.toMatchObject({ message: 'PayPal refused: The budget is too low.' })
+})
+
 test('a provider that never answers times out', async () => {
   settings.outboundTimeoutMs = 50
   provider.failNext('hang')

@@ -1,4 +1,4 @@
-import { CANCELLED, TOOK_TOO_LONG } from '../http-error-of.ts'
+import { TRY_AGAIN } from '../http-error-of.ts'
 
 /** An error response: a status and the four error fields that clients expect. */
 export class Failure extends Error {
@@ -54,7 +54,8 @@ const text = (value: unknown) => (typeof value === 'string' && value ? value : n
 export function fromDatabase(error: unknown, signedIn: boolean): Failure | null {
   if (!(error instanceof Error) || !('code' in error) || typeof error.code !== 'string') return null
   if (!/^[0-9A-Z]{5}$/.test(error.code)) return null
-  if (error.code === CANCELLED) return new Failure(503, error.code, TOOK_TOO_LONG)
+  const tryAgain = TRY_AGAIN[error.code]
+  if (tryAgain) return new Failure(503, error.code, tryAgain)
   return new Failure(
     statusOf(error.code, signedIn),
     error.code,

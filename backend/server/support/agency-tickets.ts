@@ -42,25 +42,30 @@ export async function listAgencyTickets(database: Queries, agencyId: string, who
   }))
 }
 
+/** Returns the request's number. */
 export async function createAgencyTicket(
   database: Queries,
   { agencyId, userId }: AgencyAuthor,
   request: { subject: string; message: string },
-): Promise<void> {
-  await database.query(
-    `with ticket as (insert into support_tickets (agency_id, raised_by, subject) values ($1, $2, $3) returning id)
-     insert into support_ticket_messages (ticket_id, author_id, content) select id, $2, $4 from ticket`,
+): Promise<string> {
+  const [ticket] = await database.query<{ number: string }>(
+    `with ticket as (insert into support_tickets (agency_id, raised_by, subject) values ($1, $2, $3)
+       returning id, ticket_number::text as number),
+     opening as (insert into support_ticket_messages (ticket_id, author_id, content) select id, $2, $4 from ticket)
+     select number from ticket`,
     [agencyId, userId, request.subject, asHtml(request.message)],
   )
+  if (!ticket) throw new Error('the request was not stored')
+  return ticket.number
 }
 
-/** Only on the agency's own requests; a reply reopens one. */
+/** Only on the agency's own requests; a reply reopens one. Returns the request's number. */
 export async function replyAsAgency(
   database: Queries,
   { agencyId, userId }: AgencyAuthor,
   number: string,
   text: string,
-): Promise<void> {
+): Promise<string> {
   const added = await database.query(
     `with ticket as (update support_tickets set status = 'Open', updated_at = now()
        where agency_id = $1 and ticket_number::text = $2 returning id)
@@ -68,4 +73,5 @@ export async function replyAsAgency(
     [agencyId, number, userId, asHtml(text)],
   )
   if (!added.length) throw new HttpError('not_found', 'This request does not exist.', 404)
+  return number
 }

@@ -65,7 +65,10 @@ export async function createTicket(
   await addMessage(inside, author, ticket.frappe_ticket_id, request.message)
   const letter = {
     subject: `We have your request #${ticket.frappe_ticket_id}: ${request.subject}`,
-    text: ['Thank you for writing to us. This is what you sent:', request.message],
+    text: [
+      'Thank you for writing to us. We will answer you by email. This is what you sent:',
+      request.message,
+    ],
     button: { label: 'View your requests', url: '/settings/support' },
   }
   await inside.query(

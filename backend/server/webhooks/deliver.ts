@@ -1,5 +1,7 @@
-import { createHmac } from 'node:crypto'
+import { createHmac, randomUUID } from 'node:crypto'
 import type { Backend } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { OutboundError } from '../outbound/outbound-error.ts'
 import { readSecret } from '../vault.ts'
@@ -59,7 +61,10 @@ export async function deliver(
   const began = performance.now()
   const attempt = await post(backend, target)
   const latency = Math.round(performance.now() - began)
-  await database.transaction(async (inside) => {
+  const id = randomUUID()
+  const record = async (inside: Queries) => {
+    const [known] = await inside.query('select from webhook_deliveries where id = $1', [id])
+    if (known) return
     // The endpoint's row lock also keeps two attempts from taking the same number.
     await inside.query(
       `update webhook_endpoints set ${
@@ -70,13 +75,14 @@ export async function deliver(
       [endpointId],
     )
     await inside.query(
-      `insert into webhook_deliveries (store_id, event_id, endpoint_id, attempt_number, status_code, response_body,
-         latency_ms, success, attempted_at)
-       select e.store_id, e.id, $2, 1 + (select count(*) from webhook_deliveries d
+      `insert into webhook_deliveries (id, store_id, event_id, endpoint_id, attempt_number, status_code,
+         response_body, latency_ms, success, attempted_at)
+       select $7, e.store_id, e.id, $2, 1 + (select count(*) from webhook_deliveries d
          where d.store_id = e.store_id and d.event_id = e.id and d.endpoint_id = $2), $3, $4, $5, $6, app.now()
        from webhook_events e where e.id = $1`,
-      [eventId, endpointId, attempt.status_code, attempt.response_body, latency, attempt.success],
+      [eventId, endpointId, attempt.status_code, attempt.response_body, latency, attempt.success, id],
     )
-  })
+  }
+  await throughOutage(() => database.transaction(record))
   return attempt
 }

@@ -1,10 +1,13 @@
 import { z } from 'zod'
 import { defineConsumer } from '../events/store-events.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
+import { defineStoreSchedule } from '../jobs/schedule.ts'
 import { deliver } from './deliver.ts'
 import { subscribersOf } from './endpoints.ts'
 
 const RETRY_MINUTES = [1, 5, 30, 120, 360, 720]
+/** The embedded database answers nobody else during a batch. */
+const PRUNE_BATCH = 1000
 
 /** A receiver's failure is not the job's, so retries are continuations and stay out of the error log. */
 export const deliverJob = defineJob({
@@ -52,4 +55,20 @@ export const fanOut = defineConsumer({
         await deliverJob.enqueue(inside, { eventId: id, endpointId }, { storeId })
       }
     }),
+})
+
+/** An event's deliveries go with it. */
+export const pruneEvents = defineStoreSchedule({
+  name: 'webhooks.prune-events',
+  at: '03:15',
+  stores: 'exists (select from webhook_events e where e.store_id = s.id)',
+  async run(storeId, { backend }) {
+    const pruned = await backend.database.query(
+      `delete from webhook_events where id in (
+         select id from webhook_events where store_id = $1 and created_at < app.now() - interval '30 days'
+         order by created_at desc limit ${PRUNE_BATCH}) returning 1`,
+      [storeId],
+    )
+    return pruned.length === PRUNE_BATCH ? new Continuation() : undefined
+  },
 })

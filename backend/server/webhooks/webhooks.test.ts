@@ -4,6 +4,7 @@ import { openTestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
+import { pruneEvents } from './webhooks.jobs.ts'
 
 const backend = await openTestBackend()
 afterAll(() => backend.close())
@@ -124,4 +125,16 @@ test('refuses cashiers, other stores and addresses inside the network', async ()
   await move('https://10.0.0.1').throwOnError()
   await addProduct('Tea')
   expect(await attempts()).toMatchObject([{ response_body: 'The address must be on the public internet.' }])
+})
+
+test('events and their deliveries go after a month, the oldest first', async () => {
+  const { addProduct, attempts } = await subscribe()
+  await addProduct('Old')
+  await moveClock(backend, '20 days')
+  await addProduct('New')
+  await moveClock(backend, '15 days')
+  const kept = async () => (await attempts())?.length
+  expect(await kept()).toBe(2)
+  await runJobs(backend, { schedules: [pruneEvents] })
+  expect(await kept()).toBe(1)
 })

@@ -58,7 +58,7 @@ export async function openPayouts(month: Month): Promise<Business> {
   })
 
   /** The operator gives the buyer a part of what is left of an order. */
-  const decideDispute = (remedy: 'refund' | 'store_credit') => async () => {
+  const decideDispute = async () => {
     const order = pickAny(
       month,
       openPurchases(month).filter(
@@ -73,10 +73,10 @@ export async function openPayouts(month: Month): Promise<Business> {
        where store_id = $1 and id = $2 returning id`,
       order.id,
     )
-    await asOperator(() => withRetries(month, () => adjudicateDispute(id, remedy, amount), /closed/))()
+    await asOperator(() => withRetries(month, () => adjudicateDispute(id, 'refund', amount), /closed/))()
     order.returned += amount
     order.isPartlyRefunded = true
-    tally[remedy === 'refund' ? 'refundsToSend' : 'storeCredit'] += amount
+    tally.refundsToSend += amount
     return true
   }
 
@@ -84,8 +84,7 @@ export async function openPayouts(month: Month): Promise<Business> {
     steps: {
       'a payout is adjusted': [1, adjust],
       'a payout': [3, payOut],
-      'a dispute ends in a refund': [5, decideDispute('refund')],
-      'a dispute ends in store credit': [3, decideDispute('store_credit')],
+      'a dispute ends in a refund': [8, decideDispute],
     },
     closeYear: payOut,
   }

@@ -52,7 +52,7 @@ export function AgencySupportThreadDialog({
             <p className="text-ink-faint text-xs">{formatStoreDateTime(ticket.last_reply_at)}</p>
           </>
         ) : (
-          <p className="text-ink-faint">{`No reply yet. ${PRODUCT_NAME} will answer here.`}</p>
+          <p className="text-ink-faint">{`No reply yet. ${PRODUCT_NAME} will answer you by email.`}</p>
         )}
       </div>
       <TextareaField

@@ -48,14 +48,12 @@ const statusOf = ({ status }: MeasuredBooking) => (
 
 function spendOf({ budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
   const money = (amount: number) => formatAmountInCurrency(amount, currency)
-  if (budget === null) return amount_paid === null ? '—' : money(amount_paid)
-  const rest =
-    refund_amount > 0
-      ? `${money(refund_amount)} refunded`
-      : `${money(Math.max(0, budget - (spent ?? 0)))} left`
+  if (budget === null && amount_paid === null) return '—'
+  let rest = budget === null ? '' : `${money(Math.max(0, budget - (spent ?? 0)))} left`
+  if (refund_amount > 0) rest = `${money(refund_amount)} refunded`
   return (
     <>
-      <p>{`${money(spent ?? 0)} / ${money(budget)}`}</p>
+      <p>{budget === null ? money(amount_paid ?? 0) : `${money(spent ?? 0)} / ${money(budget)}`}</p>
       <p className="text-ink-faint text-xs">{rest}</p>
     </>
   )

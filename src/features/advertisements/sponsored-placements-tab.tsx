@@ -81,8 +81,8 @@ export function SponsoredPlacementsTab() {
       description="Pick a placement, choose your dates, and pay. The window is yours as soon as the payment clears."
     >
       <Notice tone="warning">
-        The built-in storefront shows no ads, yet you pay when you book. A budget for views or clicks is
-        refunded when the window ends, as far as it wasn’t spent; a price per day is not.
+        The built-in storefront shows no ads, so shoppers won’t see yours. You pay when you book, and get back
+        what nobody saw when the window ends: each day without a view, and what is left of a budget.
       </Notice>
       {query.data?.campaigns.length === 0 && (
         <Notice>

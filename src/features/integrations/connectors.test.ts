@@ -134,7 +134,7 @@ test('a customer who is added singly is welcomed, an imported list is not', asyn
   ])
 })
 
-test('the till charges the quoted tax and no other, a return reverses it, and an outage leaves the own rate', async () => {
+test('the till charges the quoted tax and no other, a return reverses it, and an outage leaves the own rate for a minute', async () => {
   const id = await openStore()
   await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
   await sql(
@@ -210,6 +210,16 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
       taxOverride: { taxAmount: -7.25 },
     },
   ])
+
+  provider.failNext('drop')
+  expect(await quoteAutomaticTax(cart)).toBeNull()
+  const asked = provider.requests.length
+  expect(await quoteAutomaticTax(cart)).toBeNull()
+  expect(provider.requests).toHaveLength(asked)
+  const inAMinute = Date.now() + 61_000
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(inAMinute)
+  expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })
+  clock.mockRestore()
 
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
   expect(await quoteAutomaticTax(cart)).toBeNull()

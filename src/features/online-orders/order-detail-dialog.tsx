@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessageSquare, Plus } from 'lucide-react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { formatAddressLines } from '@/foundation/locale/address-lines'
+import { formatAddressLines, pinOf } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
@@ -23,12 +23,6 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { OrderItems } from './order-items'
-
-/** A storefront order may have a position and no street. */
-const pinOf = (address: unknown) =>
-  address && typeof address === 'object' && 'latitude' in address && 'longitude' in address
-    ? `${address.latitude}, ${address.longitude}`
-    : null
 
 interface OrderDetailDialogProps {
   order: OnlineOrder

@@ -1436,7 +1436,7 @@ export interface Database {
         Relationships: []
       }
       operator_merchants: {
-        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string; is_active: boolean; is_suspended: boolean | null; listing_status: 'approved' | 'pending' | 'not_required' | null; marketplace_joined_at: string | null; marketplace_status: 'active' | 'pending_approval' | 'suspended' | 'rejected' | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string; store_type: string | null; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null }
+        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string; is_active: boolean; is_suspended: boolean | null; is_trading: boolean | null; listing_status: 'approved' | 'pending' | 'not_required' | null; marketplace_joined_at: string | null; marketplace_status: 'active' | 'pending_approval' | 'suspended' | 'rejected' | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string; store_type: string | null; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null }
         Relationships: []
       }
       operator_orders: {
@@ -1839,6 +1839,16 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_marketplace_disputes: { Args: { p_status?: string | null }; Returns: {
+  id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
+  status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
+  resolution: 'refund' | 'store_credit' | 'penalty' | 'release_to_seller' | null; resolution_amount: number | null
+  created_at: string; order_number: string | null; merchant_name: string | null; buyer_name: string | null
+  total: number | null; currency: string | null
+}[] }
+      list_marketplace_payouts: { Args: { p_from: number | null; p_to: number | null; p_status?: string | null; p_search?: string | null }; Returns: {
+  total: number; rows: (Database['public']['Tables']['marketplace_payouts']['Row'] & { merchant_name: string })[]
+} }
       list_moderation_threads: { Args: { p_limit: number | null; p_status?: string | null; p_priority?: string | null; p_unread?: boolean | null; p_before_at?: string | null; p_before_id?: string | null }; Returns: {
   id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
   priority: string | null; last_message_at: string; unread_count_store: number
@@ -1887,6 +1897,15 @@ export interface Database {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   order_status: string; tracking_number: string | null
 }[] }
+      marketplace_order_details: { Args: { p_order_id: string | null }; Returns: {
+  order_number: string; merchant_name: string; created_at: string; customer_name: string | null
+  customer_email: string | null; customer_phone: string | null; fulfillment_method: string | null
+  shipping_address: Json; estimated_delivery: string | null; notes: string | null; total_amount: number; currency: string
+  payment_status: string | null; payment_reference: string | null
+  items: {
+    id: string; product_name: string; variant_name: string | null; sku: string | null; quantity: number; total_price: number
+  }[]
+} | null }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
@@ -1899,6 +1918,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
@@ -1928,7 +1948,7 @@ export interface Database {
   id: string; order_number: string; customer_name: string | null; total_amount: number
   payment_status: string | null; created_at: string; currency: string | null
 }[] }
-      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string; currency: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
 }[] }

@@ -21,3 +21,9 @@ export function formatAddressLines(address: unknown): string[] {
     first('phone', 'phone_number'),
   ].filter(Boolean)
 }
+
+/** A storefront order may have a position and no street. */
+export const pinOf = (address: unknown) =>
+  address && typeof address === 'object' && 'latitude' in address && 'longitude' in address
+    ? `${address.latitude}, ${address.longitude}`
+    : null

@@ -22,7 +22,10 @@ export interface AdRevenueSummary {
   bookings: { total: number; active: number; pending: number; by_slot: SlotRevenue[] }
 }
 
-export const ADVERTISING_KEYS = [['operator', 'advertising']]
+export const ADVERTISING_KEYS = [
+  ['operator', 'advertising'],
+  ['operator', 'ad-bookings'],
+]
 
 export const upsertAdSlot = async (slot: AdSlotDraft) =>
   (await callMarketplaceAds<{ slot: AdSlot }>('upsert_slot', { slot })).slot

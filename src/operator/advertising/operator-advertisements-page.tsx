@@ -73,7 +73,8 @@ export default function OperatorAdvertisementsPage() {
         }
       />
       <Notice tone="warning">
-        The built-in storefront shows no ads, yet merchants pay when they book. Open no slot for sale.
+        The built-in storefront shows no ads. Merchants pay when they book, and are refunded when the window
+        ends, since nobody saw anything.
       </Notice>
       <Counters slots={slots} summary={query.data?.summary} />
       <Card title="Ad slots" flush>

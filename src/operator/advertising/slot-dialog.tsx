@@ -26,6 +26,7 @@ import {
   toggleModel,
 } from './advertising-rules'
 import { ADVERTISING_KEYS, type AdSlotDraft, upsertAdSlot } from './advertising-service'
+import { useSlotClosing } from './use-slot-closing'
 
 const schema = z.object({
   slot_key: z.string().trim(),
@@ -64,6 +65,7 @@ const AUCTION_TYPES = [
 ]
 
 export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () => void }) {
+  const { closing, dialog } = useSlotClosing()
   const save = useAppMutation({
     mutationFn: async (values: AdSlotDraft) => {
       const readAgain = async () => (await listAdSlots()).slots.find(({ id }) => id === slot.id) ?? slot
@@ -81,12 +83,15 @@ export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () =
       description: slot.description ?? '',
       auction_type: slot.auction_type ?? 'second_price',
     },
-    onSubmit: (values) =>
-      save.mutateAsync({
+    onSubmit: async (values): Promise<void> => {
+      const { id, name, is_active } = slot
+      if (id && is_active && !values.is_active && !(await closing.mutateAsync({ id, name }))) return
+      await save.mutateAsync({
         ...values,
-        id: slot.id,
+        id,
         auction_type: values.contention_strategy === 'auction' ? values.auction_type : null,
-      }),
+      })
+    },
   })
   const [key, name, strategy] = form.watch(['slot_key', 'name', 'contention_strategy'])
   return (
@@ -185,6 +190,7 @@ export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () =
         hint="Shown to shoppers on every ad in this slot."
       />
       <SwitchField form={form} name="is_active" label="Active" />
+      {dialog}
     </FormDialog>
   )
 }

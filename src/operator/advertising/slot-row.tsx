@@ -17,6 +17,7 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { newAdRateCardDraft } from './advertising-rules'
 import { ADVERTISING_KEYS, type AdRateCardDraft, upsertAdRateCard, upsertAdSlot } from './advertising-service'
 import { RateCardDialog } from './rate-card-dialog'
+import { useSlotClosing } from './use-slot-closing'
 
 const tierOf = (card: AdRateCard) => wordsOf(card.tier)
 const modelOf = (card: AdRateCard) => card.pricing_model.toUpperCase()
@@ -46,7 +47,13 @@ const UPDATE = { invalidates: ADVERTISING_KEYS, errorToast: 'Update failed' }
 export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCard[]; onEdit: () => void }) {
   const [editing, setEditing] = useState<AdRateCardDraft | null>(null)
   const { confirm, dialog } = useConfirmDialog()
+  const slotClosing = useSlotClosing()
   const saveSlot = useAppMutation({ mutationFn: upsertAdSlot, ...UPDATE })
+  const switchSlot = () => saveSlot.mutate({ ...slot, is_active: !slot.is_active })
+  const askToSwitch = () =>
+    slot.is_active
+      ? slotClosing.closing.mutate(slot, { onSuccess: (isSure) => isSure && switchSlot() })
+      : switchSlot()
   const saveCard = useAppMutation({ mutationFn: upsertAdRateCard, ...UPDATE })
   const deactivate = async (card: AdRateCard) => {
     const isConfirmed = await confirm({
@@ -82,8 +89,8 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
         <div className="flex items-center gap-2">
           <Button
             size="sm"
-            disabled={saveSlot.isPending}
-            onClick={() => saveSlot.mutate({ ...slot, is_active: !slot.is_active })}
+            disabled={saveSlot.isPending || slotClosing.closing.isPending}
+            onClick={askToSwitch}
           >
             <StatusBadge tone={slot.is_active ? 'success' : 'neutral'}>
               {slot.is_active ? 'Active' : 'Inactive'}
@@ -125,6 +132,7 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
       )}
       {editing && <RateCardDialog card={editing} slotName={slot.name} onClose={() => setEditing(null)} />}
       {dialog}
+      {slotClosing.dialog}
     </li>
   )
 }

@@ -415,6 +415,10 @@ test('a seller field reaches every seller, later ones too, and spares a field of
     [own.id, later.id],
   )
   await service.withdrawSellerField(key)
+  const trail = await sql(
+    `select action from super_admin_audit where target_id = 'lead_time' order by created_at`,
+  )
+  expect(trail).toEqual([{ action: 'CREATE_SELLER_FIELD' }, { action: 'DELETE_SELLER_FIELD' }])
   const left = await sql(
     'select store_id from custom_field_definitions union all select store_id from custom_field_values',
   )

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { NumberField, TextField } from '@/shared/forms/fields'
+import { NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -10,11 +10,19 @@ import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { StatCard } from '@/ui/stat-card'
 import { formatPlainAmount } from '../statistics/format-amounts'
+import { useStoreOptions } from '../use-store-options'
 import { type CommissionRule, resolveCommission } from './commissions-service'
 
-const schema = z.object({ amount: z.number().nullable(), merchant: optionalText(), category: optionalText() })
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+const schema = z.object({
+  amount: z.number().nullable(),
+  merchant: optionalText(),
+  category: optionalText(z.string().regex(UUID, 'This is no category’s ID.')),
+})
 
 export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
+  const { choices, isLoading } = useStoreOptions()
   const { data, error, mutateAsync } = useAppMutation({
     mutationFn: ({ merchant, category, amount }: z.output<typeof schema>) =>
       resolveCommission(merchant, category, amount ?? 0),
@@ -35,7 +43,16 @@ export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
     >
       <Form form={form} className="grid items-end gap-4 md:grid-cols-[1fr_1fr_1fr_auto]">
         <NumberField form={form} name="amount" label="Order amount" min={0} digits={2} step={0.01} />
-        <TextField form={form} name="merchant" label="Merchant ID (optional)" placeholder="store UUID" />
+        <SearchableSelectField
+          form={form}
+          name="merchant"
+          label="Merchant (optional)"
+          placeholder="Any merchant"
+          searchPlaceholder="Search merchants…"
+          options={choices}
+          loading={isLoading}
+          allowClear
+        />
         <TextField form={form} name="category" label="Category ID (optional)" placeholder="category UUID" />
         <Button type="submit" busy={form.isSubmitting}>
           {form.isSubmitting ? 'Calculating…' : 'Preview'}

@@ -96,7 +96,7 @@ export default function CommissionRulesPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Commission Rules"
-        description="Set marketplace-wide or per-merchant commission"
+        description="Set what the marketplace keeps of each sale"
         actions={
           <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
             New rule

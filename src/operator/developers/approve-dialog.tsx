@@ -18,8 +18,8 @@ const DEVELOPER_CLIENT_SCOPES = CONNECT_SCOPE_KEY_TYPES.map(({ scope }) => scope
 
 const schema = z.object({
   clientIdSlug: requiredText('Client ID slug is required').regex(
-    /^[a-z0-9-]+$/,
-    'Slug must be lowercase letters, numbers and hyphens only',
+    /^[a-z0-9]+(-+[a-z0-9]+)*$/,
+    'Slug must be lowercase letters and numbers, with hyphens only between them',
   ),
   allowedScopes: z.array(z.string()),
 })

@@ -1,7 +1,6 @@
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { StatusBadge } from '@/ui/badge'
-import { formatPlainAmount } from '../statistics/format-amounts'
-import type { MarketplaceDispute } from './disputes-service'
+import { withCurrency } from '../payouts/payout-text'
 
 export const DISPUTE_STATUS_TABS = [
   { value: 'open', label: 'Open', tone: 'warning' },
@@ -22,7 +21,15 @@ export function DisputeStatusBadge({ status, className }: { status: string; clas
   )
 }
 
-export function resolutionOf({ resolution, resolution_amount: amount }: MarketplaceDispute): string {
+export function resolutionOf({
+  resolution,
+  resolution_amount: amount,
+  currency,
+}: {
+  resolution: string | null
+  resolution_amount: number | null
+  currency: string | null
+}): string {
   if (!resolution) return '—'
-  return amount === null ? resolution : `${resolution} ($${formatPlainAmount(amount)})`
+  return amount === null ? resolution : `${resolution} (${withCurrency(amount, currency)})`
 }

@@ -10,12 +10,14 @@ import { NumberInput } from '@/ui/number-input'
 import { toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ListSection } from '../list-section'
+import { MarketplaceOrder } from '../orders/marketplace-order'
+import { withCurrency } from '../payouts/payout-text'
 import { DisputeStatusBadge, resolutionOf } from './dispute-labels'
 import {
   adjudicateDispute,
   type DisputeRemedy,
   type DisputeStatus,
-  disputeQuery,
+  disputeStandingQuery,
   type MarketplaceDispute,
   setDisputeStatus,
 } from './disputes-service'
@@ -44,7 +46,7 @@ export function DisputeResolutionDrawer({
   dispute: MarketplaceDispute
   onClose: () => void
 }) {
-  const dispute = useQuery(disputeQuery(listed.id)).data ?? listed
+  const dispute = { ...listed, ...useQuery(disputeStandingQuery(listed.id)).data }
   const [typed, setTyped] = useState<number | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const afterwards = { invalidates: [['operator', 'disputes']], onSuccess: onClose }
@@ -78,7 +80,7 @@ export function DisputeResolutionDrawer({
       remedy === 'refund' && !isEscrow
         ? ' It sends the buyer no money: make the refund at the payment provider too.'
         : ''
-    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}?${note}`
+    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for ${withCurrency(amount, dispute.currency)}` : ''}?${note}`
     if (
       await confirm({
         title: 'Apply resolution?',
@@ -97,6 +99,13 @@ export function DisputeResolutionDrawer({
         items={[
           { label: 'Reason', value: humanizeSnakeCase(dispute.reason) },
           { label: 'Type', value: isEscrow ? 'Sourcing escrow' : 'Marketplace order' },
+          ...(isEscrow
+            ? [
+                { label: 'Buyer', value: dispute.buyer_name ?? '—' },
+                { label: 'Supplier', value: dispute.merchant_name ?? '—' },
+                { label: 'Total', value: withCurrency(dispute.total ?? 0, dispute.currency) },
+              ]
+            : []),
           { label: 'Status', value: <DisputeStatusBadge status={dispute.status} /> },
           ...(dispute.resolution ? [{ label: 'Resolution', value: resolutionOf(dispute) }] : []),
         ]}
@@ -105,6 +114,11 @@ export function DisputeResolutionDrawer({
         <p className="whitespace-pre-wrap break-words rounded-lg bg-canvas p-3 text-ink text-sm">
           {dispute.description}
         </p>
+      )}
+      {dispute.order_id && (
+        <ListSection title="Order">
+          <MarketplaceOrder orderId={dispute.order_id} />
+        </ListSection>
       )}
       {ACTIONABLE_DISPUTE_STATUSES.includes(dispute.status) ? (
         <>
@@ -118,7 +132,7 @@ export function DisputeResolutionDrawer({
             </div>
           </ListSection>
           <ListSection title="Resolve (pick by severity)">
-            <Field label={isEscrow ? 'Amount (for refund)' : 'Amount (for refund / credit / penalty)'}>
+            <Field label={isEscrow ? 'Amount (for refund)' : 'Amount (for refund / penalty)'}>
               <NumberInput
                 value={typed}
                 onValueChange={setTyped}
@@ -130,7 +144,11 @@ export function DisputeResolutionDrawer({
             </Field>
             <div className="my-3 grid grid-cols-2 gap-2">
               {(isEscrow ? ESCROW_REMEDIES : REMEDIES).map(([remedy, label]) => (
-                <Button key={remedy} disabled={isBusy} onClick={() => apply(remedy)}>
+                <Button
+                  key={remedy}
+                  disabled={isBusy || remedy === 'store_credit'}
+                  onClick={() => apply(remedy)}
+                >
                   {label}
                 </Button>
               ))}
@@ -138,7 +156,7 @@ export function DisputeResolutionDrawer({
             <p className="text-ink-soft text-xs">
               {isEscrow
                 ? 'Refund gives the buyer back what the escrow holds.'
-                : "Refund reverses the merchant's transfer. Store credit keeps money in the ecosystem. Penalty docks the merchant's payout."}{' '}
+                : "Refund reverses the merchant's transfer. Store credit can't be given: no checkout takes it. Penalty docks the merchant's payout."}{' '}
               Release-to-seller closes the dispute in the seller's favour.
             </p>
           </ListSection>

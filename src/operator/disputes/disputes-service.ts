@@ -1,29 +1,28 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
-import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 
-export type MarketplaceDispute = Row<'marketplace_disputes'>
+export type MarketplaceDispute = Awaited<ReturnType<typeof listMarketplaceDisputes>>[number]
 export type DisputeStatus = MarketplaceDispute['status']
 export type DisputeRemedy = NonNullable<MarketplaceDispute['resolution']>
 
-const disputes = () => backendClient.from('marketplace_disputes').select().eq('environment', 'production')
-
-async function listMarketplaceDisputes(status: DisputeStatus | 'all') {
-  const matching = status === 'all' ? disputes() : disputes().eq('status', status)
-  return unwrap(await matching.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
-}
+const listMarketplaceDisputes = async (status: string) =>
+  unwrap(
+    await backendClient
+      .rpc('list_marketplace_disputes', { p_status: status === 'all' ? null : status })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 
 export const disputesQuery = (status: DisputeStatus | 'all') =>
   queryOptions({ queryKey: ['operator', 'disputes', status], queryFn: () => listMarketplaceDisputes(status) })
 
-const getMarketplaceDispute = async (id: string) => unwrap(await disputes().eq('id', id).maybeSingle())
-
-export const disputeQuery = (id: string) =>
+/** How the dispute stands now, which a list that has been open for a while may not show. */
+export const disputeStandingQuery = (id: string) =>
   queryOptions({
     queryKey: ['operator', 'dispute', id],
-    queryFn: () => getMarketplaceDispute(id),
+    queryFn: async () =>
+      unwrap(await backendClient.from('marketplace_disputes').select().eq('id', id).maybeSingle()),
     gcTime: 0,
   })
 

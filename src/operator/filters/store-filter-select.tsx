@@ -10,7 +10,7 @@ interface StoreFilterSelectProps {
 }
 
 export function StoreFilterSelect({ value = 'all', onChange, label = 'Store' }: StoreFilterSelectProps) {
-  const { options, isLoading } = useStoreOptions()
+  const { choices, isLoading } = useStoreOptions()
   return (
     <div className="flex items-center gap-2">
       <Store aria-hidden="true" className="size-4 text-ink-faint" />
@@ -22,15 +22,7 @@ export function StoreFilterSelect({ value = 'all', onChange, label = 'Store' }: 
         disabled={isLoading}
         value={value}
         onChange={(chosen) => onChange(chosen || 'all')}
-        options={[
-          { value: 'all', label: 'All stores' },
-          ...options.map(({ id, store_name, store_code }) => ({
-            value: id,
-            label: store_name,
-            description: store_code,
-            keywords: [store_code],
-          })),
-        ]}
+        options={[{ value: 'all', label: 'All stores' }, ...choices]}
       />
     </div>
   )

@@ -1,11 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { Truck } from 'lucide-react'
+import { useState } from 'react'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Drawer } from '@/ui/drawer'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
+import { MarketplaceOrder } from '../orders/marketplace-order'
 import { formatPlainAmount } from '../statistics/format-amounts'
 import { type FulfillmentQueueRow, fulfillmentQueueQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
@@ -41,6 +45,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
 ]
 
 export default function OperatorFulfillmentPage() {
+  const [opened, setOpened] = useState<FulfillmentQueueRow | null>(null)
   const [status, setStatus] = useTabParam(FULFILLMENT_QUEUE_STATUSES)
   return (
     <div className="flex flex-col gap-4">
@@ -73,11 +78,24 @@ export default function OperatorFulfillmentPage() {
             secondary={(row) => row.merchant_name}
             trailing={badgeOf}
             actionsHeader="Actions"
-            actions={(row) => <OrderSteps order={row} />}
+            onRowClick={setOpened}
+            actions={(row) => (
+              <>
+                <Button size="sm" variant="ghost" onClick={() => setOpened(row)}>
+                  Details
+                </Button>
+                <OrderSteps order={row} />
+              </>
+            )}
             maxHeight="75dvh"
           />
         )}
       </StatusTabs>
+      {opened && (
+        <Drawer title={`Order ${opened.order_number}`} onClose={() => setOpened(null)}>
+          <MarketplaceOrder orderId={opened.order_id} />
+        </Drawer>
+      )}
     </div>
   )
 }

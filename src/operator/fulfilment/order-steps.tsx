@@ -28,22 +28,15 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
     successToast: (_, { done }) => `Order ${done}`,
     errorToast: 'Could not update order',
   })
-  const ask = async (label: string, confirmLabel: string) =>
-    (await input.prompt({
-      title: 'Ship order',
-      message: 'Optional.',
-      label,
-      placeholder: label,
-      confirmLabel,
-    })) ?? undefined
+  const ask = (label: string, confirmLabel: string) =>
+    input.prompt({ title: 'Ship order', message: 'Optional.', label, placeholder: label, confirmLabel })
 
   async function take(step: Step) {
     if (step.action === 'ship') {
-      return move.mutate({
-        ...step,
-        trackingNumber: await ask('Tracking number', 'Next'),
-        carrier: await ask('Carrier', 'Ship'),
-      })
+      const trackingNumber = await ask('Tracking number', 'Next')
+      const carrier = trackingNumber === null ? null : await ask('Carrier', 'Ship')
+      if (trackingNumber !== null && carrier !== null) move.mutate({ ...step, trackingNumber, carrier })
+      return
     }
     const isWanted =
       step.action !== 'cancel' ||

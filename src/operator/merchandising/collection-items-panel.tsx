@@ -1,22 +1,25 @@
 import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { NumberField, SelectField, TextField } from '@/shared/forms/fields'
+import { NumberField, SearchableSelectField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { wordsOf } from '@/shared/placements/choices'
-import { ShortId } from '@/shared/placements/short-id'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import type { SelectOption } from '@/ui/searchable-select'
 import { toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
 import {
   addCollectionItem,
   COLLECTION_KEYS,
+  collectionChoicesQuery,
   collectionMembersQuery,
   type MerchandisingCollection,
   type MerchandisingCollectionItem,
@@ -66,6 +69,7 @@ export function CollectionItemsPanel({
     defaultValues: { merchantId: '', recordId: '', sort: 0 },
     onSubmit: async ({ merchantId, recordId, sort }): Promise<void> => {
       if (!merchantId) return toastError('Pick a merchant')
+      if (!recordId && kind !== 'merchant') return toastError(`Pick a ${kind}`)
       await add.mutateAsync({
         collection_id: collection.id,
         merchant_store_id: merchantId,
@@ -77,39 +81,50 @@ export function CollectionItemsPanel({
     },
   })
 
-  const merchantOf = ({ merchant_store_id: id }: MerchandisingCollectionItem) =>
-    merchants.find((merchant) => merchant.value === id)?.label ?? <ShortId id={id} />
+  const [typed, setTyped] = useState('')
+  const merchantId = form.watch('merchantId')
+  const choices = useQuery(collectionChoicesQuery(kind, merchantId, useDebouncedValue(typed).trim()))
+  /** What a further search may no longer find. */
+  const [picked, setPicked] = useState<SelectOption[]>([])
+  const options = [...picked, ...(choices.data ?? []).filter(({ value }) => value !== picked[0]?.value)]
+  const merchantOf = ({ merchant_name }: MerchandisingCollectionItem) => merchant_name
   const columns: DataListColumn<MerchandisingCollectionItem>[] = [
     { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantOf },
-    {
-      key: 'record',
-      header: wordsOf(kind),
-      cell: (item) => <ShortId id={item.product_id ?? item.promotion_id} />,
-    },
+    { key: 'record', header: wordsOf(kind), cell: ({ record_name }) => record_name },
     { key: 'sort', header: 'Sort', mobile: 'hidden', numeric: true, cell: (item) => item.sort_order },
   ]
-  const idLabel = kind === 'product' ? 'Product ID' : 'Promotion ID'
 
   return (
     <section className="flex flex-col gap-3 rounded-lg bg-canvas p-3">
       <h4 className="font-semibold text-ink">Items</h4>
       <Form form={form} className="flex-row flex-wrap gap-2">
-        <SelectField
+        <SearchableSelectField
           form={form}
           name="merchantId"
           label="Merchant"
           hideLabel
           className="grow basis-48"
-          options={[{ value: '', label: 'Select merchant…' }, ...merchants]}
+          placeholder="Select merchant…"
+          options={merchants}
+          onValueChange={() => {
+            form.setValue('recordId', '')
+            setPicked([])
+          }}
         />
         {kind !== 'merchant' && (
-          <TextField
+          <SearchableSelectField
             form={form}
             name="recordId"
-            label={idLabel}
+            label={wordsOf(kind)}
             hideLabel
-            placeholder={idLabel}
             className="grow basis-48"
+            placeholder={`Select ${kind}…`}
+            emptyText={`This merchant has no such ${kind}.`}
+            disabled={!merchantId}
+            options={options}
+            onValueChange={(id) => setPicked(options.filter(({ value }) => value === id))}
+            onSearch={setTyped}
+            loading={choices.isFetching}
           />
         )}
         <NumberField

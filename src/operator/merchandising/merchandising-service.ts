@@ -14,7 +14,8 @@ export interface CollectionBody extends Body<Row<'marketplace_collections'>> {
   rules: { auto_kind?: 'newest' | 'best_selling'; limit?: number; lookback_days?: number }
 }
 export type MerchandisingCollection = CollectionBody & { id: string; item_count: number }
-export type MerchandisingCollectionItem = Row<'marketplace_collection_items'>
+type ItemRow = Row<'marketplace_collection_items'>
+export type MerchandisingCollectionItem = ItemRow & { merchant_name: string; record_name: string | null }
 export type PromotionBody = Body<MarketplacePromotion>
 
 const COLLECTIONS = ['operator', 'collections']
@@ -30,8 +31,7 @@ export async function updateMerchandisingCollection(id: string, changes: Partial
   return callMerchandising('update_collection', { id, collection: { ...stored, ...changes } })
 }
 export const deleteMerchandisingCollection = (id: string) => callMerchandising('delete_collection', { id })
-export const addCollectionItem = (item: Body<MerchandisingCollectionItem>) =>
-  callMerchandising('add_collection_item', { item })
+export const addCollectionItem = (item: Body<ItemRow>) => callMerchandising('add_collection_item', { item })
 export const removeCollectionItem = (id: string) => callMerchandising('remove_collection_item', { id })
 
 export const createMarketplacePromotion = (promo: PromotionBody) =>
@@ -71,6 +71,24 @@ export const collectionsQuery = queryOptions({
 
 export const collectionMembersQuery = (id: string) =>
   queryOptions({ queryKey: [...COLLECTIONS, id], staleTime: 0, queryFn: () => listCollectionMembers(id) })
+
+/** The merchant's products or promotions whose names hold the text. */
+export const collectionChoicesQuery = (
+  kind: CollectionBody['placement_kind'],
+  merchant_store_id: string,
+  search: string,
+) =>
+  queryOptions({
+    queryKey: ['operator', 'collection-choices', kind, merchant_store_id, search],
+    enabled: kind !== 'merchant' && merchant_store_id !== '',
+    queryFn: async () => {
+      const { records } = await callMerchandising<{ records: { id: string; name: string }[] }>(
+        'find_collection_items',
+        { kind, merchant_store_id, search },
+      )
+      return records.map(({ id, name }) => ({ value: id, label: name }))
+    },
+  })
 
 export const marketplacePromotionsQuery = queryOptions({
   queryKey: PROMOTIONS,

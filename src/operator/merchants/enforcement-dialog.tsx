@@ -1,9 +1,19 @@
+import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import { TextareaField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { MERCHANT_KEYS, type Merchant, rejectMerchant, suspendMerchant } from './merchants-service'
+import { Notice } from '@/ui/notice'
+import { withCurrency } from '../payouts/payout-text'
+import {
+  MERCHANT_KEYS,
+  type Merchant,
+  openBusinessQuery,
+  rejectMerchant,
+  suspendMerchant,
+} from './merchants-service'
 
 const ACTIONS = {
   suspend: {
@@ -11,7 +21,8 @@ const ACTIONS = {
     verb: 'Suspend',
     pending: 'Suspending…',
     done: 'Merchant suspended',
-    effect: (name: string) => `This deactivates ${name}. Storefront and API access will be blocked.`,
+    effect: (name: string) =>
+      `${name} goes off the storefront and loses its API access. Its staff are locked out of till and back office at once, also where they are at work now. You can reactivate it later.`,
   },
   reject: {
     run: rejectMerchant,
@@ -19,7 +30,7 @@ const ACTIONS = {
     pending: 'Rejecting…',
     done: 'Merchant rejected',
     effect: (name: string) =>
-      `This declines ${name}. They are removed from the storefront. You can reactivate later if needed.`,
+      `This declines ${name}. They are removed from the storefront, and their staff are locked out of till and back office at once. You can reactivate later if needed.`,
   },
 }
 
@@ -46,6 +57,15 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
   })
   const form = useZodForm({ schema, defaultValues: { reason: draft }, onSubmit: enforce.mutateAsync })
   const reason = form.watch('reason')
+  const open = useQuery(openBusinessQuery(store.id)).data
+  const left =
+    open &&
+    [
+      open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
+      ...open.owed.map(
+        ({ currency, amount }) => `${withCurrency(amount, currency)} still owed to the merchant`,
+      ),
+    ].filter(Boolean)
   return (
     <FormDialog
       form={form}
@@ -58,6 +78,11 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
       guarded={form.isSubmitting}
       onClose={() => onClose(reason)}
     >
+      {left && left.length > 0 && (
+        <Notice tone="warning" title="This merchant has open business">
+          {`${left.join(', and ')}. The merchant is told so, too.`}
+        </Notice>
+      )}
       <TextareaField
         form={form}
         name="reason"

@@ -50,6 +50,14 @@ async function getMerchant(id: string): Promise<Merchant | null> {
 export const merchantQuery = (storeId: string) =>
   queryOptions({ queryKey: ['operator', 'merchants', storeId], queryFn: () => getMerchant(storeId) })
 
+/** What a store leaves open if it is closed now. */
+export const openBusinessQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: ['operator', 'merchants', storeId, 'open-business'],
+    queryFn: async () => unwrap(await backendClient.rpc('merchant_open_business', { p_store_id: storeId })),
+    staleTime: 0,
+  })
+
 /** Never throws: a slow or failing cache doesn't undo an operator's decision. */
 export async function bustMarketplaceAggregate(): Promise<void> {
   try {

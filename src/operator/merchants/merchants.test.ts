@@ -49,13 +49,27 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
   }
   expect(await seen()).toEqual(['Dodgy', 1])
 
+  await sql(
+    `insert into online_orders (store_id, order_number, total_amount, payment_status) values ($1, 'DODGY-1', 5, 'paid')`,
+    id,
+  )
+  await sql(
+    `insert into marketplace_payouts (merchant_store_id, period_start, period_end, net_payout, currency)
+     values ($1, now(), now(), 1200, 'KES')`,
+    id,
+  )
   await service.suspendMerchant(id, 'Counterfeits')
   await service.suspendMerchant(id, 'Counterfeits')
   expect(await seen()).toEqual([null, 0])
   await expect(order(id)).rejects.toThrow('This store is not available.')
   expect(await auditOf(id)).toEqual([{ action: 'SUSPEND_STORE', payload: { reason: 'Counterfeits' } }])
   expect(await mailsAbout('Dodgy')).toMatchObject([
-    { to: expect.stringMatching(/^dodgy-/), text: expect.stringContaining('Reason: Counterfeits') },
+    {
+      to: expect.stringMatching(/^dodgy-/),
+      text: expect.stringMatching(
+        /till or back office.*shipped: 1\. We still owe you KES 1,200\.00\..*Counterfeits/s,
+      ),
+    },
   ])
 
   await service.reactivateMerchant(id)

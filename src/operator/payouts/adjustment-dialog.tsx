@@ -2,9 +2,10 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { newId } from '@/foundation/runtime/new-id'
-import { NumberField, TextareaField, TextField } from '@/shared/forms/fields'
+import { NumberField, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { useStoreOptions } from '../use-store-options'
 import { createPayoutAdjustment, PAYOUT_KEYS } from './payouts-service'
 
 const schema = z.object({
@@ -21,6 +22,7 @@ const BLANK = { merchant_store_id: '', net_payout: 0, currency: 'KES', reason: '
 
 /** Stays mounted while it is closed, so that the next opening shows what was typed. */
 export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const { options, choices, isLoading } = useStoreOptions()
   const [id, setId] = useState(newId)
   const adjust = useAppMutation({
     mutationFn: (typed: z.output<typeof schema>) => createPayoutAdjustment({ id, ...typed }),
@@ -50,12 +52,18 @@ export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: ()
       guarded={false}
       onClose={onClose}
     >
-      <TextField
+      <SearchableSelectField
         form={form}
         name="merchant_store_id"
-        label="Merchant ID"
-        placeholder="store UUID"
-        inputClassName="font-mono"
+        label="Merchant"
+        placeholder="Select merchant…"
+        searchPlaceholder="Search merchants…"
+        options={choices}
+        loading={isLoading}
+        onValueChange={(id) => {
+          const merchant = options.find((one) => one.id === id)
+          if (merchant) form.setValue('currency', merchant.currency)
+        }}
       />
       <div className="grid grid-cols-2 gap-4">
         <NumberField form={form} name="net_payout" label="Net amount" digits={2} step={0.01} />

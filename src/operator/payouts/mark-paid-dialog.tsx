@@ -3,7 +3,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { merchantOf, withCurrency } from './payout-text'
+import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
 const schema = z.object({ reference: z.string().trim() })
@@ -21,7 +21,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
     <FormDialog
       form={form}
       title="Mark payout paid"
-      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${merchantOf(payout)}.`}
+      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}.`}
       submitLabel="Mark paid"
       pendingLabel="Saving…"
       submitDisabled={!form.watch('reference').trim()}

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -299,12 +300,6 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
 
 test.each([
   ['refund', 740, { 1105: 740, 4001: 1000, 4004: 200, 6017: 60 }, {}],
-  [
-    'store_credit',
-    925,
-    { 1105: 925, 2300: 200, 4001: 1000, 4004: 200, 6017: 75 },
-    { 1105: 185, 2300: 200, 6017: 15 },
-  ],
   ['penalty', 725, { 1105: 725, 4001: 1000, 6010: 200, 6017: 75 }, { 1105: -200, 6010: 200 }],
   ['release_to_seller', 925, { 1105: 925, 4001: 1000, 6017: 75 }, {}],
 ] as const)('an order dispute decided by %s pays out %d', async (remedy, net, books, afterRefund) => {
@@ -317,6 +312,7 @@ test.each([
   )
   await setDisputeStatus(id, 'under_review')
   await expect(adjudicateDispute(id, 'refund', 1000.01)).rejects.toThrow('at most the total')
+  await expect(adjudicateDispute(id, 'store_credit', 200)).rejects.toThrow('No checkout takes store credit')
   await adjudicateDispute(id, remedy, 200)
   await expect(adjudicateDispute(id, remedy, 200)).rejects.toThrow('This dispute is closed.')
   await expect(setDisputeStatus(id, 'awaiting_buyer')).rejects.toThrow('This dispute is closed.')
@@ -327,7 +323,7 @@ test.each([
   expect(await seller.books()).toEqual({ 4001: 1000, 4004: 1000, ...afterRefund })
 })
 
-test('a seller is mailed when a dispute needs their answer, and what was decided', async () => {
+test('a seller is mailed when a dispute needs their answer, and both sides what was decided', async () => {
   const { adjudicateDispute, setDisputeStatus } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
   await sql(`update stores set store_name = 'Clay House' where id = $1`, seller.id)
@@ -348,6 +344,11 @@ test('a seller is mailed when a dispute needs their answer, and what was decided
       expect.objectContaining({ text: expect.stringMatching(/a penalty of .*200/) }),
     ]),
   )
+  const toBuyer = backend.mails.filter(({ text }) => text?.includes('the dispute over it'))
+  expect(toBuyer.at(-1)).toMatchObject({
+    to: 'wanjiru@buyer.test',
+    text: expect.stringMatching(/Clay House.*You get no money back/s),
+  })
 })
 
 /** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */
@@ -476,4 +477,43 @@ test('saving one branding page keeps the keys of the other', async () => {
     marketplace_name: 'Soko',
     storefront_tagline: '',
   })
+})
+
+test('an operator reads what it takes to ship or refund an order, but no order of a store alone', async () => {
+  const { marketplaceOrderQuery } = await import('../orders/marketplace-order-service')
+  const details = (id: string) => new QueryClient().fetchQuery(marketplaceOrderQuery(id))
+  const seller = await openSeller(1000)
+  const [order = ''] = await buyFrom([seller])
+  await sql(
+    `update online_orders set shipping_address = '{"line1": "Kimathi Street 4"}' where id = $1`,
+    order,
+  )
+  expect(await details(order)).toMatchObject({
+    ...{ merchant_name: 'Duka', customer_email: 'wanjiru@buyer.test', total_amount: 1000, currency: 'KES' },
+    ...{ payment_reference: expect.any(String), shipping_address: { line1: 'Kimathi Street 4' } },
+    items: [{ product_name: 'Kikoi', sku: 'K', quantity: 1 }],
+  })
+  const own = await value(
+    `insert into online_orders (store_id, order_number, total_amount) values ($1, 'OWN-1', 5) returning id`,
+    seller.id,
+  )
+  expect(await details(own)).toBeNull()
+})
+
+test('a payout is found by its merchant, on whatever page it is', async () => {
+  const [early, late] = [await openSeller(100), await openSeller(100)]
+  await sql(`update stores set store_name = 'Early Bird' where id = $1`, early.id)
+  for (const seller of [early, late]) {
+    await buyFrom([seller])
+    await payouts.runPayoutCycle()
+  }
+  const list = (search: string, from = 0) =>
+    new QueryClient().fetchQuery(
+      payouts.payoutsQuery({ filters: { status: 'pending', search }, sort: null, from, to: from }),
+    )
+  const newest = await list('')
+  expect(newest.rows).toMatchObject([{ merchant_store_id: late.id, merchant_name: 'Duka' }])
+  expect(newest.total).toBeGreaterThan(1)
+  expect((await list('', 1)).rows).toMatchObject([{ merchant_name: 'Early Bird' }])
+  expect(await list('early b')).toMatchObject({ total: 1, rows: [{ merchant_store_id: early.id }] })
 })

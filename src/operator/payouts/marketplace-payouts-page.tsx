@@ -1,11 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
-import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { PayoutStatusBadge } from '@/shared/marketplace/payout-status-badge'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Button } from '@/ui/button'
@@ -15,10 +14,11 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { SearchField } from '@/ui/search-field'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { PagedRows } from '../filters/paged-rows'
 import { AdjustmentDialog } from './adjustment-dialog'
 import { MarkPaidDialog } from './mark-paid-dialog'
 import { OrderSplitsDialog } from './order-splits-dialog'
-import { merchantOf, periodOf, withCurrency } from './payout-text'
+import { periodOf, withCurrency } from './payout-text'
 import {
   type MarketplacePayout,
   PAYOUT_KEYS,
@@ -36,12 +36,16 @@ const STATUSES = [
   { value: 'failed', label: 'Failed' },
 ] as const
 
+const PAYOUT_PAGE_SIZE = 50
+
+const merchantOf = (payout: MarketplacePayout) => payout.merchant_name
+
 const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
   {
     key: 'merchant',
     header: 'Merchant',
     mobile: 'hidden',
-    className: 'font-mono text-ink',
+    className: 'text-ink',
     cell: merchantOf,
   },
   { key: 'period', header: 'Period', mobile: 'hidden', cell: (row) => periodOf(row, zone) },
@@ -77,19 +81,13 @@ export default function MarketplacePayoutsPage() {
   const zone = useStoreTimezone()
   const list = useListState<{ status: PayoutStatus | ''; search: string }>({
     filters: { status: '', search: '' },
+    pageSize: PAYOUT_PAGE_SIZE,
   })
   const { status, search } = list.filters
+  const query = usePagedQuery(list, payoutsQuery)
   const [isAdjusting, setAdjusting] = useState(false)
   const [marking, setMarking] = useState<MarketplacePayout | null>(null)
   const [opened, setOpened] = useState<MarketplacePayout | null>(null)
-  const matches = (row: MarketplacePayout) =>
-    [row.merchant_store_id, row.currency, row.status].some((text) =>
-      text.toLowerCase().includes(search.trim().toLowerCase()),
-    )
-  const query = useQuery({
-    ...payoutsQuery(status),
-    select: ({ rows, total }) => ({ rows: rows.filter(matches), total }),
-  })
   const { confirm, dialog } = useConfirmDialog()
   const cycle = useAppMutation({
     mutationFn: runPayoutCycle,
@@ -139,11 +137,12 @@ export default function MarketplacePayoutsPage() {
           onValueChange={(status) => list.setFilters({ status })}
         />
       </Toolbar>
-      <QueryState
+      <PagedRows
         query={query}
-        errorTitle="Failed to load payouts"
+        list={list}
+        label="payouts"
         empty={
-          search.trim() ? (
+          list.isFiltered ? (
             <EmptyState
               icon={<Wallet />}
               title="No matching payouts"
@@ -158,30 +157,27 @@ export default function MarketplacePayoutsPage() {
           )
         }
       >
-        {({ rows, total }) => (
-          <div>
-            <p className="mb-2 text-ink-soft text-sm tabular-nums">{`Showing ${rows.length} of ${total} ${plural(total, 'payout')}`}</p>
-            <ResponsiveDataList
-              label="Payouts"
-              items={rows}
-              columns={columnsIn(zone)}
-              rowKey={(row) => row.id}
-              primary={(row) => <span className="font-mono">{merchantOf(row)}</span>}
-              secondary={(row) => periodOf(row, zone)}
-              trailing={(row) => <PayoutStatusBadge status={row.status} />}
-              actionsHeader="Actions"
-              actions={(row) =>
-                row.status === 'pending' && (
-                  <Button size="sm" onClick={() => setMarking(row)}>
-                    Mark paid
-                  </Button>
-                )
-              }
-              onRowClick={setOpened}
-            />
-          </div>
+        {(rows) => (
+          <ResponsiveDataList
+            label="Payouts"
+            items={rows}
+            columns={columnsIn(zone)}
+            rowKey={(row) => row.id}
+            primary={merchantOf}
+            secondary={(row) => periodOf(row, zone)}
+            trailing={(row) => <PayoutStatusBadge status={row.status} />}
+            actionsHeader="Actions"
+            actions={(row) =>
+              row.status === 'pending' && (
+                <Button size="sm" onClick={() => setMarking(row)}>
+                  Mark paid
+                </Button>
+              )
+            }
+            onRowClick={setOpened}
+          />
         )}
-      </QueryState>
+      </PagedRows>
       <AdjustmentDialog open={isAdjusting} onClose={() => setAdjusting(false)} />
       {marking && <MarkPaidDialog payout={marking} onClose={() => setMarking(null)} />}
       {opened && <OrderSplitsDialog payout={opened} onClose={() => setOpened(null)} />}

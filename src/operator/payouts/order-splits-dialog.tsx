@@ -7,7 +7,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { formatPlainAmount } from '../statistics/format-amounts'
-import { merchantOf, periodOf, withCurrency } from './payout-text'
+import { periodOf, withCurrency } from './payout-text'
 import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
 
 type Split = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
@@ -45,7 +45,7 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
   return (
     <Dialog
       title="Order splits"
-      description={`Merchant ${merchantOf(payout)} · ${periodOf(payout, zone)}`}
+      description={`Merchant ${payout.merchant_name} · ${periodOf(payout, zone)}`}
       size="xl"
       footer={<Button onClick={onClose}>Close</Button>}
       onClose={onClose}

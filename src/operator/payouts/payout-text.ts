@@ -2,8 +2,6 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatPlainAmount } from '../statistics/format-amounts'
 import type { MarketplacePayout } from './payouts-service'
 
-export const merchantOf = (payout: MarketplacePayout) => payout.merchant_store_id.slice(0, 8)
-
 export const periodOf = (payout: MarketplacePayout, zone: string) =>
   `${formatStoreDate(payout.period_start, zone)} → ${formatStoreDate(payout.period_end, zone)}`
 

@@ -1,25 +1,25 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
-import type { Row } from '@/foundation/backend/records'
-import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { unwrap } from '@/foundation/backend/unwrap'
 
-export type MarketplacePayout = Row<'marketplace_payouts'>
+export type MarketplacePayout = Awaited<ReturnType<typeof listPayouts>>['rows'][number]
 export type PayoutStatus = MarketplacePayout['status']
 
 export const PAYOUT_KEYS = [['operator', 'payouts']]
 
-const LISTED_PAYOUTS = 50
-
-async function listPayouts(status: PayoutStatus | '') {
-  const all = backendClient.from('marketplace_payouts').select('*', { count: 'exact' })
-  const matching = status ? all.eq('status', status) : all
-  return unwrapPage(
-    await matching.order('created_at', { ascending: false }).order('id').limit(LISTED_PAYOUTS),
+const listPayouts = async ({ filters, from, to }: PageRequest<{ status: string; search: string }>) =>
+  unwrap(
+    await backendClient.rpc('list_marketplace_payouts', {
+      p_from: from,
+      p_to: to,
+      p_status: filters.status || null,
+      p_search: filters.search,
+    }),
   )
-}
 
-export const payoutsQuery = (status: PayoutStatus | '') =>
-  queryOptions({ queryKey: ['operator', 'payouts', status], queryFn: () => listPayouts(status) })
+export const payoutsQuery = (request: PageRequest<{ status: string; search: string }>) =>
+  queryOptions({ queryKey: ['operator', 'payouts', request], queryFn: () => listPayouts(request) })
 
 /** Runs from the end of the last cycle until now. */
 export async function runPayoutCycle() {

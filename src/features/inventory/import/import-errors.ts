@@ -39,8 +39,9 @@ export function explainImportError(error: unknown, sku: string): string {
   return message || text || 'Unknown error'
 }
 
-const csvFile = (name: string, rows: string[][]) =>
-  new File([toCsv(rows)], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
+/** With the delimiter of the merchant's own file, so that the same spreadsheet opens it. */
+const csvFile = (name: string, rows: string[][], { delimiter }: ImportFile) =>
+  new File([toCsv(rows, delimiter)], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
 
 /** A row as it was read, with a cell under every header. */
 const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
@@ -54,11 +55,28 @@ interface FailedRows {
   groups: ReadonlyMap<string, string>
 }
 
+/** The rows of products that the failed sizes name as their parents, and that no size has made yet. */
+function parentRows({ file, failures, mappings, groups }: FailedRows): number[] {
+  const columnOf = (target: string) =>
+    file.headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
+  const [sku, group] = [columnOf('sku'), columnOf('product_group')]
+  const textOf = (cells: readonly string[] | undefined, column: number) =>
+    cells?.[column]?.trim().toLowerCase() ?? ''
+  const failed = new Set(failures.map(({ row }) => row))
+  const sought = new Set(failures.map(({ row }) => textOf(file.rows[row - 1], group)))
+  for (const known of ['', ...groups.keys()]) sought.delete(known)
+  return file.rows.flatMap((cells, index) => {
+    const isParent = !textOf(cells, group) && sought.has(textOf(cells, sku))
+    return isParent && !failed.has(index + 1) ? index + 1 : []
+  })
+}
+
 /**
  * The failed rows, each with its reason at the end: once corrected, the file can be imported as it is. Its groups go by
  * the ids of their products, as in an export, so that the rows join them.
  */
-export function errorCsvFile({ file, failures, mappings, groups }: FailedRows): File {
+export function errorCsvFile(failedRows: FailedRows): File {
+  const { file, failures, mappings, groups } = failedRows
   const group = mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField
   const column = group ? file.headers.indexOf(group) : -1
   // In a column that holds the names too, the ids would rename the products.
@@ -70,10 +88,12 @@ export function errorCsvFile({ file, failures, mappings, groups }: FailedRows): 
       ? [...read, idOr(read[column])]
       : read.map((cell, at) => (at === column ? idOr(cell) : cell))
   }
-  return csvFile('import-errors', [
+  const report = [
     [...file.headers, ...(isShared ? ['Product Group'] : []), 'error_reason'],
+    ...parentRows(failedRows).map((row) => [...cells(row), '']),
     ...failures.map(({ row, reason }) => [...cells(row), reason]),
-  ])
+  ]
+  return csvFile('import-errors', report, file)
 }
 
 export const downloadErrorCsv = (failed: FailedRows) => saveFile(errorCsvFile(failed))
@@ -85,4 +105,4 @@ export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
 }
 
 export const downloadRows = (file: ImportFile, rows: readonly number[]) =>
-  saveFile(csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))]))
+  saveFile(csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))], file))

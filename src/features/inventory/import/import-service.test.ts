@@ -352,6 +352,23 @@ describe('rows that continue a product', () => {
       'HOOD-B Hoodie / Blue',
     ])
   })
+
+  test('come back with that row when they fail, in a file like the one that came', async () => {
+    const run = await read(
+      [
+        'SKU;Name;Category;Price;Cost;Stock;Parent',
+        'HOOD;Hoodie;Bakery;;;;',
+        'HOOD-R;Hoodie - Red;;45,50;;1;HOOD',
+      ].join('\n'),
+    )
+    const { failures } = await service.runImport(run)
+    const report = await errorCsvFile({ ...run, failures }).text()
+    expect(await service.runImport(await read(report.replace('45,50;;', '45,50;20;')))).toMatchObject({
+      imported: 1,
+      failures: [],
+    })
+    expect(await variants()).toMatchObject([{ name: 'Hoodie / Red', price: 45.5 }])
+  })
 })
 
 describe('a file about goods that are there', () => {

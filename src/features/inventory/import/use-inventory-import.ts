@@ -13,11 +13,13 @@ import {
   isBlocking,
   validateMapping,
 } from './columns/column-mapping'
+import { completeExport } from './columns/shop-exports'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
 import type { ImportFailure } from './import-errors'
 import { bySku, type ConflictAction, conflictsOf, defaultAction, type PlannedRow } from './import-plan'
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
+import type { DecimalMark } from './rows/loose-number'
 import type { KnownDetails } from './rows/row-changes'
 import type { RowFixes } from './rows/row-record'
 
@@ -144,15 +146,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         readTextFile(chosen),
         getCustomFieldsForEntity(storeId, 'products').catch(() => []),
       ])
-      const read = { ...parseCsvText(text), filename: chosen.name }
+      const read = completeExport({ ...parseCsvText(text), filename: chosen.name })
       if (read.headers.length === 0) {
         notifyWarning('Invalid file format. Please upload a CSV file with headers.')
-        return
-      }
-      if (read.headers.length === 1 && /[;\t]/.test(read.headers.join())) {
-        notifyWarning(
-          'This file has semicolons or tabs between its columns. Save it with commas between them, and a point before the decimals.',
-        )
         return
       }
       setState({
@@ -282,6 +278,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     goTo: (step: ImportStep) => change({ step }),
     mapColumn: (target: ImportTarget, header: string) => {
       if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
+    },
+    readDecimals: (decimalMark: DecimalMark) => {
+      if (file) change({ file: { ...file, decimalMark }, issues: [] })
     },
     select: (chosen: ReadonlySet<number>) => change({ selection: chosen }),
     selectAll: () => change({ selection: everyRow(file) }),

@@ -21,7 +21,7 @@ import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { RequestDialog } from './request-dialog'
 import { RequestStatusBadge } from './request-status-badge'
-import type { SupportTicket } from './support-service'
+import type { SupportRequests, SupportTicket } from './support-service'
 
 export const REQUESTS_LOAD_ERROR = 'Could not load your support requests.'
 
@@ -37,7 +37,7 @@ export function RequestsTab({
   query,
   onNewRequest,
 }: {
-  query: UseQueryResult<SupportTicket[]>
+  query: UseQueryResult<SupportRequests>
   onNewRequest: () => void
 }) {
   const platformName = usePlatformDisplayName()
@@ -47,7 +47,7 @@ export function RequestsTab({
 
   const { search, status } = list.filters
   const sought = search.trim().toLowerCase()
-  const matches = (query.data ?? []).filter(
+  const matches = (query.data?.tickets ?? []).filter(
     (ticket) =>
       (status === 'all' || ticket.status === status) &&
       [ticket.subject, ticket.frappe_ticket_id].some((text) => text.toLowerCase().includes(sought)),
@@ -85,12 +85,16 @@ export function RequestsTab({
       <QueryState
         query={query}
         errorTitle={REQUESTS_LOAD_ERROR}
+        isEmpty={query.data?.tickets.length === 0}
         empty={
           <EmptyState
             icon={<LifeBuoy />}
             title="No support requests yet"
-            description="When you need a hand, raise a request and our team will pick it up."
-            action={<Button onClick={onNewRequest}>New request</Button>}
+            description={
+              query.data?.is_read &&
+              'When you need a hand, raise a request. It goes to our support team, who answer you by email.'
+            }
+            action={query.data?.is_read && <Button onClick={onNewRequest}>New request</Button>}
           />
         }
       >

@@ -3,6 +3,7 @@ import { Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { toastError } from '@/ui/toast'
 import { SectionHeading } from '../section-heading'
@@ -21,6 +22,8 @@ export function SupportSection() {
   const [tab, setTab] = useState('requests')
   const [isWriting, setIsWriting] = useState(false)
 
+  const isUnread = tickets.data?.is_read === false
+
   const refresh = async () => {
     if ((await tickets.refetch()).isError) toastError(REQUESTS_LOAD_ERROR)
   }
@@ -35,12 +38,17 @@ export function SupportSection() {
             <Button icon={<RefreshCw />} busy={tickets.isRefetching} onClick={refresh}>
               Refresh
             </Button>
-            <Button variant="primary" icon={<Plus />} onClick={() => setIsWriting(true)}>
+            <Button variant="primary" icon={<Plus />} disabled={isUnread} onClick={() => setIsWriting(true)}>
               New request
             </Button>
           </>
         }
       />
+      {isUnread && (
+        <Notice tone="warning" title="Nobody reads support requests yet">
+          Whoever runs this installation has to set a support address first.
+        </Notice>
+      )}
       <Tabs label="Support" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="requests" keepsContents>
           <RequestsTab query={tickets} onNewRequest={() => setIsWriting(true)} />

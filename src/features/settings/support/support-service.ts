@@ -14,6 +14,12 @@ export interface SupportTicket {
   updated_at: string
 }
 
+export interface SupportRequests {
+  tickets: SupportTicket[]
+  /** Whether there is an address that requests go to. */
+  is_read: boolean
+}
+
 interface SupportTicketMessage {
   id: string
   /** "Sent" was written by support. */
@@ -36,7 +42,7 @@ const call = <Answer>(storeId: string, action: string, fields?: object) =>
 export const supportTicketsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'support-tickets'],
-    queryFn: async () => (await call<{ tickets: SupportTicket[] }>(storeId, 'list')).tickets,
+    queryFn: () => call<SupportRequests>(storeId, 'list'),
     refetchOnMount: 'always',
   })
 

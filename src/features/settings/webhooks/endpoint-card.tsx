@@ -31,6 +31,7 @@ function EndpointDetails({ endpoint }: { endpoint: WebhookEndpoint }) {
   const stats = useQuery(deliveryStatsQuery(endpoint.store_id, endpoint.id))
   return (
     <div className="mt-3 flex flex-col gap-3 border-line-soft border-t pt-3">
+      <p className="text-ink-soft text-xs">Deliveries in the last 30 days</p>
       <QueryState query={stats} loading={<Skeleton className="h-11" />}>
         {(figures) => (
           <dl className="grid max-w-md grid-cols-3 gap-4">

@@ -69,7 +69,7 @@ export function IncidentEditor({ initial, onSave, onCancel }: IncidentEditorProp
           busy={form.isSubmitting}
           disabled={!form.watch('title').trim()}
         >
-          {form.isSubmitting ? 'Saving…' : 'Save & notify subscribers'}
+          {form.isSubmitting ? 'Saving…' : 'Save'}
         </Button>
       </div>
     </Form>

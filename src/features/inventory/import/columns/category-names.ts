@@ -31,6 +31,11 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
   const known = new Map<string, Category | null>()
 
   const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
+  /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
+  const onPath = (text: string) => {
+    const parts = text.split(/[>/|,]/)
+    return parts.length > 1 ? parts.map(named).findLast(Boolean) : null
+  }
   const meant = (text: string) => {
     const words = wordsOf(text)
     if (!words.trim()) return null
@@ -44,7 +49,7 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     find(text: string): Category | null {
       let category = known.get(text)
       if (category === undefined) {
-        category = named(text) ?? meant(text)
+        category = named(text) ?? onPath(text) ?? meant(text)
         known.set(text, category)
       }
       return category

@@ -1,11 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import {
-  buildInitialMappings,
-  type ColumnMapping,
-  findMatchingHeader,
-  isBlocking,
-  validateMapping,
-} from './column-mapping.ts'
+import { buildInitialMappings, type ColumnMapping, isBlocking, validateMapping } from './column-mapping.ts'
 import { IMPORT_TARGET_FIELDS, type ImportFile } from './target-fields.ts'
 
 const LABELS = IMPORT_TARGET_FIELDS.map(({ label }) => label)
@@ -39,13 +33,14 @@ describe('finding columns', () => {
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
-    [['Weight (kg)', 'Net weight'], { weight_grams: 'Net weight' }],
+    [['Weight (kg)', 'Net weight'], { weight_grams: 'Weight (kg)' }],
   ])('%j', (headers, expected) => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
   test('every field has its own label', () => {
-    for (const { key, label } of IMPORT_TARGET_FIELDS) expect(findMatchingHeader(key, LABELS)).toBe(label)
+    const own = IMPORT_TARGET_FIELDS.map(({ key, label }) => [key, label])
+    expect(taken(buildInitialMappings(file(LABELS), []))).toEqual(Object.fromEntries(own))
   })
 
   test("the store's own fields are found by their names, and samples come with them", () => {

@@ -1,6 +1,9 @@
+import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { pictureAddressesIn } from '@/services/media/picture-addresses'
+import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '../rows/loose-number'
-import { HEADER_SYNONYMS } from './header-synonyms'
+import { numbersOf } from './number-columns'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportDataType,
@@ -18,6 +21,8 @@ export interface ColumnMapping {
   dataType: ImportDataType
   /** The column's first text. */
   sampleValue?: string
+  /** Proposed for a header that only resembles the field's names. */
+  isGuess?: boolean
 }
 
 export interface ImportIssue {
@@ -43,56 +48,100 @@ const ONLINE_MATCH_FIELDS = new Set<ImportField>([
 const ONLINE_HEADER_PATTERN =
   /seo|meta|online|web\b|store|ecommerce|search|keyword|tag|published|visible|google|facebook|fb |taxonomy/
 
-/** A column in kilograms would be read as grams. */
-const OTHER_WEIGHT_UNIT = /kg|kilo|\blb|pound|\boz|ounce/
+/** Headings that resemble a field's names and hold something else. */
+const OTHER_HEADER =
+  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option \d+ (name|linked)|variation \d+|field type|compare at|included item) /
 
 const plain = (text: string) => text.trim().toLowerCase()
-
-/** Normalizes a header to singular words, surrounded by spaces. */
-const words = (text: string) =>
-  ` ${plain(text)
-    .replaceAll('#', ' no ')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
-    .replace(/ies\b/g, 'y')
-    .replace(/(?<=[^s])s\b/g, '')} `
 
 /** Headers that match one field exactly; fuzzy matching never assigns them to another. */
 const EXACT_NAMES = new Map<string, Set<ImportField>>()
 for (const { key, label } of IMPORT_TARGET_FIELDS) {
-  for (const name of [label, ...HEADER_SYNONYMS[key]].map(words)) {
+  for (const name of [label, ...COLUMN_NAMES[key]].map(headerWords)) {
     EXACT_NAMES.set(name, new Set(EXACT_NAMES.get(name)).add(key))
   }
 }
 
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
-  const [held, sought] = [words(header), words(synonym)]
+  const [held, sought] = [headerWords(header), headerWords(synonym)]
   return held.trim() !== '' && (held.includes(sought) || sought.includes(held))
 }
 
 function mayTake(field: ImportField, header: string): boolean {
-  const owners = EXACT_NAMES.get(words(header))
-  if (owners && !owners.has(field)) return false
+  const words = headerWords(header)
+  const owners = EXACT_NAMES.get(words)
+  if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
-  if (field === 'weight_grams') return !OTHER_WEIGHT_UNIT.test(header)
+  if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
+  if (field === 'variant_name') return / (name|title|variant|option|size|colou?r) $/.test(words)
   return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
 }
 
-/** The best matching column for a field. */
-export function findMatchingHeader(field: ImportField, headers: readonly string[]): string | undefined {
+const CELLS_LOOKED_AT = 50
+
+/** The first texts of each column. */
+function samplesOf({ headers, rows }: ImportFile): string[][] {
+  return headers.map((_, column) => {
+    const texts: string[] = []
+    for (const cells of rows) {
+      const text = cells[column]?.trim()
+      if (text && texts.push(text) === CELLS_LOOKED_AT) break
+    }
+    return texts
+  })
+}
+
+const NUMBER_FIELDS = new Set<ImportField>(
+  IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
+)
+
+/** Whether a column's texts can be what the field holds. */
+function holds(field: ImportField, texts: readonly string[]): boolean {
+  if (texts.length === 0) return true
+  if (field === 'category_id') return !texts.every(isRowKind)
+  if (field === 'dimensions_cm') return texts.some((text) => /\d/.test(text))
+  const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
+  return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
+}
+
+interface Match {
+  header: string
+  isGuess: boolean
+}
+
+/** The best matching column for a field, by its name and by what it holds. */
+function findMatchingHeader(
+  field: ImportField,
+  headers: readonly string[],
+  samples: readonly string[][],
+): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
-  const synonyms = HEADER_SYNONYMS[field]
-  for (const synonym of [...synonyms, plain(label)]) {
-    const exact = headers.find((header) => plain(header) === synonym)
-    if (exact !== undefined) return exact
+  const synonyms: readonly string[] = COLUMN_NAMES[field]
+  const fitting = headers.filter((_, column) => holds(field, samples[column] ?? []))
+  const filled = headers.filter((header, column) => samples[column]?.length && fitting.includes(header))
+  const exactIn = (candidates: readonly string[]) => {
+    for (const name of [...synonyms, label]) {
+      const header =
+        candidates.find((one) => plain(one) === plain(name)) ??
+        candidates.find((one) => headerWords(one) === headerWords(name))
+      if (header !== undefined) return { header, isGuess: false }
+    }
+    return undefined
   }
+  const exact = exactIn(filled) ?? exactIn(fitting)
+  if (exact) return exact
+  const options = field === 'variant_name' ? filled.findLast(isOptionHeader) : undefined
+  if (options !== undefined) return { header: options, isGuess: false }
   for (const synonym of synonyms) {
-    const alike = headers.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
-    if (alike !== undefined) return alike
+    // "Tax ID" is no SKU.
+    if (synonym.length < 3) continue
+    const alike = fitting.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
+    if (alike !== undefined) return { header: alike, isGuess: true }
   }
-  return undefined
+  // Its rows are then refused one by one, with the text that is no number.
+  return NUMBER_FIELDS.has(field) ? exactIn(headers) : undefined
 }
 
 /** The first text in a column. */
@@ -106,14 +155,15 @@ export function buildInitialMappings(
   customFields: readonly CustomFieldDefinition[],
 ): ColumnMapping[] {
   const { headers } = file
-  const category = findMatchingHeader('category_id', headers)
+  const samples = samplesOf(file)
+  const category = findMatchingHeader('category_id', headers, samples)?.header
   const mapped = (sourceField = '') => ({
     sourceField,
     sampleValue: sourceField ? sampleValueFor(sourceField, file) : undefined,
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const header = findMatchingHeader(field.key, headers)
+      const { header, isGuess } = findMatchingHeader(field.key, headers, samples) ?? {}
       // "Group" matches both fields; mapped to both, it would merge each category into one product.
       const isCategory = field.key === 'product_group' && header === category
       return {
@@ -122,6 +172,7 @@ export function buildInitialMappings(
         label: field.label,
         required: 'required' in field,
         dataType: field.dataType,
+        ...(isGuess && !isCategory && { isGuess }),
       }
     }),
     ...customFields.map(
@@ -148,9 +199,56 @@ export function changeMapping(
           ...mapping,
           sourceField: header,
           sampleValue: header ? sampleValueFor(header, file) : undefined,
+          isGuess: false,
         }
       : mapping,
   )
+}
+
+/** What the chosen columns would lose, by field. */
+export function mappingWarnings(
+  file: ImportFile,
+  mappings: readonly ColumnMapping[],
+): ReadonlyMap<ImportTarget, string> {
+  const warnings = new Map<ImportTarget, string>()
+  const columns = new Map(
+    mappings.map(({ targetField, sourceField }) => [
+      targetField,
+      sourceField ? file.headers.indexOf(sourceField) : -1,
+    ]),
+  )
+  const cellOf = (cells: readonly string[], target: ImportTarget) =>
+    cells[columns.get(target) ?? -1]?.trim() ?? ''
+  const some = (target: ImportTarget) =>
+    file.rows.flatMap((cells) => cellOf(cells, target) || []).slice(0, CELLS_LOOKED_AT)
+
+  for (const { targetField, sourceField, dataType } of mappings) {
+    if (!sourceField || dataType !== 'number') continue
+    const texts = some(targetField)
+    if (texts.length > 0 && texts.every((text) => Number.isNaN(parseLooseNumber(text))))
+      warnings.set(targetField, 'This column holds no numbers.')
+  }
+  const price = headerWords(mappings.find(({ targetField }) => targetField === 'price')?.sourceField ?? '')
+  if (/ (sale|special|discount|offer|promo) /.test(price)) {
+    warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
+  }
+  const pictures = some('image')
+  if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
+    warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
+  }
+  if ((columns.get('variant_name') ?? -1) >= 0) {
+    const sizes = file.rows
+      .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
+      .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
+    const repeated = sizes.length - new Set(sizes).size
+    if (repeated > 0) {
+      warnings.set(
+        'variant_name',
+        `${formatCount(repeated, 'size has', 'sizes have')} the same name as another of the same product.`,
+      )
+    }
+  }
+  return warnings
 }
 
 /** Matches a whole code only, not part of a serial number. */
@@ -176,10 +274,12 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
  * `isKnownSku`, may leave their cost out, and a file of nothing else whole columns: they keep what they have.
  */
 export function validateMapping(
-  { headers, rows }: ImportFile,
+  file: ImportFile,
   mappings: readonly ColumnMapping[],
   isKnownSku: (sku: string) => boolean = () => false,
 ): ImportIssue[] {
+  const { headers, rows } = file
+  const numbers = numbersOf(file, mappings)
   const issues: ImportIssue[] = []
   const block = (field: ImportTarget, message: string) =>
     issues.push({ row: 0, field, message, severity: 'error' })
@@ -226,6 +326,10 @@ export function validateMapping(
         })
       }
     }
+  }
+
+  if (numbers.unclear !== undefined && !file.decimalMark) {
+    block('price', `"${numbers.unclear}" can be read in two ways. Choose above which one is meant.`)
   }
 
   const groups = new Set<string>()

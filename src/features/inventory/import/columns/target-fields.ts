@@ -1,3 +1,5 @@
+import type { DecimalMark } from '../rows/loose-number'
+
 export type ImportDataType = 'string' | 'number' | 'boolean'
 
 interface TargetField {
@@ -59,4 +61,8 @@ export interface ImportFile {
   headers: string[]
   rows: string[][]
   filename: string
+  /** What stands between its columns, where it isn't a comma. */
+  delimiter?: string
+  /** As the merchant has answered, where the numbers don't tell. */
+  decimalMark?: DecimalMark
 }

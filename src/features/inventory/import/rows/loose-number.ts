@@ -1,13 +1,50 @@
-/** Parses a money or quantity cell, ignoring any currency or unit; NaN if it can't be parsed. */
-export function parseLooseNumber(value: unknown): number {
-  const text = String(value ?? '')
+export type DecimalMark = '.' | ','
+
+/** Without currency, unit and blanks. */
+const withoutUnit = (value: unknown) =>
+  String(value ?? '')
     .trim()
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
     .replace(/[^\d+\-.,]+$/, '')
     .replace(/[^\d.,+\-eE]/g, '')
-    .replace(/(?<=\d),(?=\d{3}\b)/g, '')
+
+/** The decimal mark that a number itself gives away. "1,234" doesn't: it may be above a thousand, or above one. */
+function markIn(digits: string): DecimalMark | 'unclear' | undefined {
+  const marks: string[] = digits.match(/[.,]/g) ?? []
+  const last = marks.at(-1)
+  if (last !== '.' && last !== ',') return undefined
+  const other = last === '.' ? ',' : '.'
+  if (marks.length > 1) return marks.includes(other) ? last : other
+  return /^[+-]?[1-9]\d{0,2}[.,]\d{3}$/.test(digits) ? 'unclear' : last
+}
+
+/** The decimal mark of a file's numbers, or the first number that can be read in two ways and that nothing explains. */
+export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | { unclear: string } {
+  const marks = new Set<DecimalMark>()
+  let unclear: string | undefined
+  for (const cell of cells) {
+    const mark = markIn(withoutUnit(cell))
+    if (mark === 'unclear') unclear ??= cell.trim()
+    else if (mark) marks.add(mark)
+  }
+  const [mark = '.', ...others] = marks
+  return unclear !== undefined && (marks.size === 0 || others.length > 0) ? { unclear } : { mark }
+}
+
+/**
+ * Parses a money or quantity cell, ignoring any currency or unit; NaN if it can't be parsed. The decimal mark counts only
+ * where the number can be read in two ways.
+ */
+export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.'): number {
+  const digits = withoutUnit(value)
+  const own = markIn(digits)
+  const mark = own === 'unclear' || !own ? decimalMark : own
+  const text =
+    mark === '.'
+      ? digits.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+      : digits.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(',', '.')
   const number = /^[+-]?\d*\.?\d+(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
   return Number.isFinite(number) ? number : Number.NaN
 }

@@ -37,6 +37,12 @@ function withShared(row: ImportRow, first: ImportRow): ImportRowRecord {
   return { ...row.record, ...Object.fromEntries(missing.map((field) => [field, first.record[field]])) }
 }
 
+/** A cell without a web address leaves the picture of the product as it is. */
+function withoutLostPicture(row: JoinedRow): JoinedRow {
+  if (row.role !== 'goods' || row.record.image || !row.given.has('image')) return row
+  return { ...row, given: new Set([...row.given].filter((target) => target !== 'image')) }
+}
+
 /**
  * Tells the rows of a file apart and completes those that continue a product. In some exports the product has a row of its
  * own, without a price, whose SKU the others name as their group.
@@ -49,7 +55,7 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     if (sku && groups.has(sku) && !groupOf(row) && !row.given.has('price')) parents.set(sku, row)
   }
   const firsts = new Map<string, ImportRow>()
-  return rows.map((row) => {
+  const joined = rows.map((row): JoinedRow => {
     const group = groupOf(row)
     if (!group) return { ...row, role: parents.get(plain(row.record.sku)) === row ? 'details' : 'goods' }
     const parent = parents.get(group)
@@ -69,4 +75,5 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     }
     return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
   })
+  return joined.map(withoutLostPicture)
 }

@@ -3,7 +3,7 @@ import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { categoryFinder } from '../columns/category-names.ts'
 import { buildInitialMappings } from '../columns/column-mapping.ts'
 import type { ImportTarget } from '../columns/target-fields.ts'
-import { parseLooseNumber } from './loose-number.ts'
+import { decimalMarkOf, parseLooseNumber } from './loose-number.ts'
 import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 
 test.each([
@@ -17,13 +17,25 @@ test.each([
   ['2e3', 2000],
   ['(5)', 5],
   ['12 kg', 12],
-  ['1,5', Number.NaN],
-  ['1.234,56', Number.NaN],
+  ['1,5', 1.5],
+  ['1.234,56', 1234.56],
+  ['1.234.567', 1_234_567],
+  ['0,125', 0.125],
   ['5.', Number.NaN],
   ['5 - 10', Number.NaN],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
+})
+
+test.each([
+  [['1,234', '49.90'], { mark: '.' }],
+  [['1.234', '49,90 €'], { mark: ',' }],
+  [['1.234', '12'], { unclear: '1.234' }],
+  [['1,234', '49,90', '49.90'], { unclear: '1,234' }],
+  [['12', 'ask', ''], { mark: '.' }],
+])('the decimal mark of %j', (cells, expected) => {
+  expect(decimalMarkOf(cells)).toEqual(expected)
 })
 
 test.each<[string, string, string[][]]>([
@@ -46,8 +58,24 @@ test.each<[string, string, string[][]]>([
     ],
   ],
   ['empty lines', '\n,\n\n', [[]]],
+  [
+    'semicolons',
+    '"Price, net";SKU\n"4,50";A',
+    [
+      ['Price, net', 'SKU'],
+      ['4,50', 'A'],
+    ],
+  ],
+  [
+    'explanations above the headers',
+    '"# Required | A unique id, please",# Required\tor not\nid,title\n1,Tea',
+    [
+      ['id', 'title'],
+      ['1', 'Tea'],
+    ],
+  ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
-  expect(parseCsvText(text)).toEqual({ headers, rows })
+  expect(parseCsvText(text)).toMatchObject({ headers, rows })
 })
 
 test('a quotation mark that is never closed does not swallow the rows below it', () => {
@@ -60,9 +88,14 @@ test('cells that were protected from spreadsheets read as they were meant', () =
   expect(parseCsvText(`'=1+1,"'- sugar, milk",-5`).headers).toEqual(['=1+1', '- sugar, milk', '-5'])
 })
 
-test('accents survive in both encodings that spreadsheets save', async () => {
-  expect(await readTextFile(new Blob(['Café']))).toBe('Café')
-  expect(await readTextFile(new Blob([new Uint8Array([0x43, 0x61, 0x66, 0xe9])]))).toBe('Café')
+test.each([
+  ['UTF-8', 'Café', [0x43, 0x61, 0x66, 0xc3, 0xa9]],
+  ['Western Europe', 'Café', [0x43, 0x61, 0x66, 0xe9]],
+  ['Cyrillic', 'Чай 5', [0xd7, 0xe0, 0xe9, 0x20, 0x35]],
+  ['Central Europe', 'Miód słodki', [77, 105, 0xf3, 100, 32, 115, 0xb3, 111, 100, 107, 105]],
+  ['UTF-16', 'Té\t1', [0xff, 0xfe, 0x54, 0, 0xe9, 0, 9, 0, 0x31, 0]],
+])('a text saved for %s', async (_, text, bytes) => {
+  expect(await readTextFile(new Blob([new Uint8Array(bytes)]))).toBe(text)
 })
 
 const CATEGORIES = [
@@ -108,6 +141,13 @@ test.each<[Record<string, string>, object]>([
   [{ Condition: 'Brand new' }, { condition: 'new' }],
   [{ Weight: '1,250.6' }, { weight_grams: 1251 }],
   [{ Weight: 'kg' }, { weight_grams: null }],
+  [{ Weight: '1.2 kg' }, { weight_grams: 1200 }],
+  [{ 'Weight (lb)': '2' }, { weight_grams: 907 }],
+  [
+    { Image: 'https://x.test/w_1,h_2/a.jpg, //x.test/b.jpg;/c.jpg' },
+    { image: 'https://x.test/w_1,h_2/a.jpg', pictures: ['https://x.test/b.jpg'] },
+  ],
+  [{ Image: '/m/h/x.jpg' }, { image: '' }],
   [{ Barcode: "'741360637603" }, { barcode: '741360637603' }],
   [{ Barcode: "'011, '022" }, { scannedBarcodes: ['011', '022'] }],
   [{ GTIN: "'0741360637603" }, { gtin: '0741360637603' }],

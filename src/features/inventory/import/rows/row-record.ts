@@ -1,7 +1,9 @@
+import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
+import { numbersOf } from '../columns/number-columns'
 import {
   customFieldName,
   type ImportFile,
@@ -25,7 +27,10 @@ export interface ImportRowRecord {
   threshold?: number
   description?: string
   brand?: string
+  /** Empty where the cell holds no web address. */
   image?: string
+  /** The cell's further addresses. */
+  pictures?: string[]
   barcode: string | null
   barcode_type: BarcodeType
   tracking_mode: TrackingMode
@@ -58,6 +63,8 @@ export interface ImportRow {
   given: ReadonlySet<ImportTarget>
   /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
+  /** The text for which a category of another name was found. */
+  guessedFrom?: string
 }
 
 /** Corrected texts of one row, by field. */
@@ -81,6 +88,15 @@ function readCondition(text: string): Condition | '' {
   if (!text) return ''
   if (/refurb|renew|recondition/i.test(text)) return 'refurbished'
   return /used|second|pre-?owned|open ?box/i.test(text) ? 'used' : 'new'
+}
+
+const UNIT = /(?<!\p{L})(?:(kg|kilo)|(lb|pound)|(oz|ounce))/iu
+
+/** The unit stands with the number or in the header; without one, it is grams. */
+function gramsIn(number: number, cell: string, header: string): number | null {
+  const [, kilograms, pounds, ounces] = UNIT.exec(cell) ?? UNIT.exec(header) ?? []
+  const grams = (kilograms && 1000) || (pounds && 453.592) || (ounces && 28.3495) || 1
+  return Number.isNaN(number) ? null : Math.round(number * grams)
 }
 
 interface Code {
@@ -137,6 +153,8 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     .map((mapping) => ({ ...mapping, column: file.headers.indexOf(mapping.sourceField) }))
   const columnOf = new Map(columns.map(({ targetField, column }) => [targetField, column]))
 
+  const { decimalMark } = numbersOf(file, mappings)
+
   /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
     if (!fixes) return columns
@@ -154,14 +172,15 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     }
     const given = new Set<ImportTarget>()
     const unreadable: string[] = []
+    let guessedFrom: string | undefined
 
-    for (const { targetField: target, dataType, column, label } of targetsOf(fixes)) {
+    for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
       const fix = fixes?.get(target)?.trim()
       const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
       const text = isFixed ? fix : (cells[column] ?? '').trim()
       if (text) given.add(target)
-      const number = isNumber && text ? parseLooseNumber(text) : 0
+      const number = isNumber && text ? parseLooseNumber(text, isFixed ? '.' : decimalMark) : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
         // An invalid weight is ignored instead of clearing the stored one.
         if (target === 'weight_grams') given.delete(target)
@@ -171,7 +190,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (isCustomTarget(target)) {
         if (text) record.custom[customFieldName(target)] = isNumber ? String(number) : text
       } else if (target === 'weight_grams') {
-        if (text) record.weight_grams = Number.isNaN(number) ? null : Math.round(number)
+        if (text) record.weight_grams = gramsIn(number, text, isFixed ? '' : sourceField)
       } else if (isNumberField(target)) {
         if (text || ZERO_WHEN_EMPTY.has(target)) record[target] = number
       } else if (target === 'is_online_enabled') {
@@ -183,6 +202,14 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       } else if (target === 'category_id') {
         const category = isFixed ? categories.named(text) : categories.find(text)
         record.category_id = category?.id ?? text
+        if (category && !categories.named(text)) guessedFrom = text
+      } else if (target === 'image') {
+        const [first = '', ...others] = pictureAddressesIn(text)
+        record.image = first
+        if (others.length > 0) record.pictures = others
+      } else if (target === 'variant_name') {
+        // So is the only variant of a product called in some exports.
+        record.variant_name = text === 'Default Title' ? 'Default' : text
       } else if (target === 'barcode_type') {
         const type = barcodeType(text)
         if (type) record.barcode_type = type
@@ -208,7 +235,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (fault)
         unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
-    return { number, record, given, unreadable }
+    return { number, record, given, unreadable, guessedFrom }
   }
 }
 

@@ -64,7 +64,8 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
   const { record, existing, changedFields, group, leads, role } = row
   const { details, subcategoryId, groupProductId } = ground
   if (role === 'picture') {
-    return { product: { id: groupProductId }, variants: [], group, pictures: [record.image ?? ''] }
+    const pictures = [record.image ?? '', ...(record.pictures ?? [])]
+    return { product: { id: groupProductId }, variants: [], group, pictures }
   }
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
@@ -75,12 +76,14 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
   if (!existing) {
     const image = group ? record.image || null : undefined
     const variants = [{ ...variantFields(record), image }]
-    if (groupProductId) return { product: { id: groupProductId }, variants }
+    const { pictures } = record
+    if (groupProductId) return { product: { id: groupProductId }, variants, pictures }
     return {
       product: productFields(record, subcategoryId),
       variants,
       group: group || undefined,
       customFields,
+      pictures,
     }
   }
 

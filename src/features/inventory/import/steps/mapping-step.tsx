@@ -1,8 +1,11 @@
 import { CircleAlert, TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
-import { isBlocking } from '../columns/column-mapping'
+import { isBlocking, mappingWarnings } from '../columns/column-mapping'
+import { numbersOf } from '../columns/number-columns'
+import { parseLooseNumber } from '../rows/loose-number'
 import type { InventoryImport } from '../use-inventory-import'
 
 const ISSUES_SHOWN = 5
@@ -66,12 +69,39 @@ function BarcodeHelp() {
   )
 }
 
+/** Asks how a number is meant that can be read in two ways. */
+function DecimalsField({ importing }: { importing: InventoryImport }) {
+  const { file, mappings } = importing.state
+  const unclear = useMemo(() => file && numbersOf(file, mappings).unclear, [file, mappings])
+  if (!file || !unclear) return null
+  const options = (['.', ','] as const).map((mark) => ({
+    value: mark,
+    label: `${parseLooseNumber(unclear, mark)} (decimals after a ${mark === '.' ? 'point' : 'comma'})`,
+  }))
+  return (
+    <Field
+      label={`What does "${unclear}" mean?`}
+      required
+      hint="The file has numbers that can be read in two ways. The answer counts for all of them."
+      className="max-w-md"
+    >
+      <Select
+        options={options}
+        placeholder="-- Select --"
+        value={file.decimalMark ?? ''}
+        onValueChange={(mark) => importing.readDecimals(mark === ',' ? ',' : '.')}
+      />
+    </Field>
+  )
+}
+
 export function MappingStep({ importing }: { importing: InventoryImport }) {
   const { file, mappings, issues } = importing.state
   const options = [
     { value: '', label: '-- Select Column --' },
     ...[...new Set(file?.headers.filter(Boolean))].map((header) => ({ value: header, label: header })),
   ]
+  const warnings = useMemo(() => file && mappingWarnings(file, mappings), [file, mappings])
   const isMapped = (target: string) =>
     mappings.some(({ targetField, sourceField }) => targetField === target && sourceField)
   return (
@@ -82,14 +112,25 @@ export function MappingStep({ importing }: { importing: InventoryImport }) {
           {`Map the columns from your file (${file?.filename}) to the corresponding product fields.`}
         </p>
       </div>
+      <DecimalsField importing={importing} />
       <Issues issues={issues} />
       <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2 lg:grid-cols-3">
-        {mappings.map(({ targetField, sourceField, label, required, sampleValue }) => (
+        {mappings.map(({ targetField, sourceField, label, required, sampleValue, isGuess }) => (
           <Field
             key={targetField}
             label={label}
             required={required}
-            hint={sampleValue && <span className="block truncate">{`Sample: ${sampleValue}`}</span>}
+            hint={
+              sourceField && (
+                <>
+                  {sampleValue && <span className="block truncate">{`Sample: ${sampleValue}`}</span>}
+                  {isGuess && <span className="block">Guessed from the column's name. Please check.</span>}
+                  {warnings?.has(targetField) && (
+                    <span className="block text-warning-ink">{warnings.get(targetField)}</span>
+                  )}
+                </>
+              )
+            }
           >
             <Select
               options={options}

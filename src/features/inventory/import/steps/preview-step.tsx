@@ -185,6 +185,14 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   )
 }
 
+/** "Bikes → Sports" for each category that the store has under another name. */
+function guessedCategories(rows: readonly PlannedRow[], words: ValueWords): string[] {
+  const guesses = rows.flatMap((row) =>
+    row.guessedFrom && !row.problem ? `${row.guessedFrom} → ${newValue(row, 'category_id', words)}` : [],
+  )
+  return [...new Set(guesses)]
+}
+
 type Shown = 'all' | 'changed' | 'failing' | 'sharing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
@@ -196,6 +204,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const sharing = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
+  const guessed = guessedCategories(rows, words)
   const uncounted = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listed = { all: rows, changed: conflicts, failing, sharing }[shown]
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
@@ -220,6 +229,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {guessed.length > 0 && (
+        <Notice tone="warning" title="Some categories are guessed">
+          {`${guessed.slice(0, 8).join(', ')}${guessed.length > 8 ? ` and ${guessed.length - 8} more` : ''}. Where a guess is wrong, write the name of one of your categories into the file.`}
         </Notice>
       )}
       {uncounted.length > 0 && (

@@ -36,7 +36,10 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
       <DownloadTemplateButton categories={categories} className="self-center" />
       <div className="grid gap-x-8 gap-y-2 text-ink-soft text-sm md:grid-cols-2 [&>div]:flex [&>div]:flex-col [&>div]:gap-2">
         <div>
-          <Help lead="Supported format:"> CSV files (.csv)</Help>
+          <Help lead="Supported format:">
+            {' '}
+            CSV files (.csv) as spreadsheets and shop systems save them, with commas, semicolons or tabs
+          </Help>
           <Help lead="Required columns:">
             {' '}
             Product Name, SKU, Category, Price, Cost Price, Stock Quantity
@@ -76,11 +79,11 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
           </Help>
           <Help lead="Numbers">
             {' '}
-            may carry thousands separators or a currency symbol — 145,000 and KES 1,234.56 both import
-            correctly. <strong className="font-medium text-ink">GTIN</strong> is the manufacturer's UPC/EAN
-            that Google and Meta match your listing against, which is a different thing from the Barcode you
-            scan in store. <strong className="font-medium text-ink">Condition</strong> accepts new,
-            refurbished or used.
+            may carry thousands separators, a decimal comma or a currency symbol — 145,000, 49,90 and KES
+            1,234.56 all import correctly. <strong className="font-medium text-ink">GTIN</strong> is the
+            manufacturer's UPC/EAN that Google and Meta match your listing against, which is a different thing
+            from the Barcode you scan in store. <strong className="font-medium text-ink">Condition</strong>{' '}
+            accepts new, refurbished or used.
           </Help>
           <p className="font-medium text-ink">Barcode Handling:</p>
           <ul className="flex list-disc flex-col gap-1 pl-5">

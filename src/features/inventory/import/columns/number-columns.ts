@@ -1,0 +1,24 @@
+import { type DecimalMark, decimalMarkOf } from '../rows/loose-number'
+import type { ImportDataType, ImportFile } from './target-fields'
+
+interface Numbers {
+  decimalMark: DecimalMark
+  /** A number that the file alone doesn't explain. */
+  unclear?: string
+}
+
+interface Column {
+  sourceField: string
+  dataType: ImportDataType
+}
+
+/** How the numbers in the mapped columns are written. */
+export function numbersOf(file: ImportFile, mappings: readonly Column[]): Numbers {
+  const columns = mappings
+    .filter(({ dataType, sourceField }) => dataType === 'number' && sourceField)
+    .map(({ sourceField }) => file.headers.indexOf(sourceField))
+  const read = decimalMarkOf(file.rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')))
+  return 'mark' in read
+    ? { decimalMark: read.mark }
+    : { decimalMark: file.decimalMark ?? '.', unclear: read.unclear }
+}
