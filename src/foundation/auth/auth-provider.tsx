@@ -28,7 +28,8 @@ type RefreshStores = (user?: AuthUser) => Promise<void>
 
 interface Surroundings {
   show: (state: AuthState) => void
-  openSignIn: () => void
+  /** Given a path, signing in leads back to it. */
+  openSignIn: (from?: string) => void
   resetStores: () => void
   reloadStores: (user: AuthUser) => Promise<void>
   refreshStores?: RefreshStores
@@ -90,15 +91,15 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   }
 
   /** Batched with the redirect to sign-in, or the old page's guard would save it as the return URL. */
-  function leaveForSignIn() {
+  function leaveForSignIn(from?: string) {
     startTransition(() => {
       leave()
       resetStores()
-      openSignIn()
+      openSignIn(from)
     })
   }
 
-  /** The page's guard leads to sign-in and back. Where something may have been typed, the page stays behind the sign-in. */
+  /** Signing in leads back. Where something may have been typed, the page stays behind the sign-in. */
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
     if (readLinkSession()?.isRecovery) return leave()
@@ -107,7 +108,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
       backendClient.pause()
       return change({ isExpired: true })
     }
-    leave()
+    leaveForSignIn(location.pathname + location.search)
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }
 
@@ -241,7 +242,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         }
       },
 
-      leaveExpired: leaveForSignIn,
+      leaveExpired: () => leaveForSignIn(),
 
       async logout() {
         const userId = state.user?.id
@@ -279,7 +280,8 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const [keeper] = useState(() =>
     createSessionKeeper({
       show: (next) => setState(next),
-      openSignIn: () => navigate('/login', { replace: true }),
+      openSignIn: (from) =>
+        navigate(from ? `/login?redirect=${encodeURIComponent(from)}` : '/login', { replace: true }),
       resetStores,
       reloadStores,
       refreshStores,
