@@ -66,7 +66,7 @@ export const PROCEDURES: Entries = {
     b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_order_shortages b2b_record_fulfillment
     b2b_record_payment b2b_record_refund
     b2b_replace_catalog_items b2b_resolve_price b2b_set_credit_limit b2b_summary b2b_variant_options
-    b2b_void_invoice`,
+    b2b_void_invoice b2b_withdraw_quote`,
   client: `
     agency_api_host_for_store agency_extension_install agency_extension_set_enabled
     b2b_my_conversion_request connect_agency_mark store_available_agency_apps store_hidden_providers`,

@@ -3,8 +3,9 @@ import { hashPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
 import type { Demo } from './demo-context.ts'
 import { fitStoresToMode } from './deployment.ts'
+import { DEMO_STORE, RIVAL_STORE } from './known.ts'
 import { addEmployee, addPeople } from './people.ts'
-import { uploadPictures } from './pictures.ts'
+import { uploadLogo, uploadPictures } from './pictures.ts'
 import { runModules } from './run-modules.ts'
 import { runFirstShop, runSecondShop } from './shops.ts'
 import { openStores } from './stores.ts'
@@ -25,6 +26,8 @@ export async function seedDemo(backend: Backend): Promise<void> {
     return { people, stores: { first, second }, shelves }
   })
   for (const { store, products } of shelves) await uploadPictures(backend, store, products)
+  await uploadLogo(backend, stores.first, DEMO_STORE.code)
+  await uploadLogo(backend, stores.second, RIVAL_STORE.code)
   // Without figures about them, the embedded database plans its first reads of the large tables badly.
   await backend.database.script(
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',

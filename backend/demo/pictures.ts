@@ -5,6 +5,24 @@ import { saveFile } from '../server/storage/files.ts'
 import { insertRows } from './rows.ts'
 import type { Shelves } from './shelves.ts'
 
+/** Gives a store its logo, drawn by `scripts/draw-store-logos.ts`. */
+export async function uploadLogo(backend: Backend, store: string, code: string): Promise<void> {
+  const bytes = await readFile(join(import.meta.dirname, 'goods/logos', `${code}.png`))
+  const name = `logos/${store}/${code}.png`
+  const file = {
+    bucket: 'media',
+    name,
+    contentType: 'image/png',
+    owner: { store },
+    cacheSeconds: 86400,
+  } as const
+  await saveFile(backend, file, bytes)
+  await backend.database.query('update stores set logo_url = $2 where id = $1', [
+    store,
+    `${backend.settings.publicUrl}/storage/v1/object/public/media/${name}`,
+  ])
+}
+
 /** Uploads each product's picture, as a merchant would. */
 export async function uploadPictures(
   backend: Backend,

@@ -97,9 +97,9 @@ function openCheckout(token?: string) {
   const contact = {
     fullName: 'Wanjiru',
     email,
-    phone: '0712',
+    phone: '0712 345 678',
     address: '1 Moi Ave',
-    city: '',
+    city: 'Nairobi',
     postalCode: '',
     country: 'Kenya',
   }
@@ -110,7 +110,14 @@ function openCheckout(token?: string) {
   const confirm = (reference: string) => call({ action: 'confirm', key, reference })
   return {
     key,
+    contact,
     confirm,
+    quote: (items: object[]) =>
+      call({
+        action: 'quote',
+        key,
+        request: { items, fulfillment_method: 'pickup', delivery_location: null },
+      }),
     place: (items: object[], more = {}) =>
       call({
         action: 'place',
@@ -158,7 +165,7 @@ test.each([
     const contact = {
       fullName: 'A',
       email: 'a@buyer.test',
-      phone: '07',
+      phone: '0712 345 678',
       address: '',
       city: '',
       postalCode: '',
@@ -228,17 +235,60 @@ test('paying again makes no second order, a changed cart replaces the first, and
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
 })
 
-test('the confirmation says where to collect an order, and nothing of it for a delivery', async () => {
-  const seller = await openSeller()
+test('the confirmation lists the items, says where they change hands, and leads to the order', async () => {
+  const seller = await openSeller(1250)
   await sql(
     `update stores set full_address = '12 Moi Ave, Nairobi', city = 'Nairobi', phone = '0711 000' where id = $1`,
     seller.id,
   )
+  await sql(
+    `insert into store_operating_hours (store_id, day_of_week, open_time, close_time)
+     select $1, day, '09:00', case day when 6 then '14:00' else '17:00' end from generate_series(1, 6) day`,
+    seller.id,
+  )
+  await sql('update stores set accept_orders_when_closed = true where id = $1', seller.id)
+  await sql(`update product_variants set name = 'Large' where id = $1`, seller.item.variant_id)
   const [collected, delivered] = [openCheckout(), openCheckout()]
-  await collected.pay(await collected.place([seller.item]))
+  await collected.pay(await collected.place([{ ...seller.item, quantity: 2 }]))
   await delivered.pay(await delivered.place([seller.item], deliveredTo(-1.29)))
-  expect((await collected.mails())[0]?.text).toContain('Pickup at: 12 Moi Ave, Nairobi, 0711 000')
-  expect((await delivered.mails())[0]?.text).not.toContain('Pickup')
+  const [pickup] = await collected.mails()
+  expect(pickup?.text).toContain('2 × Kikoi – Large: KES 2,500\n\nTotal: KES 2,500')
+  expect(pickup?.text).toContain(
+    'Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon–Fri 09:00–17:00, Sat 09:00–14:00',
+  )
+  const [delivery] = await delivered.mails()
+  expect(delivery?.text).toContain('Delivery to: 1 Moi Ave, Nairobi')
+  expect(delivery?.text).not.toMatch(/Pickup|Open:/)
+  const [order] = (await seller.orders()).filter(
+    ({ fulfillment_method }) => fulfillment_method === 'delivery',
+  )
+  expect(delivery?.text).toContain(`/account?tab=orders&order=${order?.order_number}`)
+})
+
+test.each([
+  [{ phone: 'abc' }, 'Please enter a valid phone number.'],
+  [{ address: ' ' }, 'Please enter the address and city to deliver to.'],
+  [{ city: '' }, 'Please enter the address and city to deliver to.'],
+])('a delivery with %j is refused before anything is ordered', async (missing, refusal) => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const contact = { ...checkout.contact, ...missing }
+  const refused = await checkout.place([seller.item], { ...deliveredTo(-1.29), contact })
+  expect(refused.message).toContain(refusal)
+  expect(await seller.orders()).toEqual([])
+})
+
+test('a quote tells a guest what is sold out, but not of what their own unpaid order holds', async () => {
+  const seller = await openSeller(1000, 2)
+  const [buyer, other] = [openCheckout(), openCheckout()]
+  const items = [{ ...seller.item, quantity: 2 }]
+  await buyer.place(items)
+  expect((await buyer.quote(items)).stores).toMatchObject([
+    { refusal: null, refused: null, refused_items: [] },
+  ])
+  expect((await other.quote(items)).stores).toMatchObject([
+    { refusal: 'Kikoi is out of stock.', refused: 'items', refused_items: [seller.item.variant_id] },
+  ])
 })
 
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {

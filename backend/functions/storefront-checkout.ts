@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { isEmailAddress } from '../../src/foundation/text/email.ts'
+import { isPhoneNumber } from '../../src/foundation/text/phone.ts'
 import { limit } from '../server/auth/limits.ts'
 import { type EdgeFunction, parseBody } from '../server/edge-function.ts'
 import { confirmCheckout, placeCheckout, quoteCheckout } from '../server/storefront/checkout.ts'
@@ -23,22 +24,30 @@ const cart = z.strictObject({
   scheduled_for: z.iso.datetime({ local: true, precision: -1 }).optional(),
 })
 
-const order = cart.extend({
-  gclid: text.optional(),
-  payment_method: z.enum(['mpesa', 'card']),
-  contact: z.strictObject({
-    fullName: text.min(1),
-    email: text.refine(isEmailAddress, 'Please enter a valid email address.'),
-    phone: text.min(1),
-    address: text,
-    city: text,
-    postalCode: text,
-    country: text,
-  }),
-})
+const order = cart
+  .extend({
+    gclid: text.optional(),
+    payment_method: z.enum(['mpesa', 'card']),
+    contact: z.strictObject({
+      fullName: text.min(1),
+      email: text.refine(isEmailAddress, 'Please enter a valid email address.'),
+      phone: text.refine(isPhoneNumber, 'Please enter a valid phone number.'),
+      address: text,
+      city: text,
+      postalCode: text,
+      country: text,
+    }),
+  })
+  .refine(
+    ({ fulfillment_method: method, contact }) => method === 'pickup' || (contact.address && contact.city),
+    {
+      path: ['contact', 'address'],
+      message: 'Please enter the address and city to deliver to.',
+    },
+  )
 
 const schema = z.discriminatedUnion('action', [
-  z.strictObject({ action: z.literal('quote'), request: cart }),
+  z.strictObject({ action: z.literal('quote'), key: z.guid().optional(), request: cart }),
   z.strictObject({ action: z.literal('place'), key: z.guid(), request: order }),
   z.strictObject({ action: z.literal('confirm'), key: z.guid(), reference: text }),
 ])
@@ -51,7 +60,7 @@ const storefrontCheckout: EdgeFunction = async (call) => {
   const { backend, caller } = call
   const body = parseBody(call, schema)
   await limit(backend, `checkout ${body.action} ${call.sender}`, ALLOWED[body.action])
-  if (body.action === 'quote') return quoteCheckout(backend, body.request, caller.userId)
+  if (body.action === 'quote') return quoteCheckout(backend, body.request, caller.userId, body.key)
   if (body.action === 'place')
     return placeCheckout(backend, body.key, body.request, caller.userId, call.sender)
   return confirmCheckout(backend, body.key, body.reference)

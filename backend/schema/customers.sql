@@ -411,11 +411,22 @@ $$;
 select app.callable('customer_tier_counts');
 comment on function customer_tier_counts is '{{ tier: string; customers: number }[]}';
 
+create function app.is_tier_used(store uuid, tier_name text) returns boolean
+language sql stable set search_path = public as $$
+  select exists (select from customers where store_id = store and lower(tier) = lower(tier_name)) or exists (
+    select from pricing_rule_conditions
+    where store_id = store and condition_type = 'customer_tier' and lower(value) = lower(tier_name))
+$$;
+
 /** Customers and pricing rules refer to a tier by its name, so they follow when it is renamed. */
 create function app.tier_renamed() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if exists (select from customer_tiers t where t.store_id = new.store_id and t.id <> new.id and lower(t.name) = lower(new.name)) then
     raise exception 'Another tier is called "%" already.', new.name using errcode = '23505';
+  end if;
+  -- A deleted tier leaves its members and rules behind, and nobody could tell them from this one's.
+  if app.is_tier_used(new.store_id, old.name) and app.is_tier_used(new.store_id, new.name) then
+    raise exception 'Customers or pricing rules have the tier "%" already. Choose another name.', new.name using errcode = '23505';
   end if;
   -- Of two tiers with one name, nobody can tell whose members they are.
   if exists (select from customer_tiers t where t.store_id = new.store_id and lower(t.name) = lower(old.name)) then return null; end if;

@@ -48,17 +48,37 @@ begin
       or exists (select from app.selected_extension(store, 'SmsProvider')));
 end $$;
 
+/** An amount as shops write it, such as "KES 1,600". */
+create function app.amount_text(currency text, amount numeric) returns text language sql immutable as $$
+  select concat_ws(' ', currency, regexp_replace(to_char(amount, 'FM999,999,999,999,990.00'), '\.00$', ''))
+$$;
+
+/** The job adds the order's items, which may be written after the order. */
 create function app.queue_order_message(o online_orders, template text) returns void
 language sql set search_path = public as $$
   select app.queue_template(o.store_id, template, o.customer_email, o.customer_phone, jsonb_build_object(
-    'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
-    'order_total', concat_ws(' ', (select currency from stores where id = o.store_id), round(o.total_amount, 2)),
-    'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery, 'pickup_address', (
-      select nullif(concat_ws(', ', nullif(place, ''), case when strpos(lower(place), lower(city)) = 0 then nullif(city, '') end,
-        nullif(phone, '')), '')
-      from stores, coalesce(nullif(full_address, ''), address, '') place
-      where id = o.store_id and o.fulfillment_method = 'pickup')))
-  where o.environment = 'production' and current_setting('app.order_messages_muted', true) is distinct from 'on'
+    'order_id', o.id, 'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
+    'order_total', app.amount_text(s.currency, o.total_amount),
+    'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
+    'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
+      nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,
+    'pickup_address', case when o.fulfillment_method = 'pickup' then app.pickup_of(s) ->> 'address' end,
+    'pickup_hours', case when o.fulfillment_method = 'pickup' then app.pickup_of(s) ->> 'hours' end))
+  from stores s
+  where s.id = o.store_id and o.environment = 'production'
+    and current_setting('app.order_messages_muted', true) is distinct from 'on'
+$$;
+
+/** What an order's mail lists, and whether it was placed in the storefront, where its shopper finds it again. */
+create function app.order_for_mail(order_key uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('number', o.order_number,
+    'in_storefront', exists (select from app.checkout_orders where order_id = o.id),
+    'items', coalesce(jsonb_agg(jsonb_build_object('name', i.product_name, 'variant', v.name, 'quantity', i.quantity,
+      'amount', app.amount_text(s.currency, i.total_price)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
+    'others', case when sum(i.total_price) <> o.total_amount then app.amount_text(s.currency, o.total_amount - sum(i.total_price)) end)
+  from online_orders o join stores s on s.id = o.store_id
+  left join online_order_items i on i.order_id = o.id left join product_variants v on v.id = i.variant_id
+  where o.id = order_key group by o.id, s.id
 $$;
 
 create function app.confirm_new_order() returns trigger language plpgsql security definer set search_path = public as $$

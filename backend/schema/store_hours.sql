@@ -73,6 +73,27 @@ language sql stable set search_path = public as $$
   select day + open_time::time, day + (close_time::time <= open_time::time)::integer + close_time::time from slots
 $$;
 
+/** The week as customers read it, such as "Mon–Fri 09:00–17:00, Sat 10:00–14:00"; null for a store that never set one. */
+create function app.opening_hours(store uuid) returns text language sql stable set search_path = public as $$
+  with days as (
+    select (day_of_week + 6) % 7 + 1 as day, string_agg(
+      case when open_time = close_time then 'all day' else open_time || '–' || close_time end, ' and ' order by open_time) as hours
+    from store_operating_hours where store_id = store and is_active and not is_closed group by 1
+  ), runs as (
+    select hours, min(day) as first, max(day) as last
+    from (select *, day - row_number() over (partition by hours order by day) as run from days) d group by hours, run
+  )
+  select string_agg(names[first] || case when last > first then '–' || names[last] else '' end || ' ' || hours, ', ' order by first)
+  from runs, (values ('{Mon,Tue,Wed,Thu,Fri,Sat,Sun}'::text[])) week (names)
+$$;
+
+/** Where and when a store hands over what is picked up. */
+create function app.pickup_of(shop stores) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('hours', app.opening_hours(shop.id), 'address', nullif(concat_ws(', ', nullif(place, ''),
+    case when strpos(lower(place), lower(shop.city)) = 0 then nullif(shop.city, '') end, nullif(shop.phone, '')), ''))
+  from coalesce(nullif(shop.full_address, ''), shop.address, '') place
+$$;
+
 create function check_store_is_open(store_id_param uuid, check_time_param timestamptz default now())
 returns jsonb language plpgsql stable security definer set search_path = public as $$
 declare

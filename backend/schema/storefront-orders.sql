@@ -49,6 +49,7 @@ create index on app.shop_checkouts (held_for);
 create index on app.shop_checkouts (sender) where status = 'open';
 create index on app.shop_checkouts (group_id);
 create index on app.checkout_orders (checkout_id);
+create index on online_orders (lower(customer_email));
 create index on app.checkout_payments (checkout_id);
 create unique index on marketplace_order_splits (order_id);
 create index on marketplace_order_splits (merchant_store_id, created_at desc);
@@ -82,12 +83,42 @@ begin
   return status -> 'is_open' = 'true' or status -> 'next_open_time' = 'null' and status -> 'can_accept_orders' = 'true';
 end $$;
 
-/** One store's share of a checkout, priced. `refusal` says why it can't be ordered; stock is not looked at. */
+/**
+ * What a shopper's own unpaid orders have taken out of stock: for their cart it is still there. A guest is known by the
+ * idempotency key of their browser.
+ */
+create function app.units_awaiting_payment(shopper uuid, variant uuid, key uuid default null) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
+  join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
+  join online_order_items i on i.order_id = o.id
+  where (c.held_for = shopper or c.request_key = key) and c.status = 'open' and o.stock_taken and i.variant_id = variant
+$$;
+
+/** The lines that ask for more than there is, and how to say so. */
+create function app.short_lines(lines jsonb, shopper uuid default null, key uuid default null)
+returns table (variant_id uuid, refusal text) language sql stable set search_path = public as $$
+  select l.variant_id, case when available <= 0 then format('%s is out of stock.', l.product_name)
+    else format('Only %s of %s left in stock.', available, l.product_name) end
+  from jsonb_to_recordset(lines) l (variant_id uuid, product_name text, quantity numeric)
+  left join inventory_tracking t on t.variant_id = l.variant_id,
+    lateral (select coalesce(t.stock, 0) + app.units_awaiting_payment(shopper, l.variant_id, key) as available) a
+  where available < l.quantity
+$$;
+
+/**
+ * One store's share of a checkout, priced. `refusal` says why it can't be ordered, and `refused` what is in the way: the
+ * 'store', the `refused_items`, or the 'method', so that the other one may do.
+ */
 create function app.quote_store(
-  store uuid, items jsonb, method text, place jsonb, shopper uuid, planned timestamp default null
+  store uuid, items jsonb, method text, place jsonb, shopper uuid, planned timestamp default null, key uuid default null
 ) returns jsonb language plpgsql stable set search_path = public as $$
 declare
   shop stores;
+  store_refusal text;
+  item_refusal text;
+  method_refusal text;
+  refused_items uuid[];
   days_ahead integer;
   is_planned boolean;
   lines jsonb;
@@ -133,33 +164,48 @@ begin
   select default_tax_rate, prices_include_tax into rate, is_included from tax_settings where store_id = store;
   tax := app.tax_of(subtotal, rate, is_included);
 
-  return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
+  store_refusal := case
+    when status is null then 'A store in your cart is no longer available.'
+    when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
+      then format('%s is temporarily unavailable.', shop.store_name)
+    when status -> 'can_accept_orders' = 'false'
+      then format('%s is closed and not accepting orders.', shop.store_name)
+    when not is_planned then format('%s is not available at the time you chose.', shop.store_name)
+    when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
+  end;
+  if store_refusal is null then
+    refused_items := array(
+      select (item ->> 'variant_id')::uuid from jsonb_array_elements(items) item
+      where not exists (select from jsonb_array_elements(lines) l where l -> 'variant_id' = item -> 'variant_id'));
+    item_refusal := case when refused_items <> '{}'
+      then format('An item from %s is no longer on sale.', shop.store_name) end;
+    select coalesce(item_refusal, min(s.refusal)), refused_items || array_agg(s.variant_id)
+    into item_refusal, refused_items from app.short_lines(lines, shopper, key) s;
+  end if;
+  method_refusal := case
+    when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
+    when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
+    when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
+    when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
+      then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
+  end;
+
+  return jsonb_build_object('store_id', store, 'store_name', shop.store_name, 'lines', lines, 'subtotal', subtotal,
     'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
     'status', status, 'threshold', threshold, 'delivery', delivery,
     'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
+    'takes_pickup', shop.allow_pickup is not false, 'pickup', app.pickup_of(shop),
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
     'tax', tax, 'added_tax', case when is_included then 0 else tax end,
     'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
-    'refusal', case
-      when status is null then 'A store in your cart is no longer available.'
-      when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
-        then format('%s is temporarily unavailable.', shop.store_name)
-      when status -> 'can_accept_orders' = 'false'
-        then format('%s is closed and not accepting orders.', shop.store_name)
-      when not is_planned then format('%s is not available at the time you chose.', shop.store_name)
-      when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
-      when jsonb_array_length(lines) < jsonb_array_length(items)
-        then format('An item from %s is no longer on sale.', shop.store_name)
-      when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
-      when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
-      when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
-      when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
-        then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
-    end);
+    'refusal', coalesce(store_refusal, item_refusal, method_refusal),
+    'refused', case when store_refusal is not null then 'store' when item_refusal is not null then 'items'
+      when method_refusal is not null then 'method' end,
+    'refused_items', coalesce(to_jsonb(refused_items), '[]'));
 end $$;
 
 /** What a cart comes to, store by store in the cart's order. The page shows this, and the orders are made of it. */
-create function app.quote_checkout(request jsonb, shopper uuid) returns jsonb
+create function app.quote_checkout(request jsonb, shopper uuid, key uuid default null) returns jsonb
 language plpgsql stable set search_path = public as $$
 declare
   quotes jsonb;
@@ -171,7 +217,7 @@ begin
     left join product_variants v on v.id = i.variant_id group by i.variant_id, v.store_id
   )
   select jsonb_agg(app.quote_store(store_id, lines, request ->> 'fulfillment_method',
-    request -> 'delivery_location', shopper, (request ->> 'scheduled_for')::timestamp) order by position) into quotes
+    request -> 'delivery_location', shopper, (request ->> 'scheduled_for')::timestamp, key) order by position) into quotes
   from (select store_id, jsonb_agg(items) as lines, min(position) as position from items group by store_id) shares;
   if quotes is null then raise exception 'Cart is empty'; end if;
   return jsonb_build_object('stores', quotes,
@@ -343,15 +389,9 @@ declare
   contact jsonb := checkout.request -> 'contact';
   method text := checkout.request ->> 'fulfillment_method';
   placed uuid;
-  short record;
+  shortage text := (select refusal from app.short_lines(quote -> 'lines') limit 1);
 begin
-  select l.product_name, coalesce(t.stock, 0) as stock into short
-  from jsonb_to_recordset(quote -> 'lines') l (variant_id uuid, product_name text, quantity integer)
-  left join inventory_tracking t on t.variant_id = l.variant_id where coalesce(t.stock, 0) < l.quantity limit 1;
-  if found then
-    raise exception '%', case when short.stock <= 0 then format('%s is out of stock.', short.product_name)
-      else format('Only %s of %s left in stock.', short.stock, short.product_name) end;
-  end if;
+  if shortage is not null then raise exception '%', shortage; end if;
 
   insert into online_orders (store_id, marketplace_order_group_id, order_number, customer_id, customer_name,
     customer_email, customer_phone, billing_address, shipping_address, fulfillment_method, payment_method,
@@ -386,15 +426,6 @@ create function app.is_payable(checkout app.shop_checkouts) returns boolean lang
   select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
     and bool_and(order_status <> 'cancelled' and payment_status in ('pending', 'failed')), false)
   from app.orders_of_checkout(checkout.id)
-$$;
-
-/** What a shopper's own unpaid orders have taken out of stock: for their cart it is still there. */
-create function app.units_awaiting_payment(shopper uuid, variant uuid) returns numeric
-language sql stable set search_path = public as $$
-  select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
-  join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
-  join online_order_items i on i.order_id = o.id
-  where c.held_for = shopper and c.status = 'open' and o.stock_taken and i.variant_id = variant
 $$;
 
 /** For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. */
@@ -548,7 +579,7 @@ begin
     return app.describe_checkout(checkout.id);
   end if;
 
-  quote := app.quote_checkout(asked, shopper);
+  quote := app.quote_checkout(asked, shopper, key);
   select q ->> 'refusal' into refusal from jsonb_array_elements(quote -> 'stores') q
   where q ->> 'refusal' is not null limit 1;
   if found then raise exception '%', refusal; end if;
@@ -599,7 +630,7 @@ end $$;
 
 -- == paying ==
 
-/** A shopper's own orders, but for those that lapsed unpaid. */
+/** A shopper's own orders, but for those that lapsed unpaid; also what they bought as a guest under their verified address. */
 create function app.shopper_orders(shopper uuid) returns setof online_orders
 language sql stable set search_path = public as $$
   select * from online_orders where environment = 'production' and id in (
@@ -608,7 +639,11 @@ language sql stable set search_path = public as $$
     where c.shopper_id = shopper and (c.status <> 'released' or o.order_status <> 'cancelled' or o.paid_at is not null)
     union
     select o.id from marketplace_customers m join online_orders o on o.customer_id in (m.id, m.user_id)
-    where m.id = shopper)
+    where m.id = shopper
+    union
+    select o.id from marketplace_customers m join online_orders o on lower(o.customer_email) = lower(m.email)
+    join app.checkout_orders l on l.order_id = o.id
+    where m.id = shopper and m.verified_email and o.paid_at is not null)
 $$;
 
 create function app.count_shopper_orders(shopper uuid) returns void language sql set search_path = public as $$
@@ -704,6 +739,7 @@ begin
         coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
         o.shipping_address, o.fulfillment_method, o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee,
         o.discount_amount, o.total_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
+        case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
         o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
         (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
           select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
@@ -728,7 +764,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

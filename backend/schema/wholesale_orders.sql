@@ -271,6 +271,26 @@ end $$;
 select app.callable('b2b_accept_quote');
 comment on function b2b_accept_quote is '{{ already_accepted: boolean; po_number: string; purchase_order_id: string }}';
 
+/** Ends an offer that nobody has accepted, such as one at a wrong price. The request that it answers can be quoted anew. */
+create function b2b_withdraw_quote(p_quote_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  quote b2b_quotes;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_quotes where id = p_quote_id));
+  select * into quote from b2b_quotes where id = p_quote_id for no key update;
+  if quote.status = 'expired' then return; end if;
+  if quote.status <> 'sent' then raise exception 'This quote is % and cannot be withdrawn.', quote.status; end if;
+  update b2b_quotes set status = 'expired', valid_until = app.store_day(store_id) where id = quote.id;
+  update b2b_rfqs set status = 'open' where id = quote.rfq_id and status = 'quoted';
+  perform app.queue_customer_message(quote.store_id, jsonb_build_object('to', c.email,
+    'subject', format('Our quote over %s is withdrawn', app.money_text(quote.store_id, quote.total)),
+    'text', jsonb_build_array(format('Hello %s,', c.name),
+      format('Our quote over %s no longer applies. Please disregard it.', app.money_text(quote.store_id, quote.total)))))
+  from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = quote.buyer_account_id;
+end $$;
+select app.callable('b2b_withdraw_quote');
+
 /** What these orders still have to ship of each variant; negative where more was shipped than ordered. */
 create function app.left_to_ship(orders uuid[]) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$
@@ -703,8 +723,11 @@ $$;
 
 /** Where a store that orders wants its goods. Sellers learn it from its own orders alone, not by opening an account for it. */
 create function app.store_address(store uuid) returns jsonb language sql stable set search_path = public as $$
-  select jsonb_strip_nulls(jsonb_build_object('address', place, 'city', city, 'country', country, 'phone', phone))
-  from stores, coalesce(nullif(trim(full_address), ''), nullif(trim(address), '')) place
+  select jsonb_strip_nulls(jsonb_build_object('address', nullif(place, ''), 'phone', phone,
+    -- Most owners write them into the address as well.
+    'city', case when strpos(lower(place), lower(city)) = 0 then city end,
+    'country', case when strpos(lower(place), lower(country)) = 0 then country end))
+  from stores, coalesce(nullif(trim(full_address), ''), trim(address), '') place
   where id = store and concat(place, city) <> ''
 $$;
 

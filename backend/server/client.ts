@@ -15,6 +15,8 @@ import { whiteLabelAt } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
+import { withHead } from './site/page-head.ts'
+import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
@@ -27,6 +29,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
   const clientSettings = JSON.stringify({
     ...settings.client,
     anonKey: keys.anon,
+    legalOrigin: siteOrigin(settings),
     mailSender: senderAddress(settings),
     vapidPublicKey: vapidKeys(keys).publicKey,
   }).replaceAll('<', '\\u003c')
@@ -37,8 +40,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
 }
 
 /** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */
-function withName(page: string, name: string | null): string {
-  if (!name) return page
+function withName(page: string, name: string): string {
   const escaped = html`${name}`
   return page
     .replace(/<title>.*?<\/title>/, () => `<title>${escaped}</title>`)
@@ -92,7 +94,8 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   const manifest = JSON.parse(readFileSync(resolve(BUILT, 'manifest.json'), 'utf8'))
   const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
-    return c.html(withName(page, await whiteLabelAt(backend, c.req.url)))
+    const whiteLabel = await whiteLabelAt(backend, c.req.url)
+    return c.html(whiteLabel ? withName(page, whiteLabel) : await withHead(page, backend, c.req.url))
   }
   app.get('/assets/*', packedAssets())
   app.use('*', compress(), etag())

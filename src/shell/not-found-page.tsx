@@ -1,11 +1,23 @@
 import { ArrowLeft, House, SearchX } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { isAppOnlyHost } from './surface'
 
 export default function NotFoundPage() {
   const navigate = useNavigate()
+  const { user, isLoading } = useAuth()
+  // They see it within the public site.
+  const isVisitor = !user && !isLoading && !isAppOnlyHost()
+  const Frame = isVisitor ? 'div' : 'main'
   return (
-    <main className="grid min-h-dvh place-items-center bg-canvas px-4 py-10 text-center">
+    <Frame
+      className={cn(
+        'grid place-items-center bg-canvas px-4 py-10 text-center',
+        isVisitor ? 'min-h-[70dvh]' : 'min-h-dvh',
+      )}
+    >
       <div className="flex w-full max-w-md flex-col items-center">
         <span className="relative mb-6 grid size-24 place-items-center rounded-full bg-ink/5 text-ink-faint">
           <SearchX aria-hidden="true" className="size-10 stroke-[1.5]" />
@@ -21,8 +33,13 @@ export default function NotFoundPage() {
           <Button size="lg" icon={<ArrowLeft />} onClick={() => navigate(-1)}>
             Go Back
           </Button>
-          <Button size="lg" variant="primary" icon={<House />} onClick={() => navigate('/dashboard')}>
-            Go to Dashboard
+          <Button
+            size="lg"
+            variant="primary"
+            icon={<House />}
+            onClick={() => navigate(isVisitor ? '/' : '/dashboard')}
+          >
+            {isVisitor ? 'Go to the Home Page' : 'Go to Dashboard'}
           </Button>
         </div>
         <p className="mt-10 w-full border-line border-t pt-6 text-ink-soft text-sm">
@@ -32,6 +49,6 @@ export default function NotFoundPage() {
           </a>
         </p>
       </div>
-    </main>
+    </Frame>
   )
 }

@@ -105,7 +105,7 @@ function RouteTable() {
           <Route key={path} path={path} element={<Page />} />
         ))}
       </Route>
-      <Route path="/pricing" element={<Navigate replace to="/register/owner" />} />
+      <Route path="/pricing" element={<Navigate replace to="/faq#cost" />} />
       <Route path="/privacy-policy" element={<Navigate replace to="/privacy" />} />
       <Route path="/dashboard-redirect" element={<DashboardRedirect />} />
       <Route path="/register/employee/:invitationId?" element={<Navigate replace to="/login" />} />
@@ -155,7 +155,13 @@ function RouteTable() {
       <Route path="/integrations" element={user ? <AppLayout /> : <PublicRootRoute />}>
         <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
-      <Route path="*" element={<NotFoundPage />} />
+      {user || isLoading || isAppOnlyHost() ? (
+        <Route path="*" element={<NotFoundPage />} />
+      ) : (
+        <Route element={<PublicRootRoute />}>
+          <Route path="*" element={<NotFoundPage />} />
+        </Route>
+      )}
     </Routes>
   )
 }

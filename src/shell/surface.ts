@@ -6,9 +6,9 @@ export function getSurfaceMode(): 'pos' | 'shop' {
 }
 
 /** Hosts that serve only the application, not the public site. */
-export const isAppOnlyHost = () =>
-  /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(host()) ||
-  (host().endsWith('.localhost') && host() !== 'www.localhost')
+export const isAppOnlyHost = (name = host()) =>
+  /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(name) ||
+  (name.endsWith('.localhost') && name !== 'www.localhost')
 
 /** A page opened from a file has no server that would answer its paths. */
 export const useHashRouting = () => window.location.protocol === 'file:'

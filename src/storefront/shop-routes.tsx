@@ -6,6 +6,7 @@ import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-con
 import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
 import { CartProvider } from './cart/cart-provider'
+import { NothingAtAddress } from './frame/nothing-at-address'
 import { StorefrontLayout } from './frame/storefront-layout'
 import { rememberAdClick } from './orders/ad-click'
 import type { ShopRoute } from './shop-route'
@@ -55,7 +56,7 @@ export default function ShopRoutes() {
                   }
                 >
                   {pageRoutes(false)}
-                  <Route path="*" element={null} />
+                  <Route path="*" element={<NothingAtAddress />} />
                 </Route>
               </Routes>
               <Toaster />

@@ -90,6 +90,7 @@ test('a taken code keeps the form with its restrictions, and a deleted card is r
   await form.getByRole('button', { name: 'Update Gift Card' }).click()
 
   await row.getByRole('button', { name: 'Delete Gift Card' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('50.00 on it can no longer be spent')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByText('Showing 1-1 of 1 gift cards')).toBeVisible()
   await page.getByLabel('Show active or deleted records').selectOption('deleted')

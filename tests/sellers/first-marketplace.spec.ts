@@ -143,6 +143,8 @@ test('a marketplace goes from its first operator to its first payout', async ({ 
     await shopper.getByLabel('Full Name').fill('Amina Otieno')
     await shopper.getByRole('main').getByLabel('Email').fill('amina@buyer.co.ke')
     await shopper.getByLabel('Phone').fill('0712345678')
+    await shopper.getByLabel('Delivery Address').fill('1 Moi Avenue')
+    await shopper.getByLabel('City').fill('Nairobi')
     await shopper.getByRole('button', { name: 'Continue to Payment' }).click()
     await shopper.getByLabel('M-Pesa Phone Number').fill('0712345678')
     await shopper.getByRole('button', { name: 'Review Order' }).click()

@@ -22,7 +22,7 @@ test('the FAQ is searched, and a link leads to one answer', async ({ page }) => 
   await search.fill('zeppelin')
   await expect(page.getByText('No questions match “zeppelin”.')).toBeVisible()
   const data = await page.locator('main script[type="application/ld+json"]').textContent()
-  expect(JSON.parse(data ?? '').mainEntity).toHaveLength(38)
+  expect(JSON.parse(data ?? '').mainEntity).toHaveLength(39)
   await search.clear()
   await expect(opened).toHaveCount(2)
 })

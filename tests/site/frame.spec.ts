@@ -38,7 +38,8 @@ test('every link of header, footer and sitemap leads to a page', async ({ page, 
   await page.getByRole('link', { name: 'Sign in' }).first().click()
   await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
   await page.goto(onHost('www', '/pricing'))
-  await expect(page).toHaveURL(onHost('www', '/register/owner'))
+  await expect(page).toHaveURL(onHost('www', '/faq#cost'))
+  await expect(page.getByText('Opening a store is free, and needs no card.').first()).toBeVisible()
 })
 
 test('"Start free" opens a store, whose owner then passes the home page by', async ({ page }) => {

@@ -67,6 +67,8 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
     await page.getByLabel('Full Name').fill('Amina Otieno')
     await page.getByRole('main').getByLabel('Email').fill(email)
     await page.getByLabel('Phone').fill('0712345678')
+    await page.getByLabel('Delivery Address').fill('1 Moi Avenue')
+    await page.getByLabel('City').fill('Nairobi')
     await page.getByRole('button', { name: 'Continue to Payment' }).click()
     await page.getByRole('button', { name: 'Review Order' }).click()
     await expect(page.getByText('Please enter your M-Pesa phone number.')).toBeVisible()

@@ -17,7 +17,7 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   const dialog = page.getByRole('dialog')
 
   await page.goto(onHost('shop', `/product/${listings.data?.[0]?.product_slug}`))
-  await main.getByRole('button', { name: 'Add to wishlist' }).first().click()
+  await main.getByRole('button', { name: 'Add Kiondo to wishlist' }).first().click()
   await page.getByRole('banner').getByRole('button', { name: 'Wishlist' }).click()
   await dialog.getByRole('button', { name: 'Add to Bag' }).dblclick({ delay: 150 })
   await expect(page.getByText('Kiondo has been added to your cart')).toBeVisible()
@@ -91,4 +91,28 @@ test('a shopper who forgot the password chooses another on the storefront, and i
   await page.getByLabel('Password', { exact: true }).fill('Sunny-day-42')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('heading', { name: 'Hello, Wanjiku' })).toBeVisible()
+})
+
+test('Back from a product finds the list as it was filtered, and an unknown address leads on', async ({
+  page,
+}) => {
+  const main = page.getByRole('main')
+  const count = main.getByRole('status').first()
+  await page.goto(onHost('shop', '/categories'))
+  await main.getByRole('link', { name: /^Furniture/ }).click()
+  await main.getByLabel('Minimum price').pressSequentially('9000')
+  await expect(page).toHaveURL(/min=9000/)
+  await expect(count).toHaveText('7 Items')
+  await main.getByRole('article').getByRole('link').first().click()
+  await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
+  await page.goBack()
+  await expect(main.getByLabel('Minimum price')).toHaveValue('9000')
+  await expect(count).toHaveText('7 Items')
+
+  await page.goto(onHost('shop', '/no-such-page'))
+  await expect(main.getByRole('link', { name: 'View All Products' })).toBeVisible()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await expect(main.getByRole('link', { name: 'View All Products' })).toBeFocused()
 })

@@ -75,7 +75,9 @@ test('a catalogue, a branch and an approval', async ({ page }) => {
   await shows(page, 'Nothing is waiting')
 })
 
-test('a price list is created once, though its response was lost', async ({ page }) => {
+test('a price list is created once, though its response was lost, and gives nothing away by mistake', async ({
+  page,
+}) => {
   await signIn(page, 'supplier', '/b2b/price-lists')
   await press(page, 'Add price list')
   await page.getByLabel('List name').fill('Seasonal')
@@ -83,6 +85,27 @@ test('a price list is created once, though its response was lost', async ({ page
   await press(page, 'Create list')
   await shows(page, 'No answer from the server')
   await press(page, 'Create list')
+
+  const choose = async (name: string) => {
+    await page.getByRole('combobox', { name: 'Variant' }).click()
+    await page.getByRole('option', { name }).click()
+  }
+  const price = page.getByLabel('Unit price')
+  await press(page, 'Add / edit item')
+  await choose('Compostable Cup 8 oz')
+  await price.fill('0')
+  await press(page, 'Save')
+  await shows(page, 'Buyers can then order this item for nothing.')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await price.fill('12')
+  await press(page, 'Save')
+  await shows(page, 'Price saved')
+  await press(page, 'Add / edit item')
+  await choose('Compostable Cup 8 oz')
+  await expect(price).toHaveValue('12.00')
+  await choose('Fibre Lid')
+  await expect(price).toHaveValue('')
+  await press(page, 'Cancel')
   await press(page, 'Done')
   await expect(page.getByRole('cell', { name: 'Seasonal' })).toHaveCount(1)
 })

@@ -1,6 +1,6 @@
 import type { Demo } from '../demo-context.ts'
 import { fitStoresToMode } from '../deployment.ts'
-import { uploadPictures } from '../pictures.ts'
+import { uploadLogo, uploadPictures } from '../pictures.ts'
 import { insertCatalogue } from '../shelves.ts'
 import { openStore } from '../stores.ts'
 
@@ -61,5 +61,6 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
       return { store, products }
     })
     await uploadPictures(backend, store, products)
+    await uploadLogo(backend, store, seller.code)
   }
 }

@@ -6,6 +6,7 @@ import { orWait } from '../mail/allowance.ts'
 import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
 import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
 import { ProviderError } from '../providers/provider-error.ts'
+import { describeOrder } from './order-details.ts'
 import { sendTemplate } from './send-template.ts'
 import { TRIGGER_KEYS } from './templates.ts'
 
@@ -27,7 +28,16 @@ export const templateJob = defineJob({
   async run(message, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
-    return orWait(context, sendTemplate(backend, storeId, message, context)).catch((error: unknown) => {
+    const { order_id, ...variables } = message.variables
+    const order = order_id && (await describeOrder(backend, order_id, message.trigger))
+    const described = order
+      ? {
+          ...message,
+          variables: { ...variables, order_items: order.items },
+          appendix: { text: [], button: order.button },
+        }
+      : message
+    return orWait(context, sendTemplate(backend, storeId, described, context)).catch((error: unknown) => {
       // A rejection is logged under Activity, and a retry would not change it.
       if (!isFinal(error)) throw error
     })

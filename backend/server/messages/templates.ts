@@ -12,31 +12,38 @@ interface Defaults {
 
 const COMMON = ['customer_name', 'store_name']
 
-const orderNews = (label: string, news: string, more = ''): Defaults => ({
+/** `more` ends the text message, and the e-mail too unless it has more room to fill with `emailed`. */
+const orderNews = (label: string, news: string, more = '', emailed = more): Defaults => ({
   label,
   variables: [
     ...COMMON,
     'order_number',
     'order_total',
+    'order_items',
     'tracking_number',
     'estimated_delivery',
+    'delivery_address',
     'pickup_address',
+    'pickup_hours',
   ],
   subject: `Your order {{order_number}} ${news}`,
-  email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${more && `\n\n${more}`}`,
+  email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${emailed && `\n\n${emailed}`}`,
   sms: `{{store_name}}: your order {{order_number}} ${news}.${more && `\n${more}`}`,
 })
+
+const TRACKING = 'Tracking number: {{tracking_number}}'
 
 export const TRIGGERS = {
   order_confirmation: orderNews(
     'Order confirmation',
     'has been received',
     'Total: {{order_total}}\nExpected: {{estimated_delivery}}\nPickup at: {{pickup_address}}',
+    '{{order_items}}\n\nTotal: {{order_total}}\nExpected: {{estimated_delivery}}\nDelivery to: {{delivery_address}}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}',
   ),
   order_confirmed: orderNews('Order confirmed', 'is confirmed'),
   order_processing: orderNews('Order being prepared', 'is being prepared'),
-  order_shipped: orderNews('Order shipped', 'has been shipped', 'Tracking number: {{tracking_number}}'),
-  order_delivered: orderNews('Order delivered', 'has been delivered'),
+  order_shipped: orderNews('Order shipped', 'has been shipped', TRACKING, `{{order_items}}\n\n${TRACKING}`),
+  order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled'),
   order_refunded: orderNews('Order refunded', 'is being refunded'),
   customer_welcome: {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import type { Settings } from '../settings.ts'
 import { writeLlmsText, writeRobots, writeSitemap } from './site-files.ts'
+import { siteOrigin } from './site-origin.ts'
 
 const MANIFEST = {
   name: 'Merovant',
@@ -17,17 +17,13 @@ const MANIFEST = {
   display: 'standalone',
 }
 
-/** From the settings, never from the request's Host header, which the sender chooses. */
-const originOf = ({ client, publicUrl }: Settings) =>
-  client.siteOrigin ?? publicUrl.replace('//localhost', '//www.localhost')
-
 /** The files that crawlers and browsers look for at the public site's root. */
 export function siteFileRoutes({ settings }: Pick<Backend, 'settings'>): Hono {
   return new Hono()
     .get('/sitemap.xml', (c) =>
-      c.body(writeSitemap(originOf(settings)), 200, { 'content-type': 'application/xml; charset=utf-8' }),
+      c.body(writeSitemap(siteOrigin(settings)), 200, { 'content-type': 'application/xml; charset=utf-8' }),
     )
-    .get('/robots.txt', (c) => c.text(writeRobots(originOf(settings))))
-    .get('/llms.txt', (c) => c.text(writeLlmsText(originOf(settings), settings.client)))
+    .get('/robots.txt', (c) => c.text(writeRobots(siteOrigin(settings))))
+    .get('/llms.txt', (c) => c.text(writeLlmsText(siteOrigin(settings), settings.client)))
     .get('/site.webmanifest', (c) => c.json(MANIFEST, 200, { 'content-type': 'application/manifest+json' }))
 }

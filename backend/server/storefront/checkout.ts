@@ -29,14 +29,28 @@ export async function quoteCheckout(
   backend: Backend,
   request: QuoteRequest,
   userId: string | null,
+  key?: string,
 ): Promise<CheckoutQuote> {
   const quote = await valueOfCall<Omit<CheckoutQuote, 'can_pay'>>(
     backend,
-    `app.quote_checkout($1::text::jsonb, ${SHOPPER})`,
-    [JSON.stringify(request), userId],
+    `app.quote_checkout($1::text::jsonb, ${SHOPPER}, $3::uuid)`,
+    [JSON.stringify(request), userId, key ?? null],
   )
   return { ...quote, can_pay: canTakePayments(backend) }
 }
+
+const ONLY_FOR_SHOPPERS = [
+  'store_name',
+  'days_ahead',
+  'status',
+  'threshold',
+  'delivery',
+  'takes_pickup',
+  'pickup',
+  'refusal',
+  'refused',
+  'refused_items',
+]
 
 /** Puts each store's share to that store's order checks. A store sees nothing of the other shares. */
 async function checkShares(
@@ -46,12 +60,12 @@ async function checkShares(
   userId: string | null,
 ) {
   const shares = await backend.database.query<{ store_id: string; share: object }>(
-    `select share ->> 'store_id' as store_id, share - '{days_ahead,status,threshold,delivery,refusal}'::text[] as share
-     from jsonb_array_elements(app.quote_checkout($1::text::jsonb, ${SHOPPER}) -> 'stores') share
+    `select share ->> 'store_id' as store_id, share - $4::text[] as share
+     from jsonb_array_elements(app.quote_checkout($1::text::jsonb, ${SHOPPER}, $3::uuid) -> 'stores') share
      where share ->> 'refusal' is null
        and not exists (select from app.shop_checkouts
          where request_key = $3 and status = 'paid' and request -> 'items' = $1::text::jsonb -> 'items')`,
-    [JSON.stringify(request), userId, key],
+    [JSON.stringify(request), userId, key, ONLY_FOR_SHOPPERS],
   )
   const { items: _, ...details } = request
   for (const { store_id, share } of shares) await checkOrder(backend, store_id, { ...details, ...share })

@@ -82,9 +82,9 @@ export async function openStorefront(month: Month): Promise<Business> {
       contact: {
         fullName: 'Wanjiru',
         email,
-        phone: '0712',
+        phone: '0712 345 678',
         address: '1 Moi Ave',
-        city: '',
+        city: 'Nairobi',
         postalCode: '',
         country: 'Kenya',
       },

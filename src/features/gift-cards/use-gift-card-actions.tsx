@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { isEmailAddress } from '@/foundation/text/email'
 import { deleteGiftCard, restoreGiftCard } from '@/services/marketing/gift-card-deletion'
@@ -22,6 +23,7 @@ const invalidates = [['gift-cards'], ['proposals']]
 export function useGiftCardActions() {
   const [open, setOpen] = useState<OpenDialog>()
   const close = () => setOpen(undefined)
+  const { formatPrice } = useCurrency()
   const { confirmDelete, dialog } = useConfirmDialog()
   const switchStatus = useStoreMutation({
     mutationFn: (storeId, { id, status }: GiftCard) =>
@@ -57,8 +59,12 @@ export function useGiftCardActions() {
     print: (card: ShownGiftCard) => setOpen({ kind: 'print', card }),
     email,
     switchStatus: switchStatus.mutate,
-    remove: async ({ id, code }: GiftCard) => {
-      if (await confirmDelete(`gift card "${code}"`, { noun: 'gift card' })) remove.mutate(id)
+    remove: async ({ id, code, balance, status }: GiftCard) => {
+      const effect =
+        balance > 0 && status !== 'draft'
+          ? `The ${formatPrice(balance)} on it can no longer be spent.`
+          : undefined
+      if (await confirmDelete(`gift card "${code}"`, { noun: 'gift card', effect })) remove.mutate(id)
     },
     restore: restore.mutate,
     restoringId: restore.pendingInput,

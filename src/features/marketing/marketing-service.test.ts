@@ -68,7 +68,7 @@ test('a deleted campaign gives its prepaid budget back to the bank, and takes it
   const [{ id } = { id: '' }] = await campaigns.getCampaigns(shop.id)
   await campaigns.deleteCampaign(id, shop.id)
   expect([await prepaid(), await campaigns.getCampaigns(shop.id)]).toEqual([0, []])
-  await expect(campaigns.updateCampaign(id, { budget: 900 }, shop.id)).rejects.toThrow('Failed to update')
+  await expect(campaigns.updateCampaign(id, { budget: 900 }, shop.id)).rejects.toThrow('no longer exists')
   await expect(campaigns.deleteCampaign(id, shop.id)).rejects.toThrow('may already have been removed')
   const owner = backend.client(shop.token)
   const { data } = await owner.rpc('list_restorable_rows', { p_store_id: shop.id, p_table: 'campaigns' })

@@ -102,6 +102,17 @@ test('a renamed tier keeps its members and its rules, and takes no other tier’
   expect(await backend.database.query('select tier from customers where id = $1', [gold])).toEqual([
     { tier: 'vip' },
   ])
+
+  // The members and rules that a deleted tier leaves behind don't become another tier's.
+  await tiers().delete().eq('name', 'VIP').throwOnError()
+  await backend.database.query(`insert into customers (store_id, name, tier) values ($1, 'Eve', 'silver')`, [
+    shop.id,
+  ])
+  const takeOver = () => tiers().update({ name: 'VIP' }).eq('name', 'Silver')
+  expect((await takeOver()).error?.message).toMatch('have the tier "VIP" already')
+  await backend.database.query('delete from customers where tier = $1 and store_id = $2', ['silver', shop.id])
+  await takeOver().throwOnError()
+  expect(await priceFor(gold)).toBe(90)
 })
 
 test("the preview starts from a product's online price and keeps a lower sale price", async () => {

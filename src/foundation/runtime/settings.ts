@@ -21,6 +21,8 @@ export interface ClientSettings {
   quarroSiteUrl: string
   /** The public site's canonical origin. */
   siteOrigin: string
+  /** Where the privacy policy is, also for the storefront's host, which has none. */
+  legalOrigin: string
   /** The domain of the mailboxes that the public site names. */
   mailDomain: string
   /** The address that the platform's own mails come from. */
@@ -54,7 +56,12 @@ const built: Record<string, string | undefined> = import.meta.env ?? {}
 const here = globalThis.location?.origin ?? 'http://localhost'
 const backendUrl = given.backendUrl ?? built.VITE_BACKEND_URL ?? here
 const siteOrigin = given.siteOrigin ?? built.VITE_SITE_ORIGIN ?? here
-const siteDomain = siteOrigin.replace(/^\w+:\/\/(www\.)?|:\d+$/g, '')
+const legalOrigin = given.legalOrigin ?? siteOrigin
+// The storefront's own host has no mailboxes.
+const siteDomain = (here.includes('//shop.') ? legalOrigin : siteOrigin).replace(
+  /^\w+:\/\/(www\.)?|:\d+$/g,
+  '',
+)
 
 export const settings: ClientSettings = {
   backendUrl,
@@ -75,6 +82,7 @@ export const settings: ClientSettings = {
   makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
   siteOrigin,
+  legalOrigin,
   mailDomain: given.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
   mailSender: given.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
   agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,

@@ -243,6 +243,12 @@ test.each<[Partial<TemplateForm>, string[]]>([
 test('a new seller takes orders, though the branding was saved with its default currency', async () => {
   const seller = await admit('First Kitchen', { listing_mode: 'self_serve' })
   await seller.submit()
+  await sql(
+    `insert into inventory_tracking (store_id, variant_id, stock)
+     select store_id, id, 3 from product_variants where store_id = $1
+     on conflict (variant_id) do update set stock = excluded.stock`,
+    seller.id,
+  )
   expect(
     await sql(
       `select app.quote_store($1, jsonb_agg(jsonb_build_object('variant_id', id, 'quantity', 1)), 'pickup', null, null)

@@ -1,4 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
@@ -72,7 +73,7 @@ export async function updateCampaign(
     .single()
   if (!error) return data
   console.error('Campaign update error:', error)
-  throw new Error(`Failed to update campaign: ${error.message}`)
+  throw new Error(`Failed to update campaign: ${getErrorMessage(error, '')}`)
 }
 
 /** The books get back a prepaid budget, until the campaign is restored. */

@@ -1,4 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
@@ -93,7 +94,7 @@ export async function updatePromotion(
     .single()
   if (error) {
     console.error('Promotion update error:', error)
-    throw new Error(`Failed to update promotion: ${error.message}`)
+    throw new Error(`Failed to update promotion: ${getErrorMessage(error, '')}`)
   }
   void refreshStoreInfoCache(storeId)
   return data

@@ -8,6 +8,7 @@ import { listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
 export type B2BPurchaseOrder = Awaited<ReturnType<typeof listWholesalePurchaseOrders>>[number]
+export type B2BQuote = Awaited<ReturnType<typeof listWholesaleQuotes>>[number]
 export type B2BInvoice = Awaited<ReturnType<typeof listWholesaleInvoices>>[number]
 export type OrderLine = { variant_id: string; quantity: number }
 
@@ -24,7 +25,7 @@ async function listWholesaleQuotes(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_quotes')
-    .select('id, buyer_account_id, status, total, valid_until, created_at')
+    .select('id, buyer_account_id, rfq_id, status, total, valid_until, created_at')
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
 }
@@ -49,6 +50,12 @@ export async function createWholesaleQuote(storeId: string, { id, ...input }: Qu
 export async function acceptWholesaleQuote(storeId: string, quoteId: string) {
   await setStoreContext(storeId)
   return unwrap(await backendClient.rpc('b2b_accept_quote', { p_quote_id: quoteId }))
+}
+
+/** A request that the quote answers is open again afterwards. */
+export async function withdrawWholesaleQuote(storeId: string, quoteId: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_withdraw_quote', { p_quote_id: quoteId }))
 }
 
 export async function listWholesalePurchaseOrders(storeId: string) {

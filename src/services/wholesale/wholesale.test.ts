@@ -293,6 +293,45 @@ test('a quote can be sent until the day it expires, and no later', async () => {
   expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
 })
 
+test('a quote at a wrong price can be withdrawn, and its request quoted anew', async () => {
+  await sql(
+    'insert into b2b_rfqs (store_id, buyer_account_id, line_items) values ($1, $2, $3)',
+    account,
+    cups(20),
+  )
+  const request = async () => (await new QueryClient().fetchQuery(orders.quotesQuery(seller.id))).requests[0]
+  const quote = async (unit_price: number) =>
+    orders.createWholesaleQuote(seller.id, {
+      rfq_id: (await request())?.id,
+      buyer_account_id: account,
+      line_items: [{ variant_id: cup, quantity: 20, unit_price }],
+    })
+  const wrong = await quote(0.3)
+  for (const _ of [1, 2]) await orders.withdrawWholesaleQuote(seller.id, wrong.id)
+  await expect(orders.acceptWholesaleQuote(seller.id, wrong.id)).rejects.toThrow('is expired')
+  const right = await quote(4)
+  await orders.acceptWholesaleQuote(seller.id, right.id)
+  await expect(orders.withdrawWholesaleQuote(seller.id, right.id)).rejects.toThrow('is accepted')
+  expect(await request()).toBeUndefined()
+  await runJobs(backend)
+  expect(backend.mails.filter(({ subject }) => subject === 'Our quote over $6.00 is withdrawn')).toHaveLength(
+    1,
+  )
+})
+
+test.each([
+  ['7 Quay Road, Mombasa, Kenya', ['7 Quay Road, Mombasa, Kenya']],
+  ['7 Quay Road', ['7 Quay Road', 'Mombasa', 'Kenya']],
+  ['', ['Mombasa', 'Kenya']],
+])('an order from a store at “%s” names each place once', async (full_address, lines) => {
+  await backend.database.query(
+    `update stores set full_address = $2, city = 'Mombasa', country = 'Kenya', phone = null where id = $1`,
+    [buyer.id, full_address],
+  )
+  await order()
+  expect((await orders.listWholesalePurchaseOrders(seller.id))[0]?.ship_to).toEqual(lines)
+})
+
 test('a quote or a direct order that is sent again is kept once, and refused with other lines', async () => {
   const [{ id: rfq_id = '' } = {}] = await sql<{ id: string }>(
     `insert into b2b_rfqs (store_id, buyer_account_id) values ($1, $2) returning id`,

@@ -11,6 +11,7 @@ import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { cn } from '@/ui/cn'
+import { SkipLink } from '@/ui/skip-link'
 import { preloadToasts } from '@/ui/toaster'
 import { AppLayoutSkeleton } from '../app-layout-skeleton'
 import { preloadLinkedPages } from '../pages'
@@ -53,13 +54,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
   useEffect(preloadLinkedPages, [])
   return (
     <>
-      <button
-        type="button"
-        onClick={() => scrolling.ref.current?.focus()}
-        className="focus-ring fixed top-2 left-2 z-50 -translate-y-20 rounded-lg bg-surface px-4 py-2 font-medium shadow-pop focus:translate-y-0"
-      >
-        Skip to the page
-      </button>
+      <SkipLink to={scrolling.ref} />
       <AdminSidebar onExpandedChange={setIsSidebarExpanded} />
       <AdminTopBar isSidebarExpanded={isSidebarExpanded} />
       <PullToRefreshIndicator />

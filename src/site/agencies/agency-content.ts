@@ -67,7 +67,7 @@ export const AGENCY_CLIENT_STORE_FEATURES = [
   ['Analytics with nothing to set up', 'Sales, profit and top products from the first order.'],
   ['A read on the whole business', 'One health score, and what moves it.'],
   ['Someone to ask', 'An assistant that answers from the store’s own figures.'],
-  ['Selling beyond one country', 'Prices in several currencies, with tax and delivery by region.'],
+  ['Selling beyond one country', 'A store for each country, with its own currency, tax and delivery zones.'],
 ] as const
 
 export const AGENCY_CLIENT_GROWTH_POINTS = [

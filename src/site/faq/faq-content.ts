@@ -68,6 +68,15 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'No. Everything is run from a dashboard. Feeds, webhooks and an import API are there for the day you want a developer to build on them.',
       ),
       item(
+        'cost',
+        'What does it cost?',
+        'price pricing plan plans free fee subscription billing money card trial',
+        bold('Opening a store is free, and needs no card.'),
+        ' If there is ever a fee for what you use, it is stated before you agree to it. Payment processors and other services you connect charge their own. See the ',
+        route('terms', '/terms'),
+        '.',
+      ),
+      item(
         'setup-time',
         'How long does it take to set up?',
         'start quick fast onboarding launch register',
@@ -117,7 +126,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'countries-currencies',
         'Which countries and currencies does it work in?',
         'international global currency exchange time zone',
-        'A store chooses its own country, time zone and currency, from more than 150. Which payment methods you can offer depends on the processors available where you trade.',
+        'A store chooses its own country, time zone and currency, from more than 150. Which payment methods you can offer depends on the processors available where you trade. The built-in online checkout charges in Kenyan shillings only.',
       ),
       item(
         'customer-data',
@@ -135,7 +144,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'take-payments',
         'How do I take payments?',
         'card cash stripe paypal paystack m-pesa mobile money',
-        'At the counter, connect your own Stripe, PayPal, Paystack or M-Pesa account, take cash and gift cards, or split a sale between methods. Online, shoppers pay by card or M-Pesa.',
+        'At the counter, connect your own Stripe, PayPal, Paystack or M-Pesa account, take cash and gift cards, or split a sale between methods. Online, shoppers pay by card or M-Pesa, in Kenyan shillings.',
       ),
       item(
         'payouts',
@@ -268,7 +277,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'operator-money',
         'Do I hold my sellers’ money?',
         'marketplace split payments custody funds stripe',
-        'Payments settle in the marketplace’s processor account. Merovant splits each order and totals what every seller is owed; you make the transfers.',
+        'Yes, until you pay it out. Payments settle in the marketplace’s processor account. Merovant splits each order and totals what every seller is owed; you make the transfers.',
       ),
       item(
         'operator-revenue',
@@ -286,12 +295,13 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
   },
   {
     id: 'storefronts',
-    label: 'Storefronts (Quarro)',
+    label: 'Storefronts',
     items: [
       item(
         'quarro-storefront',
         'Do I get a public online storefront?',
         'quarro website shop generator ai theme',
+        'Yes. A store that sells online is listed in the built-in storefront, with its own page, search and checkout. For a site of your own, ',
         route('Quarro', '/quarro'),
         ', a separate product, generates one from a description and connects it to your catalog and checkout.',
       ),

@@ -1,5 +1,6 @@
-import { Suspense, useEffect } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { Outlet, useLocation } from 'react-router'
+import { SkipLink } from '@/ui/skip-link'
 import '../kit/site.css'
 import { applyRouteMeta } from './apply-route-meta'
 import { applyStructuredData } from './apply-structured-data'
@@ -12,6 +13,7 @@ import { useSiteAnalytics } from './use-site-analytics'
 
 /** Stays mounted around the public pages, and writes each one's metadata. */
 export function MarketingLayout() {
+  const main = useRef<HTMLElement>(null)
   const path = pagePath(useLocation().pathname)
   useSiteAnalytics()
   useLandingFonts()
@@ -22,8 +24,9 @@ export function MarketingLayout() {
   }, [path])
   return (
     <div className="mv-v2">
+      <SkipLink to={main} />
       <MarketingHeader />
-      <main className="overflow-x-clip">
+      <main ref={main} tabIndex={-1} className="overflow-x-clip outline-none">
         <Suspense fallback={<div className="min-h-screen" />}>
           <Outlet />
         </Suspense>

@@ -27,12 +27,12 @@ export const LANDING_ROUTE_META: Record<string, RouteMeta> = {
   '/marketplaces': {
     title: 'Launch a Marketplace You Own — Merovant',
     description:
-      'Run a multi-seller marketplace with one checkout, commissions and payouts per seller, on infrastructure dedicated to you.',
+      'Run a multi-seller marketplace with one checkout and every seller’s share worked out, on infrastructure dedicated to you.',
   },
   '/wholesale': {
-    title: 'Sell Wholesale on Merovant — Get Found by Buyers, Take Orders on Terms',
+    title: 'Sell Wholesale on Merovant — Take Orders on Terms',
     description:
-      'Sell to a network of store owners on your own terms, with payments protected until the delivery is accepted. Apply to become a supplier.',
+      'Quote each buyer their own price, take their orders and invoice on terms, with the stock and the books of the store you already run.',
   },
   '/agencies': {
     title: 'Run Your Own Commerce Platform on Merovant — White-Label for Agencies',

@@ -93,6 +93,6 @@ export const ONE_PLATFORM = [
   'Smart search & recommendations, built in',
   'A full multi-vendor marketplace when you want one',
   'First-party storefront analytics, nothing to set up',
-  'Returns, accounting & taxes handled automatically',
+  'Returns, accounting & taxes in the same place',
   'Everything already speaks to everything — no glue code',
 ]

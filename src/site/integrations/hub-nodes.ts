@@ -11,8 +11,8 @@ export const HUB_NODES = [
     isDefault: true,
     events: [
       'Card payment captured · $119.00',
-      'Payout settled · seller paid',
-      'Checkout · cards via Stripe',
+      'Refund noted · books corrected',
+      'Counter · cards via Stripe',
     ],
   },
   {

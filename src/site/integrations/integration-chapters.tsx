@@ -31,7 +31,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
             <Panel
               title="Checkout"
               aside="$64.00"
-              foot="Every method the store turns on shows up here — in the shopper's currency."
+              foot="Every method the store turns on shows up here — in the store's currency."
             >
               <div className="grid grid-cols-3 gap-2 text-center font-medium *:px-1">
                 <span className="lp-tile border-[#635BFF]">Card</span>
@@ -107,7 +107,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
             >
               <div className="grid grid-cols-2 gap-2">
                 <Stat label="Return on ad spend" value="6.2×" />
-                <Stat label="Measured on" value="Actual profit" />
+                <Stat label="Measured on" value="Real orders" />
               </div>
               <TickList
                 size={13}
@@ -155,6 +155,7 @@ export const INTEGRATION_CHAPTERS: TourChapter[] = [
       <>
         <ToolItem
           brand="Shippo"
+          isPlanned
           colour="#0B7285"
           title="Live rates from the carriers your customers trust."
           panel={

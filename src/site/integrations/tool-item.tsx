@@ -19,21 +19,31 @@ function BrandTag({
   )
 }
 
-const LiveTag = () => <span className="lp-tag lp-tag--green">Live</span>
-
 interface Props {
   kicker?: string
   brand: string
   colour: string
   square?: string
   isDefault?: boolean
+  /** It can be connected, but nothing uses it yet. */
+  isPlanned?: boolean
   title?: string
   panel?: ReactNode
   children: ReactNode
 }
 
 /** One tool of the tour, with its sample panel beside it. */
-export function ToolItem({ kicker, brand, colour, square, isDefault, title, panel, children }: Props) {
+export function ToolItem({
+  kicker,
+  brand,
+  colour,
+  square,
+  isDefault,
+  isPlanned,
+  title,
+  panel,
+  children,
+}: Props) {
   return (
     <div
       className={clsx('grid items-center gap-6 border-(--lp-line) border-t py-7', panel && 'md:grid-cols-2')}
@@ -45,7 +55,9 @@ export function ToolItem({ kicker, brand, colour, square, isDefault, title, pane
             {brand}
           </BrandTag>
           {isDefault && <span className="lp-tag lp-tag--gray">Default</span>}
-          <LiveTag />
+          <span className={clsx('lp-tag', isPlanned ? 'lp-tag--gray' : 'lp-tag--green')}>
+            {isPlanned ? 'Planned' : 'Live'}
+          </span>
         </div>
         {title && <h4 className="lp-h4 text-xl">{title}</h4>}
         <p className="lp-small">{children}</p>

@@ -129,7 +129,7 @@ export default function RefundPolicyPage() {
         body: (
           <p>
             Write to <MailLink user="billing" />. If you have no store yet, you can{' '}
-            <InlineLink to="/pricing">start free</InlineLink>.
+            <InlineLink to="/register/owner">start free</InlineLink>.
           </p>
         ),
       }}

@@ -51,8 +51,8 @@ const TERMS_SECTIONS: DocumentSection[] = [
     heading: 'Plans, billing, and renewals',
     body: (
       <p>
-        Any fee, its billing period and how it renews are stated before you agree to pay it, on the{' '}
-        <InlineLink to="/pricing">pricing page</InlineLink> or in writing. Payments are subject to the{' '}
+        Any fee, its billing period and how it renews are stated before you agree to pay it, in the{' '}
+        <InlineLink to="/faq#cost">answer on costs</InlineLink> or in writing. Payments are subject to the{' '}
         <InlineLink to="/refunds">Refund Policy</InlineLink>.
       </p>
     ),

@@ -14,7 +14,7 @@ export function CommissionSplitSlider() {
     <Panel
       title="One cart · 3 sellers"
       aside={formatCents(SPLIT_CART_TOTAL_CENTS)}
-      foot="Split automatically — you never custody the funds."
+      foot="Worked out for every order. You transfer each seller’s share."
     >
       <p className="-mt-2 text-(--lp-ink-3)">Drag your rate to see the split.</p>
       <div className="lp-tile mb-1 bg-(--lp-bg)">

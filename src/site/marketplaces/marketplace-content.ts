@@ -2,9 +2,9 @@ export const SELLER_COLOURS = { Nori: '#10B981', Atlas: '#2563EB', Field: '#7C5C
 
 export const MARKETPLACE_OPERATOR_FEATURES = [
   [
-    'Payouts & seller onboarding, handled',
+    'Seller onboarding & payouts, in one place',
     'Sellers apply with their business details, and follow their earnings and payouts in their own dashboard.',
-    'Identity, banking & payouts — handled',
+    'Applications, balances & payouts — on record',
   ],
   [
     'Set commission & payout rules',
@@ -20,9 +20,12 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
   ],
   [
     'Monetize with sponsored placements',
-    'Sell the best positions to the sellers who want them, at rates you set. The built-in storefront doesn’t show them yet.',
+    'Sell the best positions to the sellers who want them, at rates you set. The built-in storefront doesn’t show them yet, so wait with selling them.',
   ],
-  ['Charge your sellers your way — and keep it', 'Commission and placements are your own price list.'],
+  [
+    'Charge your sellers your way — and keep it',
+    'What a seller pays to sell with you is between the two of you.',
+  ],
   [
     'Marketplace-wide discovery',
     'One search and one set of categories across every seller, so shoppers find products first.',
@@ -36,7 +39,10 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
 export const COMMISSION_POINTS = [
   ['Per seller or per category', 'One default rate, with exceptions where they make sense.'],
   ['Taken before payout', 'No invoices to send and nothing to chase.'],
-  ['You never hold the money', 'Payments settle with your processor; Merovant only keeps the record.'],
+  [
+    'The money reaches you first',
+    'Shoppers pay into your own Paystack account, and you pay each seller their share.',
+  ],
 ] as const
 
 export const ADVERTISING_POINTS = [
@@ -51,7 +57,7 @@ export const ADVERTISING_POINTS = [
 export const SELLER_AUTONOMY_POINTS = [
   'Own catalog & inventory',
   'Own customers, returns & analytics',
-  'Paid automatically at checkout',
+  'Every sale and its commission on record',
   'Per-seller promotions',
   'Keep your own storefront & channels',
   'Your sales elsewhere stay private',
@@ -63,7 +69,7 @@ export const MARKETPLACE_STEPS = [
   { h: 'Their catalogs join', p: 'Products, prices and stock flow in from the store each seller runs.' },
   { h: 'Shoppers buy across sellers', p: 'One cart holds goods from any number of stores and is paid once.' },
   {
-    h: "Everyone's paid automatically",
+    h: 'Everyone gets their share',
     p: 'Each seller’s share and your commission are worked out for you. You make the transfers.',
   },
 ]
@@ -72,15 +78,8 @@ export const MARKETPLACE_STEPS = [
 export const MARKETPLACE_COMPARISON_ROWS = [
   ['A full commerce engine (catalog, checkout, inventory)', false, true, true],
   ['Native multi-vendor — sellers, not a workaround', true, false, true],
-  ['One cart across sellers + automatic split payments', true, false, true],
-  ['Commissions & payouts handled for you', true, false, true],
-  [
-    'Every revenue lever is yours to set — commission, seller plans, fulfilment fees, placements',
-    false,
-    false,
-    true,
-  ],
-  ['A flat fee for the platform, never a cut of what you earn', false, false, true],
-  ['Marketplace-wide promotions & events', true, false, true],
+  ['One cart across sellers, and each one’s share worked out', true, false, true],
+  ['Commissions worked out and payouts recorded', true, false, true],
+  ['Books and stock for every seller, kept by the same system', false, false, true],
   ['Your own isolated, white-label setup', false, false, true],
 ] as const

@@ -15,8 +15,8 @@ export function MarketplaceEconomics() {
       <SectionHead
         center
         eyebrow="Your economics"
-        title="Most platforms earn one way. Yours earns five."
-        lead="Commission and sponsored placements are built in. Subscriptions, a share of sales and fulfilment fees are yours to agree with your sellers."
+        title="You decide what selling with you costs."
+        lead="Commission is worked out on every order. Subscriptions, fulfilment fees and whatever else you charge are yours to agree with your sellers."
       />
       <FeatureRow
         kicker="01 — Commission on every sale"
@@ -29,7 +29,7 @@ export function MarketplaceEconomics() {
       <FeatureRow
         kicker="02 — Your own ad revenue"
         title="Run your own advertising business."
-        text="Sellers want to be seen first. Offer them the best places on your storefront, and keep what they pay for them. The built-in storefront doesn’t show placements yet."
+        text="Sellers want to be seen first. Offer them the best places on your storefront, and keep what they pay for them. The built-in storefront doesn’t show placements yet, so prepare them now and sell them later."
         extra={<TickList items={ADVERTISING_POINTS} className={RULED} />}
       >
         <Panel>
@@ -47,8 +47,8 @@ export function MarketplaceEconomics() {
         </Panel>
       </FeatureRow>
       <SectionNote>
-        Run a seasonal sale across every seller with <strong>marketplace-wide promotions and events</strong>,
-        funded by you or shared with the sellers who opt in.
+        Plan seasonal sales across every seller as <strong>marketplace-wide promotions and events</strong>.
+        Taking them off at the checkout is not available yet.
       </SectionNote>
     </Section>
   )

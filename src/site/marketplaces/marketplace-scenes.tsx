@@ -11,14 +11,13 @@ const SELLERS = [
 ] as const
 const TILES = ['Nori · $32', 'Atlas · $48', 'Field · $60', 'Nori · $24', 'Field · $38', 'Atlas · $52']
 const SHARES = [
-  ['Nori', 'payout', 24],
-  ['Atlas', 'payout', 36],
-  ['Field', 'payout', 45],
-  ['Operator', 'commission', 14],
+  ['Nori', 'share', 28],
+  ['Atlas', 'share', 42],
+  ['Field', 'share', 53],
+  ['Operator', 'commission', 17],
 ] as const
 
 const dollars = (value: number) => `$${Math.round(value).toLocaleString('en-US')}`
-const percent = (value: number) => (value === 0 ? '0%' : `${value.toFixed(1)}%`)
 
 const runMarketplaceScenes = playScenes([
   {
@@ -34,7 +33,6 @@ const runMarketplaceScenes = playScenes([
     duration: 2700,
     enter({ reveal }) {
       reveal('.sc-rise', 120, 110)
-      reveal('.sc-pop', 1100)
     },
   },
   {
@@ -53,10 +51,10 @@ const runMarketplaceScenes = playScenes([
     label: 'Settled',
     duration: 3200,
     enter({ relabel, countUp }) {
-      relabel('.sc-status', ['payout queued', 'grey'], ['✓ Paid', 'green'], 300, 350)
+      relabel('.sc-status', ['payout due', 'grey'], ['✓ Paid', 'green'], 300, 350)
       countUp('.gmv', 48_920, dollars, 300, 1400)
       countUp('.commission', 5870, dollars, 300, 1400)
-      countUp('.ctr', 4.8, percent, 300, 1400)
+      countUp('.orders', 612, String, 300, 1400)
     },
   },
 ])
@@ -87,18 +85,10 @@ export function MarketplaceScenes() {
           />
         ))}
       </Scene>
-      <Scene
-        kicker="Curated homepage"
-        aside={<span className="sc-pop lp-tag bg-[#FEF3C7] text-[#92400E]">−15% MARKETPLACE PROMO</span>}
-      >
+      <Scene kicker="One catalog">
         <div className="grid grid-cols-3 gap-3">
-          {TILES.map((caption, index) => (
-            <ProductTile
-              key={caption}
-              caption={caption}
-              sponsored={index === 1}
-              className={index === 1 ? 'sc-rise -translate-y-1' : 'sc-rise'}
-            />
+          {TILES.map((caption) => (
+            <ProductTile key={caption} caption={caption} className="sc-rise" />
           ))}
         </div>
       </Scene>
@@ -112,18 +102,12 @@ export function MarketplaceScenes() {
               value={price}
             />
           ))}
-          <Line
-            label="Subtotal"
-            value="$140"
-            className="border-(--lp-line) border-t pt-2 text-(--lp-ink-3)"
-          />
-          <Line label="Marketplace promo · −15%" value="−$21" className="text-(--lp-green-ink)" />
-          <Line label={<b>Total</b>} value={<b>$119</b>} />
+          <Line label={<b>Total</b>} value={<b>$140</b>} className="border-(--lp-line) border-t pt-2" />
         </div>
         <div className="sc-button" />
       </Scene>
-      <Scene kicker="One payment, split automatically">
-        <span className="lp-chip mb-2 self-center">$119 paid · splitting</span>
+      <Scene kicker="One payment, every share worked out">
+        <span className="lp-chip mb-2 self-center">$140 paid · splitting</span>
         <div className="grid grid-cols-2 gap-2.5">
           {SHARES.map(([name, kind]) => (
             <Stat
@@ -154,7 +138,7 @@ export function MarketplaceScenes() {
         <div className="grid grid-cols-3 gap-2.5">
           <Stat label="GMV" value="$0" className="gmv" />
           <Stat label="Commission" value="$0" className="commission" />
-          <Stat label="Atlas CTR" value="0%" className="ctr" />
+          <Stat label="Orders" value="0" className="orders" />
         </div>
       </Scene>
     </SceneFrame>

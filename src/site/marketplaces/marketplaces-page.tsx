@@ -23,13 +23,13 @@ import { MarketplaceScenes } from './marketplace-scenes'
 
 export default function MarketplacesPage() {
   const spotlight = useSpotlight()
-  const actions = (talk: string) => (
+  const actions = (
     <>
-      <LandingButton size="lg" to="/pricing">
+      <LandingButton size="lg" to="/contact">
         Start your marketplace
       </LandingButton>
-      <LandingButton size="lg" variant="on-dark" to="/contact">
-        {talk}
+      <LandingButton size="lg" variant="on-dark" to="/faq#cost">
+        What it costs
       </LandingButton>
     </>
   )
@@ -46,7 +46,7 @@ export default function MarketplacesPage() {
           'not just a store.',
         ]}
         lead="Bring many sellers under one storefront, with a single checkout that works out each one’s share and a real store for every seller underneath."
-        actions={actions('Talk to our team')}
+        actions={actions}
         visual={<MarketplaceScenes />}
       />
       <Section narrow>
@@ -56,8 +56,8 @@ export default function MarketplacesPage() {
           lead={
             <>
               Shoppers browse one catalog, fill one cart from several merchants and pay once.{' '}
-              <strong>Payments run on Stripe:</strong> each seller’s portion is worked out automatically, and
-              you keep your commission.
+              <strong>Payments run on Paystack,</strong> by card or M-Pesa in Kenyan shillings, into your own
+              account. Each seller’s share and your commission are worked out, and you make the transfers.
             </>
           }
         />
@@ -87,8 +87,8 @@ export default function MarketplacesPage() {
           className="lp-card lp-card--dark mv-reveal mb-4 flex flex-col justify-between gap-8 md:p-10 lg:flex-row lg:items-center"
         >
           <div className="grid max-w-xl gap-4">
-            <Eyebrow>Signature · powered by Stripe</Eyebrow>
-            <h3 className="lp-h3">One cart, automatic split payments</h3>
+            <Eyebrow>Signature</Eyebrow>
+            <h3 className="lp-h3">One cart, every share worked out</h3>
             <p className="lp-body">
               Each checkout is split between its sellers and your commission as it is placed. Payout cycles
               total what every seller is owed; the transfer itself is made outside Merovant.
@@ -161,9 +161,9 @@ export default function MarketplacesPage() {
             same platform.
           </>
         }
-        lead="Start with a store, switch on marketplace when you're ready."
+        lead="Tell us who will sell with you, and we set it up together."
       >
-        {actions('Talk to us')}
+        {actions}
       </ClosingCard>
     </SitePage>
   )

@@ -89,7 +89,7 @@ export default function QuarroPage() {
             </div>
             <div>
               <Eyebrow plain>Marketplace</Eyebrow>
-              <p className="lp-h4 mt-3">Many sellers, one storefront, split payouts.</p>
+              <p className="lp-h4 mt-3">Many sellers, one storefront, one checkout.</p>
             </div>
           </div>
         </div>

@@ -11,13 +11,10 @@ export const HARD_PARTS = [
     'Returns without the headache',
     'A return is tracked from request to refund, and corrects your books and stock on the way.',
   ],
+  ['Write to shoppers from their order', 'Your message reaches them by email, and stays with the order.'],
   [
-    'Talk to shoppers in real time',
-    'Write to a shopper about their order, and it reaches them by email at once.',
-  ],
-  [
-    'Global, and compliant',
-    "Several currencies, shipping zones and tax rules, with each store's data walled off from every other.",
+    'Local, and walled off',
+    'Each store has its own currency, delivery zones and tax rate, and its data is kept from every other.',
   ],
   [
     'Fast, everywhere',

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { ClosingCard } from '../blocks/closing-card'
+import { InlineLink } from '../blocks/inline-link'
 import { LandingButton } from '../kit/landing-button'
 
 export function StartFreePanel({
@@ -23,6 +24,9 @@ export function StartFreePanel({
         <LandingButton size="lg" variant="on-dark" to="/contact">
           {contactLabel}
         </LandingButton>
+        <p className="lp-small w-full text-center">
+          Opening a store is free, and needs no card. <InlineLink to="/faq#cost">What it costs</InlineLink>
+        </p>
       </ClosingCard>
     </div>
   )

@@ -13,7 +13,7 @@ export function TrustStrip({
     {
       Icon: Globe,
       title: 'Global from day one',
-      text: 'Multi-currency pricing, regional shipping, and tax handling built in.',
+      text: 'Each store has a currency, delivery zones and a tax rate of its own.',
     },
     { Icon: Check, title: 'No code required to start', text: noCode },
   ]

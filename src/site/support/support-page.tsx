@@ -151,7 +151,7 @@ export default function SupportPage() {
         <LandingButton size="lg" href={mailtoLink('support')}>
           Contact us
         </LandingButton>
-        <LandingButton size="lg" variant="on-dark" to="/pricing">
+        <LandingButton size="lg" variant="on-dark" to="/faq#cost">
           See plans
         </LandingButton>
       </ClosingCard>

@@ -44,7 +44,7 @@ const DOCUMENTS = [
   {
     label: 'PURCHASE ORDER',
     number: 'PO #1043',
-    foot: 'On a first deal with a new buyer, their payment is held safely until they confirm delivery.',
+    foot: 'The order keeps the price that you quoted.',
     body: (
       <>
         <Line

@@ -1,8 +1,8 @@
 export const WHOLESALE_DEAL_STEPS = [
   {
     n: '1',
-    h: 'A buyer requests a quote',
-    p: 'They tell you which products they need, and how many.',
+    h: 'A buyer asks for a price',
+    p: 'By phone, email or in person: which products they need, and how many.',
     tag: '40 cases',
   },
   {
@@ -29,16 +29,16 @@ export const WHOLESALE_DEAL_DOC_TAGS = ['Awaiting your price', 'Quoted', 'Confir
 
 export const WHOLESALE_WHY_POINTS = [
   [
-    'Buyers come to you',
-    'Stores on the platform look for stock from the same dashboard they sell in. The ones you set up as buyers order from you there. Sending you a request for a quote is not available yet.',
+    'Buyers order for themselves',
+    'Stores that you set up as buyers order from you in the dashboard they sell in. Sending you a request for a quote is not available yet.',
   ],
   [
     'Verified, so buyers trust you',
-    'Every listed supplier is reviewed first. The badge tells a buyer who has never heard of you that somebody has checked.',
+    'Every listed supplier is reviewed first. The badge tells a buyer who has never heard of you that somebody has checked. Applying to be listed is not available yet.',
   ],
   [
-    'Every new deal is protected',
-    'The payment for a first order is held while you ship. It is released when the buyer confirms receipt.',
+    'You decide who gets credit',
+    'Each buyer has terms and a limit, and every order is checked against it. Holding a first payment until delivery is not available yet.',
   ],
 ] as const
 
@@ -56,8 +56,8 @@ export const WHOLESALE_CHAIN_POINTS = [
   ],
   ['One account, both directions', 'What you buy and what you sell live in one store, behind one sign-in.'],
   [
-    'A first deal with a stranger is safe',
-    'The held payment that protects your buyers protects you when you are the one buying.',
+    'What you ordered and what you owe',
+    'Your purchase orders and the invoices for them are listed together.',
   ],
 ] as const
 
@@ -102,7 +102,7 @@ export const WHOLESALE_TOOL_CARDS = [
 
 export const WHOLESALE_PLATFORM_POINTS = [
   ['Wholesale and retail, side by side', 'Serve businesses and shoppers from the same store.'],
-  ['Sell across borders', 'Supply buyers in any country, at prices in your store’s currency.'],
+  ['Sell across borders', 'Invoice buyers in other countries, at prices in your store’s currency.'],
   ['Your team, with the right access', 'Roles decide who sells, who manages stock and who sees the books.'],
   ['Your business stays portable', 'Export your products, customers and sales whenever you like.'],
 ] as const
@@ -130,7 +130,7 @@ export const WHOLESALE_FAQ = [
   ],
   [
     'Is it safe to sell to a buyer I’ve never met?',
-    'Yes. The payment for a first order is held until delivery is confirmed, so the money is there before you ship.',
+    'You decide how far to trust them: start with a small credit limit, and raise it as they pay. Holding a first payment until delivery is not available yet.',
   ],
   [
     'Can I sell wholesale and retail?',
@@ -138,6 +138,6 @@ export const WHOLESALE_FAQ = [
   ],
   [
     'How do buyers pay?',
-    'On Net 15, 30 or 60 terms, against a credit limit you set. A first deal can use protected payment instead.',
+    'On Net 15, 30 or 60 terms, against a credit limit you set. They pay you directly, and you record the payment.',
   ],
 ] as const

@@ -32,12 +32,12 @@ export default function WholesalePage() {
       <Hero
         kicker={<HeroPill>Wholesale</HeroPill>}
         lines={[
-          'Sell wholesale to a network',
+          'Sell wholesale on terms',
           <>
-            that’s already <Serif>looking</Serif> for you.
+            you both <Serif>agreed</Serif> on.
           </>,
         ]}
-        lead="Take orders from stores that need stock, keep your price lists in one place and invoice on terms. A first order is protected for both of you."
+        lead="Take orders from the stores you supply, keep your price lists in one place and invoice on terms."
         actions={
           <>
             {start}
@@ -53,15 +53,15 @@ export default function WholesalePage() {
           eyebrow="Why sell on MV"
           title={
             <>
-              The demand, the trust, and the protected payment — you bring the <Serif>products.</Serif>
+              The quotes, the credit and the invoices, in one place — you bring the <Serif>products.</Serif>
             </>
           }
         />
         <PointGrid columns={3} points={WHOLESALE_WHY_POINTS} />
         <div className="mv-reveal mt-10 grid max-w-3xl gap-6">
           <p className="lp-body">
-            Finding a buyer, earning their trust and getting paid are the slow parts of wholesale. Here they
-            come with the store.
+            Looking up each buyer’s price, checking their credit and writing the invoice are the slow parts of
+            wholesale. Here they follow from the order.
           </p>
           <hr className="lp-dark-hairline" />
           <p className="lp-body">
@@ -83,30 +83,30 @@ export default function WholesalePage() {
           center
           eyebrow="The network"
           title="Why sell through MV instead of building your own."
-          lead="A wholesale site of your own can take an order. It can’t bring you the buyer, or vouch for you."
+          lead="A wholesale site of your own can take an order. The price, the credit, the invoice and the books are still yours to do."
         />
         <Contrast
           alone={{
             eyebrow: 'On your own site',
-            title: 'An empty shop, waiting',
+            title: 'An order form, and the rest by hand',
             items: [
-              'You wait for buyers to find you',
-              'Every new buyer is a stranger asking for a wire',
-              'Your reach stops at the people who already know your name',
-              'Nothing stands behind a first order but your word',
+              'Orders arrive as emails to type in again',
+              'Each buyer’s price is looked up in a spreadsheet',
+              'Nobody is sure how much credit is left',
+              'The books hear of it at the end of the month',
             ],
-            foot: 'A cold start, every time',
+            foot: 'Typed twice, every time',
           }}
           platform={{
             eyebrow: 'On Merovant',
-            title: 'A running start',
+            title: 'One deal, start to finish',
             items: [
-              'Buyers are already here looking — you’re listed the day you’re verified',
-              'A verified badge and a track record that grows with every completed order',
-              'Buyers who’d never find your website reach you, including across borders',
-              'A first order’s payment is held until the buyer confirms delivery',
+              'Stores you supply order from their own dashboard',
+              'The price that you agreed is on the quote and on the order',
+              'Every order is checked against the buyer’s credit limit',
+              'Stock and books change with the order and its invoice',
             ],
-            foot: 'Demand · trust · protected payment',
+            foot: 'Quote · order · invoice',
           }}
         />
         <SectionNote>
@@ -150,9 +150,9 @@ export default function WholesalePage() {
       <ClosingCard
         title={
           <>
-            Bring your products.
+            Bring your buyers.
             <br />
-            We’ll bring the <Serif>buyers.</Serif>
+            We’ll keep the <Serif>paperwork.</Serif>
           </>
         }
         lead="Set up your wholesale store, add your range and send your first quote."

@@ -1,4 +1,3 @@
-import clsx from 'clsx'
 import { FeatureRow } from '../blocks/feature-row'
 import { Dot, Line, Panel } from '../blocks/mock-ups'
 import { Section } from '../blocks/section'
@@ -11,13 +10,6 @@ const INVOICES = [
   ['Northgate Grocers', 'Net 15 · paid', '$1,140', 'Paid', 'green'],
   ['Harbour Provisions', 'Net 60 · near limit', '$8,400', '86% used', 'gray'],
 ]
-
-const ESCROW_STEPS = [
-  ['Buyer pays', 'The payment is held safely', true],
-  ['You ship the order', 'The money is already there', true],
-  ['They confirm delivery', 'Or an agreed window passes', false],
-  ['Released to you', 'Both sides protected', false],
-] as const
 
 export function WholesaleSelling() {
   return (
@@ -63,7 +55,7 @@ export function WholesaleSelling() {
       </FeatureRow>
       <FeatureRow
         kicker="03 — TERMS & CREDIT"
-        title="Get paid on terms, without chasing."
+        title="Sell on terms, and see what is due."
         text="Give each buyer terms and a credit limit. Orders are checked against it, and you can see what is open and what is due at a glance."
         extra={<span className="lp-mono text-[13px]">Net 15 · Net 30 · Net 60 · Per-buyer credit limit</span>}
       >
@@ -82,31 +74,6 @@ export function WholesaleSelling() {
               }
             />
           ))}
-        </Panel>
-      </FeatureRow>
-      <FeatureRow
-        kicker="04 — A SAFE FIRST DEAL"
-        title="A first order with a stranger, made safe."
-        text="Neither of you has to go first. The buyer’s payment is held while you ship, and released when the goods have arrived."
-      >
-        <Panel title="First order · payment held" aside="$2,952">
-          <div className="relative grid gap-4 before:absolute before:inset-y-5 before:left-[7px] before:w-px before:bg-(--lp-line-strong)">
-            {ESCROW_STEPS.map(([label, note, done]) => (
-              <Line
-                key={label}
-                label={label}
-                note={note}
-                icon={
-                  <span
-                    className={clsx(
-                      'relative size-[15px] rounded-full border-2',
-                      done ? 'border-(--lp-green) bg-(--lp-green)' : 'border-(--lp-line-strong) bg-white',
-                    )}
-                  />
-                }
-              />
-            ))}
-          </div>
         </Panel>
       </FeatureRow>
     </Section>

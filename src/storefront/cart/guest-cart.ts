@@ -18,6 +18,7 @@ export interface GuestCartItem {
   storeName: string
   imageUrl?: string
   slug: string
+  inStock?: boolean
   /** The idempotency key of the move into an account's cart. */
   moveKey?: string
 }
@@ -39,6 +40,7 @@ const describe = (product: CartProduct) => ({
   storeName: product.store_name,
   imageUrl: product.variant_image ?? undefined,
   slug: product.product_slug,
+  inStock: product.in_stock,
 })
 
 function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
@@ -63,6 +65,7 @@ function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
         final_price: item.unitPrice,
         store_name: item.storeName,
         product_slug: item.slug,
+        in_stock: item.inStock,
       },
     }
   })

@@ -6,7 +6,13 @@ import { formatKilometres } from '../location/shopper-position'
 import { ProductImage } from './product-image'
 import { ProductLink } from './product-link'
 import { ProductPrice } from './product-price'
-import { descriptionText, isOnSale, type MarketplaceProductViewRow, variantLabel } from './product-row'
+import {
+  descriptionText,
+  fullNameOf,
+  isOnSale,
+  type MarketplaceProductViewRow,
+  variantLabel,
+} from './product-row'
 import { useAddToCart } from './use-add-to-cart'
 import { WishlistHeart } from './wishlist-heart'
 
@@ -75,6 +81,7 @@ function GridTile({ product }: CardProps) {
             )}
           >
             <span className="pointer-coarse:sr-only">Quick Add</span>
+            <span className="sr-only">{fullNameOf(product)}</span>
           </Button>
         )}
       </div>
@@ -107,7 +114,7 @@ function ListRow({ product }: CardProps) {
           <ProductPrice product={product} className="text-base" />
           {product.in_stock ? (
             <Button busy={isAdding} onClick={() => add(1)} className="z-10">
-              {isAdding ? 'Adding...' : 'Add to Cart'}
+              {isAdding ? 'Adding...' : 'Add to Cart'} <span className="sr-only">{fullNameOf(product)}</span>
             </Button>
           ) : (
             <span className="text-ink-faint">Out of Stock</span>

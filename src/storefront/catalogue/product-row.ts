@@ -12,6 +12,10 @@ export const isOnSale = (product: MarketplaceProductViewRow) => product.final_pr
 export const variantLabel = ({ variant_name }: MarketplaceProductViewRow) =>
   variant_name && variant_name !== 'Default' ? variant_name : null
 
+/** The product with its size, for buttons that stand beside those of others. */
+export const fullNameOf = (product: MarketplaceProductViewRow) =>
+  [product.product_name, variantLabel(product)].filter(Boolean).join(' ')
+
 /** As HTML. Merchants write it in the product editor, or as plain text for the online store alone. */
 export const descriptionHtml = (product: MarketplaceProductViewRow) =>
   product.online_description || product.product_description || ''

@@ -1,14 +1,36 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import { chooseName, storeNotices } from './checkout-rules'
+import { chooseName, contactIn, storeNotices } from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
   expect(chooseName('amina@shop.test', ['amina', undefined])).toBe('')
 })
 
+test('an address is not taken along to another city', () => {
+  const contact = {
+    fullName: 'A',
+    email: '',
+    phone: '',
+    address: '1 Moi Ave',
+    city: 'Nairobi',
+    postalCode: '1',
+    country: '',
+  }
+  expect(contactIn('nairobi', contact)).toBe(contact)
+  expect(contactIn('', contact)).toBe(contact)
+  expect(contactIn('Thika', contact)).toMatchObject({
+    fullName: 'A',
+    address: '',
+    city: 'Thika',
+    postalCode: '',
+  })
+  expect(contactIn('Thika', { ...contact, city: '' })).toMatchObject({ address: '1 Moi Ave', city: 'Thika' })
+})
+
 const STORE: StoreQuote = {
   store_id: 's',
+  store_name: 'Duka',
   lines: [],
   days_ahead: 0,
   timezone: 'Asia/Tokyo',
@@ -23,6 +45,10 @@ const STORE: StoreQuote = {
   added_tax: 0,
   total: 350,
   refusal: null,
+  refused: null,
+  refused_items: [],
+  takes_pickup: true,
+  pickup: null,
 }
 const CLOSED = { is_open: false, is_online_enabled: true, can_accept_orders: true, next_open_time: null }
 const UNDER = { valid: false, minimum_required: 1000, can_proceed_with_fee: true }

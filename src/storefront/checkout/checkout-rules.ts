@@ -1,6 +1,9 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import type { ShoppingCartLine } from '../cart/cart-summary'
 import type {
+  CheckoutContact,
+  CheckoutLocation,
   CheckoutQuote,
   ConfirmedCheckout,
   MultiStoreOrderRequest,
@@ -8,6 +11,28 @@ import type {
 } from '../orders/checkout-types'
 
 export const PAYMENT_LABELS = { mpesa: 'M-Pesa Mobile Money', card: 'Credit / Debit Card' }
+
+/** A point with what the shopper calls it. Only the point is sent. */
+export interface DeliveryPlace extends CheckoutLocation {
+  name: string
+  /** Empty where it isn't known. */
+  city: string
+}
+
+/** The contact for an order that goes to another city: an address is none there. */
+export const contactIn = (city: string, contact: CheckoutContact): CheckoutContact =>
+  !city || contact.city.trim().toLowerCase() === city.toLowerCase()
+    ? contact
+    : { ...contact, city, ...(contact.city && { address: '', postalCode: '' }) }
+
+/** The cart's lines without which the store's refusal would fall away. */
+export const refusedLines = (
+  { store_id, refused, refused_items }: StoreQuote,
+  lines: ShoppingCartLine[],
+): ShoppingCartLine[] =>
+  lines.filter((line) =>
+    refused === 'items' ? refused_items.includes(line.variant_id) : line.store_id === store_id,
+  )
 
 type Figure = 'subtotal' | 'delivery_fee' | 'small_order_fee' | 'tax' | 'added_tax'
 

@@ -3,12 +3,13 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { shopperProfileService } from '../account/shopper-profile-service'
 import type { CheckoutContact, QuoteRequest } from '../orders/checkout-types'
 import { marketplaceOrderService } from '../orders/marketplace-order-service'
+import { pendingCheckoutKey } from './checkout-key'
 import { chooseName } from './checkout-rules'
 
 export const checkoutQuoteQuery = (request: QuoteRequest) =>
   queryOptions({
     queryKey: ['shopper', 'checkout-quote', request],
-    queryFn: () => marketplaceOrderService.quoteCheckout(request),
+    queryFn: () => marketplaceOrderService.quoteCheckout(request, pendingCheckoutKey()),
     staleTime: 0,
   })
 

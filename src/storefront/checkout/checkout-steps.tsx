@@ -13,18 +13,17 @@ import { RadioGroup } from '@/ui/radio-group'
 import type { CartSummary } from '../cart/cart-summary'
 import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
-import type {
-  CheckoutContact,
-  CheckoutLocation,
-  ConfirmedCheckout,
-  FulfillmentMethod,
-} from '../orders/checkout-types'
+import { useShopperLocation } from '../location/use-shopper-location'
+import type { CheckoutContact, ConfirmedCheckout, FulfillmentMethod } from '../orders/checkout-types'
+import { contactIn, type DeliveryPlace } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
 import { OrderReview } from './order-review'
 import { OrderSummary } from './order-summary'
 import { type PaymentChoice, PaymentStep } from './payment-step'
+import { PickupPlaces } from './pickup-places'
+import { RefusalNotice } from './refusal-notice'
 import { StepPanel } from './step-panel'
 import { useMarketplacePayment } from './use-marketplace-payment'
 
@@ -46,6 +45,15 @@ const NO_CONTACT: CheckoutContact = {
   country: 'Kenya',
 }
 
+/** The city or position that the shopper set in the header. */
+const placeOf = ({ location, cityName }: ReturnType<typeof useShopperLocation>): DeliveryPlace | null =>
+  location && {
+    ...location,
+    source: cityName ? 'manual' : 'gps',
+    name: cityName ?? 'your current location',
+    city: cityName ?? '',
+  }
+
 interface CheckoutStepsProps {
   cart: CartSummary
   userId: string | null
@@ -55,19 +63,27 @@ interface CheckoutStepsProps {
 export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps) {
   const [step, setStep] = useState<CheckoutStep>('fulfillment')
   const [method, setMethod] = useState<FulfillmentMethod>('delivery')
-  const [location, setLocation] = useState<CheckoutLocation | null>(null)
+  const browsedFrom = useShopperLocation()
+  const [chosenPlace, setChosenPlace] = useState<DeliveryPlace>()
+  const place = chosenPlace ?? placeOf(browsedFrom)
+  /** The city that the contact was last made to fit, so that a later correction by hand stays. */
+  const [fittedCity, setFittedCity] = useState('')
   const [time, setTime] = useState('')
   const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
-  const known = useQuery(knownContactQuery(userId)).data
+  const contactQuery = useQuery(knownContactQuery(userId))
+  const known = contactQuery.data
   const contact = typedContact ?? known?.contact ?? NO_CONTACT
   const isDelivery = method === 'delivery'
 
   const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
     fulfillment_method: method,
-    delivery_location: isDelivery ? location : null,
+    delivery_location:
+      isDelivery && place
+        ? { latitude: place.latitude, longitude: place.longitude, source: place.source }
+        : null,
   }
   // The time's field stays while a new location is priced: the shopper may be typing in it.
   const { data: unplannedQuote } = useQuery({
@@ -80,8 +96,9 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
   const order = { ...request, contact, payment_method: choice.method }
   const pricing = useQuery(checkoutQuoteQuery(request))
   const quote = pricing.data
-  const refusals = [...new Set(quote?.stores.flatMap((store) => store.refusal ?? []))]
-  const canOrder = quote !== undefined && refusals.length === 0
+  const refusing = quote?.stores.filter((store) => store.refusal) ?? []
+  const canOrder = quote !== undefined && refusing.length === 0
+  const canPickUp = isDelivery && quote?.stores.every((store) => store.takes_pickup)
   const payment = useMarketplacePayment(onConfirmed)
 
   const keepAndGo =
@@ -90,6 +107,14 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
       keep(value)
       setStep(next)
     }
+
+  function goToContact() {
+    if (isDelivery && place && place.city !== fittedCity && !contactQuery.isLoading) {
+      setContact(contactIn(place.city, contact))
+      setFittedCity(place.city)
+    }
+    setStep('shipping')
+  }
 
   return (
     <div className={cn(PAGE_WIDTH, 'max-w-6xl py-6 sm:py-10')}>
@@ -138,10 +163,20 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
               {getEdgeErrorMessage(pricing.error, 'Please try again.')}
             </Notice>
           )}
-          {refusals.map((refusal) => (
-            <Notice key={refusal} tone="danger">
-              {refusal}
-            </Notice>
+          {refusing.map((store) => (
+            <RefusalNotice
+              key={store.store_id}
+              store={store}
+              cart={cart}
+              onChoosePickup={
+                canPickUp && store.refused === 'method'
+                  ? () => {
+                      setMethod('pickup')
+                      setStep('fulfillment')
+                    }
+                  : undefined
+              }
+            />
           ))}
           {step === 'fulfillment' && (
             <StepPanel
@@ -151,9 +186,9 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                 <Button
                   variant="primary"
                   size="lg"
-                  disabled={!canOrder || (isDelivery && !location)}
+                  disabled={!canOrder || (isDelivery && !place)}
                   // A date without its time has no value, and would be ordered for now.
-                  onClick={() => timeField.current?.reportValidity() !== false && setStep('shipping')}
+                  onClick={() => timeField.current?.reportValidity() !== false && goToContact()}
                 >
                   Continue to Shipping
                 </Button>
@@ -167,14 +202,10 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                 onValueChange={setMethod}
               />
               {isDelivery ? (
-                <DeliveryLocation
-                  location={location}
-                  onChange={setLocation}
-                  isCalculating={pricing.isLoading}
-                />
+                <DeliveryLocation place={place} onChange={setChosenPlace} isCalculating={pricing.isLoading} />
               ) : (
                 <Notice title="Store Pickup">
-                  You'll receive pickup instructions from each store after your order is confirmed.
+                  <PickupPlaces stores={stores} />
                 </Notice>
               )}
               {daysAhead > 0 && (
@@ -228,7 +259,7 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                 </Button>
               }
             >
-              <OrderReview order={order} mpesaPhone={choice.mpesaPhone} />
+              <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={choice.mpesaPhone} />
               {payment.isUnconfirmed && (
                 <Notice tone="warning" title="Payment not confirmed">
                   <p>{payment.error}</p>

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import * as z from 'zod'
+import { isPhoneNumber } from '@/foundation/text/phone'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { emailAddress, requiredText } from '@/shared/forms/schemas'
@@ -10,14 +11,18 @@ import type { CheckoutContact } from '../orders/checkout-types'
 import { StepPanel } from './step-panel'
 
 const REQUIRED = 'Please fill in all required fields.'
-const schema = z.object({
+const forPickup = z.object({
   fullName: requiredText(REQUIRED),
   email: emailAddress('Please enter a valid email address.', REQUIRED),
-  phone: requiredText(REQUIRED),
-  address: z.string(),
-  city: z.string(),
+  phone: requiredText(REQUIRED).refine(isPhoneNumber, 'Please enter a valid phone number.'),
+  address: z.string().trim(),
+  city: z.string().trim(),
   postalCode: z.string(),
   country: z.string(),
+})
+const forDelivery = forPickup.extend({
+  address: requiredText('Please enter the address to deliver to.'),
+  city: requiredText('Please enter the city.'),
 })
 
 interface ContactStepProps {
@@ -37,7 +42,11 @@ export function ContactStep({
   onBack,
   onContinue,
 }: ContactStepProps) {
-  const form = useZodForm({ schema, values: contact, onSubmit: onContinue })
+  const form = useZodForm({
+    schema: isDelivery ? forDelivery : forPickup,
+    values: contact,
+    onSubmit: onContinue,
+  })
   const field = { form, maxLength: 200 }
   return (
     <Form form={form}>

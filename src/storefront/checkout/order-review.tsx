@@ -1,14 +1,23 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
-import type { MultiStoreOrderRequest } from '../orders/checkout-types'
+import type { MultiStoreOrderRequest, StoreQuote } from '../orders/checkout-types'
 import { PAYMENT_LABELS } from './checkout-rules'
 
-export function OrderReview({ order, mpesaPhone }: { order: MultiStoreOrderRequest; mpesaPhone: string }) {
+interface OrderReviewProps {
+  order: MultiStoreOrderRequest
+  stores: StoreQuote[]
+  mpesaPhone: string
+}
+
+export function OrderReview({ order, stores, mpesaPhone }: OrderReviewProps) {
   const { contact } = order
   const isDelivery = order.fulfillment_method === 'delivery'
   const facts = {
     Fulfillment: [
       isDelivery ? 'Delivery' : 'Pickup',
       order.scheduled_for && formatStoreDateTime(`${order.scheduled_for}Z`, 'UTC'),
+      ...(isDelivery
+        ? []
+        : stores.map(({ store_name, pickup }) => [store_name, pickup?.address].filter(Boolean).join(', '))),
     ],
     Contact: [
       contact.fullName,

@@ -1,5 +1,6 @@
 import { CreditCard, Smartphone } from 'lucide-react'
 import * as z from 'zod'
+import { isPhoneNumber } from '@/foundation/text/phone'
 import { RadioField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -9,7 +10,7 @@ import { StepPanel } from './step-panel'
 
 const schema = z
   .object({ method: z.enum(['mpesa', 'card']), mpesaPhone: z.string().trim() })
-  .refine(({ method, mpesaPhone }) => method === 'card' || mpesaPhone, {
+  .refine(({ method, mpesaPhone }) => method === 'card' || isPhoneNumber(mpesaPhone), {
     path: ['mpesaPhone'],
     message: 'Please enter your M-Pesa phone number.',
   })

@@ -1,7 +1,8 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { lazy, type ReactNode, Suspense, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { loadOrReload } from '@/foundation/runtime/load-page'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
+import { SkipLink } from '@/ui/skip-link'
 import { useCart } from '../cart/use-cart'
 import { useWishlist } from '../wishlist/use-wishlist'
 import { StorefrontFooter } from './storefront-footer'
@@ -16,11 +17,13 @@ export function StorefrontLayout({ children }: { children: ReactNode }) {
   const { pathname } = useLocation()
   const cart = useCart()
   const wishlist = useWishlist()
+  const main = useRef<HTMLElement>(null)
   useScrollToTop()
   return (
     <div className="bg-surface">
+      <SkipLink to={main} />
       <StorefrontHeader />
-      <main className="min-h-[80dvh]">
+      <main ref={main} tabIndex={-1} className="min-h-[80dvh] scroll-mt-40 outline-none">
         <AppErrorBoundary resetKey={pathname} homePath="/">
           {children}
           <Suspense>

@@ -1,20 +1,17 @@
 import { keepPreviousData, usePrefetchQuery, useQuery } from '@tanstack/react-query'
 import { PackageSearch } from 'lucide-react'
 import { Link } from 'react-router'
-import { formatCount } from '@/foundation/text/plural'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
-import { Skeleton } from '@/ui/skeleton'
+import { CategoryTiles } from '../catalogue/category-tiles'
 import { ProductGrid } from '../catalogue/product-grid'
-import { ProductImage } from '../catalogue/product-image'
 import {
   categoriesQuery,
   featuredProductsQuery,
   newArrivalsQuery,
   productsQuery,
 } from '../catalogue/product-service'
-import { categoryPath } from '../frame/category-groups'
 import { SectionHeading } from '../frame/section-heading'
 import { PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopTitle } from '../frame/use-shop-title'
@@ -31,28 +28,8 @@ function Collections() {
   if (!isPending && !categories?.length) return null
   return (
     <section>
-      <SectionHeading title="Collections" link={{ label: 'View all categories', to: '/products' }} />
-      <div className="grid grid-cols-4 gap-x-3 gap-y-5 sm:gap-x-5 lg:grid-cols-8">
-        {isPending &&
-          Array.from({ length: TILES }, (_, n) => n).map((n) => (
-            <Skeleton key={n} className="mb-13 aspect-square h-auto rounded-full" />
-          ))}
-        {categories?.slice(0, TILES).map(({ category_name, product_count, image }) => (
-          <Link
-            key={category_name}
-            to={categoryPath(category_name)}
-            className="focus-ring group min-w-0 rounded-xl text-center text-xs motion-safe:animate-rise sm:text-sm"
-          >
-            <ProductImage
-              src={image}
-              alt=""
-              className="mb-3 aspect-square w-full rounded-full transition-transform motion-safe:group-hover:scale-105"
-            />
-            <h3 className="font-medium">{category_name}</h3>
-            <p className="text-ink-faint">{formatCount(product_count, 'Item')}</p>
-          </Link>
-        ))}
-      </div>
+      <SectionHeading title="Collections" link={{ label: 'View all categories', to: '/categories' }} />
+      <CategoryTiles categories={categories?.slice(0, TILES)} placeholders={TILES} />
     </section>
   )
 }

@@ -1,12 +1,11 @@
 import { LocateFixed, X } from 'lucide-react'
 import { formatDistance } from '@/services/online-store/coordinates'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { CHIP } from '../frame/shop-styles'
-import { CITIES, useShopperLocation } from './use-shopper-location'
+import { CityChoice } from './city-choice'
+import { useShopperLocation } from './use-shopper-location'
 
 export default function LocationDialog({ onClose }: { onClose: () => void }) {
   const shopper = useShopperLocation()
@@ -46,20 +45,7 @@ export default function LocationDialog({ onClose }: { onClose: () => void }) {
         </span>
       </Button>
       {shopper.error && <Notice tone="danger">{shopper.error}</Notice>}
-      <fieldset className="grid grid-cols-2 gap-2">
-        <legend className="mb-2 text-ink-soft">Or choose a city</legend>
-        {CITIES.map(({ name, position }) => (
-          <button
-            key={name}
-            type="button"
-            aria-pressed={name === placeName}
-            className={cn(CHIP, 'justify-center')}
-            onClick={() => shopper.setLocation(position)}
-          >
-            {name}
-          </button>
-        ))}
-      </fieldset>
+      <CityChoice chosen={placeName} onChoose={shopper.setLocation} />
       <div>
         <p className="flex justify-between font-medium">
           Search Radius <span className="tabular-nums">{formatDistance(radius)}</span>

@@ -57,6 +57,8 @@ export function useShopperLocation() {
   return {
     location,
     hasLocation: location !== null,
+    /** Of a position that was detected, nothing. */
+    cityName: city?.name,
     placeName: location && (city?.name ?? 'Custom Location'),
     radius,
     isLoading: detection.isPending,

@@ -32,6 +32,7 @@ export interface MultiStoreOrderRequest extends QuoteRequest {
 
 export interface StoreQuote {
   store_id: string | null
+  store_name: string | null
   lines: {
     variant_id: string
     product_id: string
@@ -52,6 +53,9 @@ export interface StoreQuote {
   threshold: { valid: boolean; minimum_required: number; can_proceed_with_fee: boolean } | null
   delivery: { reason: string; distance_meters: number; deliverable: boolean } | null
   shipped_by_marketplace: boolean
+  takes_pickup: boolean
+  /** Where and when goods are picked up. */
+  pickup: { address: string | null; hours: string | null } | null
   subtotal: number
   delivery_fee: number
   small_order_fee: number
@@ -61,6 +65,10 @@ export interface StoreQuote {
   total: number
   /** Why this store's share can't be ordered. */
   refusal: string | null
+  /** What is in the way: the store, some items, or the method, so that the other one may do. */
+  refused: 'store' | 'items' | 'method' | null
+  /** Variants that are sold out, too few, or no longer on sale. */
+  refused_items: string[]
 }
 
 export interface CheckoutQuote {

@@ -36,7 +36,8 @@ const checkout = <Answer>(action: string, body: object) =>
 
 /** The signed-in shopper reads their own orders only; a visitor reads none. */
 export const marketplaceOrderService = {
-  quoteCheckout: (request: QuoteRequest) => checkout<CheckoutQuote>('quote', { request }),
+  /** With the idempotency key, what an unpaid attempt holds counts as in stock. */
+  quoteCheckout: (request: QuoteRequest, key?: string) => checkout<CheckoutQuote>('quote', { request, key }),
 
   /** Places one order for each store, or none. `key` is the idempotency key. */
   createMultiStoreOrder: (key: string, request: MultiStoreOrderRequest) =>

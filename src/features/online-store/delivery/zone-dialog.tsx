@@ -7,17 +7,17 @@ import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryZone } from '@/services/online-store/delivery-pricing'
 import { storeLocationQuery } from '@/services/online-store/location-service'
+import type { Place } from '@/services/online-store/places-service'
 import { readZoneShape, ZONE_COLORS, type ZoneShape } from '@/services/online-store/zone-shapes'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { FieldError, MoneyField, NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { PlaceSearch } from '@/shared/places/place-search'
 import { moneyText } from '@/ui/money-text'
 import { Skeleton } from '@/ui/skeleton'
 import { toast, toastError } from '@/ui/toast'
 import { nextPriority, zoneSchema } from './delivery-price-schemas'
-import { PlaceSearch } from './place-search'
-import type { Place } from './places-service'
 
 const ZoneMap = lazy(() => import('./zone-map'))
 
@@ -128,7 +128,21 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
           <FieldError>{form.formState.errors.zone_polygon?.message}</FieldError>
         </div>
         <div className="flex min-w-0 flex-col gap-2 text-sm">
-          <PlaceSearch onPick={pickPlace} />
+          <PlaceSearch
+            withOutlines
+            label="Search for Geographic Area (Recommended)"
+            hint="Search for countries, states, cities, or neighborhoods to load their boundaries automatically"
+            placeholder="e.g., California, New York City, Brooklyn, London..."
+            failure="Failed to search for places. You can still draw the zone on the map."
+            note={({ geojson }) =>
+              readZoneShape(geojson) ? (
+                <span className="text-success-ink text-xs">✓ Has boundary</span>
+              ) : (
+                <span className="text-warning-ink text-xs">⚠ No boundary (manual draw required)</span>
+              )
+            }
+            onPick={pickPlace}
+          />
           <h3 className="mt-2 font-medium">Zone Preview</h3>
           <Suspense fallback={<Skeleton className="h-80" />}>
             <ZoneMap

@@ -7,8 +7,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { namesOf } from '@/services/wholesale/buyers-service'
-import { acceptWholesaleQuote, type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
-import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
@@ -22,6 +21,7 @@ import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { QuoteBuilderModal, type QuoteTarget } from './quote-builder-modal'
 import { buyerPrices } from './quote-prices'
+import { useQuoteActions } from './use-quote-actions'
 
 const TABS = [
   { value: 'requests', label: 'Open requests' },
@@ -35,16 +35,7 @@ export default function B2BQuotesPage() {
   const list = useListFilters()
   const [tab, setTab] = useTabParam(TABS)
   const [target, setTarget] = useState<QuoteTarget | null>(null)
-  const accepting = useStoreMutation({
-    mutationFn: acceptWholesaleQuote,
-    invalidates: [WHOLESALE_KEY],
-    successToast: ({ already_accepted, po_number }) => ({
-      title: already_accepted ? 'Quote already accepted' : 'Quote accepted — purchase order created',
-      description: po_number,
-    }),
-    errorToast: failureToast('Could not accept quote'),
-  })
-
+  const { actionsOf, dialog } = useQuoteActions(query.data?.accounts ?? [])
   const quoting = useStoreMutation({
     mutationFn: async (
       storeId,
@@ -168,21 +159,7 @@ export default function B2BQuotesPage() {
                       },
                       created,
                     ]}
-                    actions={(row) =>
-                      row.status === 'sent' ? (
-                        <Button
-                          size="sm"
-                          disabled={accepting.pendingInput === row.id}
-                          onClick={() => accepting.mutate(row.id)}
-                        >
-                          {accepting.pendingInput === row.id ? 'Accepting…' : 'Accept → PO'}
-                        </Button>
-                      ) : (
-                        <span className="text-ink-faint text-sm">
-                          {row.status === 'accepted' ? 'Accepted' : '—'}
-                        </span>
-                      )
-                    }
+                    actions={actionsOf}
                     empty={
                       quotes.length > 0 ? (
                         <EmptyState title="No quotes match your search." />
@@ -198,6 +175,7 @@ export default function B2BQuotesPage() {
                 </div>
               </TabPanel>
             </Tabs>
+            {dialog}
             {target && (
               <QuoteBuilderModal target={target} accounts={accounts} onClose={() => setTarget(null)} />
             )}

@@ -2,6 +2,7 @@ import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { listPriceListItems, upsertPriceListItem } from '@/services/wholesale/prices-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -13,6 +14,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { moneyText } from '@/ui/money-text'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { SaveError } from '../save-error'
 import { VariantSelect } from '../variant-select'
 
@@ -61,6 +63,8 @@ interface PriceListItemModalProps {
 }
 
 export function PriceListItemModal({ listId, items, onClose }: PriceListItemModalProps) {
+  const { formatPrice } = useCurrency()
+  const { confirm, dialog } = useConfirmDialog()
   const [seen, setSeen] = useState<PriceListItem>()
   const save = useStoreMutation({
     mutationFn: async (storeId, typed: z.output<typeof schema>) => {
@@ -79,17 +83,28 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
   const form = useZodForm({
     schema,
     defaultValues: { variant_id: '', unit_price: '', moq: 1, pack_size: 1, tier_breaks: [] },
-    onSubmit: save.mutateAsync,
+    onSubmit: async (terms) => {
+      const isFree = [terms.unit_price, ...terms.tier_breaks.map((tier) => tier.price)].includes(0)
+      const isMeant =
+        !isFree ||
+        (await confirm({
+          title: `Sell at ${formatPrice(0)}?`,
+          message: 'Buyers can then order this item for nothing.',
+          confirmLabel: 'Save anyway',
+        }))
+      if (isMeant) await save.mutateAsync(terms)
+    },
   })
   const tiers = useFieldArray({ control: form.control, name: 'tier_breaks' })
   const showStored = (variantId: string) => {
     const stored = items.find((item) => item.variant_id === variantId)
     setSeen(stored)
-    if (!stored) return
-    form.setValue('unit_price', moneyText(stored.unit_price, 2))
-    form.setValue('moq', stored.moq)
-    form.setValue('pack_size', stored.pack_size)
-    tiers.replace(stored.tier_breaks.map((tier) => ({ ...tier, price: moneyText(tier.price, 2) })))
+    // Terms typed before a new variant was chosen are its own; those of the one chosen before are not.
+    if (!stored && !seen) return
+    form.setValue('unit_price', stored ? moneyText(stored.unit_price, 2) : '')
+    form.setValue('moq', stored?.moq ?? 1)
+    form.setValue('pack_size', stored?.pack_size ?? 1)
+    tiers.replace(stored?.tier_breaks.map((tier) => ({ ...tier, price: moneyText(tier.price, 2) })) ?? [])
   }
   return (
     <FormDialog form={form} title="Price-list item" submitLabel="Save" onClose={onClose}>
@@ -129,6 +144,7 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
         </div>
       ))}
       <SaveError error={save.error} />
+      {dialog}
     </FormDialog>
   )
 }

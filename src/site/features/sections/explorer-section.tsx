@@ -65,7 +65,7 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
         title: 'Marketplace',
         text: (
           <>
-            Grow one store into a multi-seller marketplace.{' '}
+            Run many sellers under one storefront, on the same engine.{' '}
             <ArrowLink to="/marketplaces">Learn more</ArrowLink>
           </>
         ),
@@ -108,12 +108,15 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
   },
   {
     title: 'Go global & stay yours',
-    subtitle: 'Multi-currency & isolation',
+    subtitle: 'Currencies & isolation',
     heading: 'Sell globally, stay yours',
     lead: 'Reach further without giving anything up.',
     columns: 'md:grid-cols-2',
     items: [
-      { title: 'Global from day one', text: 'Multi-currency pricing, regional shipping and tax.' },
+      {
+        title: 'Global from day one',
+        text: 'Each store has a currency, delivery zones and a tax rate of its own.',
+      },
       {
         title: 'Your data, walled off',
         text: 'Customer data is never pooled, and stays yours to export or delete.',

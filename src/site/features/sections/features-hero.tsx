@@ -41,7 +41,7 @@ export function FeaturesHero({ onExplore }: { onExplore: () => void }) {
       proof={
         <HeroProof
           className="justify-center"
-          points={['One source of truth', 'Sell in any currency', 'Your data stays yours']}
+          points={['One source of truth', 'Free to open, no card needed', 'Your data stays yours']}
         />
       }
     >

@@ -67,7 +67,7 @@ export function MerchandisingSection() {
         <FeatureCard
           eyebrow="Nothing to curate"
           title="A misspelling still finds the product."
-          text="Search reads your own catalog, so there is no list of keywords to maintain. Correcting a slip such as “snoboard” is not available yet."
+          text="Search reads your own catalog, so there is no list of keywords to maintain. When nothing matches, it allows for a slip such as “snoboard”."
         />
         <FeatureCard
           eyebrow="Artwork, generated"

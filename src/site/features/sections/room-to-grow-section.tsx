@@ -15,7 +15,7 @@ export function RoomToGrowSection() {
           text="One storefront, many sellers, and a single checkout that works out each merchant’s share."
           ticks={[
             'One cart & checkout',
-            'Per-seller payouts',
+            'Per-seller payouts on record',
             'Commission rules',
             'Sellers keep their own admin',
           ]}
@@ -26,7 +26,7 @@ export function RoomToGrowSection() {
             lift
             eyebrow="Wholesale"
             title="Sell to businesses, on terms."
-            text="A quote request gets your price, becomes an order and is invoiced on net terms, against the buyer's credit limit. Wholesale and retail run side by side in one store."
+            text="Your quote becomes an order and is invoiced on net terms, against the buyer's credit limit. Wholesale and retail run side by side in one store."
           >
             <ArrowLink to="/wholesale">See wholesale</ArrowLink>
           </FeatureCard>

@@ -28,7 +28,8 @@ export function startJournalFeed(root: Element, clock: DemoClock): void {
   if (!journal) return
   let saleNumber = 1041
   let entries = 212
-  let monthRevenue = 18_640
+  // More than the hero's sales of one day.
+  let monthRevenue = 618_640
 
   const refund = (gross: number) =>
     entry(`Refund #${saleNumber - 900}`, 'store credit', [

@@ -147,7 +147,7 @@ export const ECOSYSTEM_SCENARIOS: [Scenario, ...Scenario[]] = [
       {
         nodes: ['core', 'integrations'],
         wire: 'int-core',
-        log: 'payment split · commission held automatically',
+        log: 'payment in · each share and the commission worked out',
         adds: { settled: 212.75 },
       },
       { nodes: ['core', 'events'], wire: 'core-events', log: 'each seller notified of only their own order' },

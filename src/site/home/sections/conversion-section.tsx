@@ -38,7 +38,7 @@ export function ConversionSection() {
               </div>
             </div>
             <p className="show-muted flex-1 basis-52 text-[13.5px]">
-              Carts and checkouts that hesitated — won back automatically, before they walked for good.
+              Carts and checkouts that hesitated, handed to your marketing tools while it still matters.
             </p>
           </div>
         </div>

@@ -13,10 +13,10 @@ export function GrowthSection() {
           <h3 className="lp-h3 text-[28px]">
             Ready to run a marketplace?
             <br />
-            You already can.
+            We set it up with you.
           </h3>
           <p className="lp-body">
-            One storefront, many sellers, a single checkout that pays each merchant automatically.
+            One storefront, many sellers, a single checkout that works out each merchant’s share.
           </p>
           <canvas data-demo="flow" className="mt-auto h-[96px] w-full" />
           <ArrowLink white to="/marketplaces">

@@ -16,10 +16,9 @@ export function HardPartsSection() {
       <div className="lp-card lp-card--dark mv-reveal mt-4 flex gap-4">
         <CircleCheck size={26} strokeWidth={1.6} aria-hidden="true" className="flex-none text-(--lp-green)" />
         <p className="font-medium text-[17px]">
-          One call creates an order — and stock, accounting, customer history, and analytics all update
-          themselves.{' '}
+          One sale is one entry — and stock, accounting, customer history and reports all update themselves.{' '}
           <span className="font-normal text-(--lp-dark-text-2) lg:block">
-            That's the difference between an API and an actual commerce engine.
+            That's the difference between a till and an actual commerce engine.
           </span>
         </p>
       </div>

@@ -19,7 +19,7 @@ function LiveSalesPanel() {
           <LiveDot />
           <span className="font-semibold">Live</span>
           <span className="show-muted">· Today</span>
-          <span className="lp-tag lp-tag--gray ml-auto">Multi-currency</span>
+          <span className="lp-tag lp-tag--gray ml-auto">All channels</span>
         </div>
         <div className="show-muted mt-5 text-[13px]">Revenue today</div>
         <div className="lp-mono flex items-baseline gap-3">
@@ -75,8 +75,8 @@ export function HomeHero({ onSeeItInAction }: { onSeeItInAction: () => void }) {
           </h1>
           <RiseIn as="p" soft delay={340} className="lp-lead max-w-[52ch]">
             Merovant is the commerce platform that runs everything behind your store — catalog, checkout,
-            payments, customers, accounting and analytics — so you can sell on any storefront, in any
-            currency, from day one.
+            payments, customers, accounting and analytics — so you can sell at the counter and online from one
+            place.
           </RiseIn>
           <RiseIn soft delay={440} className="w-full">
             <div className="lp-hero-ctas">
@@ -89,7 +89,7 @@ export function HomeHero({ onSeeItInAction }: { onSeeItInAction: () => void }) {
               </LandingButton>
             </div>
             <HeroProof
-              points={['No code required to start', 'Your data stays yours', 'Sell in any currency']}
+              points={['No code required to start', 'Your data stays yours', 'Free to open, no card needed']}
             />
           </RiseIn>
         </div>

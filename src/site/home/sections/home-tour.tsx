@@ -124,7 +124,7 @@ const HOME_TOUR_CHAPTERS: TourChapter[] = [
     label: 'Sell & get paid',
     title: 'Get paid, however they want to pay.',
     text: 'At the counter, take cards through Stripe, plus PayPal, gift cards and split payments. The online checkout takes cards and M-Pesa, in Kenyan shillings.',
-    visual: <CheckoutMock lines={{ 'Shipping (live rate)': '$8.40', 'Sales tax (auto)': '$11.36' }} />,
+    visual: <CheckoutMock lines={{ Delivery: '$8.40', 'Sales tax': '$11.36' }} />,
   },
   {
     label: 'Know your customers',

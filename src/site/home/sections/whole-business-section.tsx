@@ -95,7 +95,7 @@ export function WholeBusinessSection() {
           </div>
           <Caption
             title="Global from day one"
-            text="Multi-currency pricing, regional shipping and tax are built in."
+            text="Each store has a currency, delivery zones and a tax rate of its own."
           />
         </div>
         <div className={WIDE_CARD}>

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
+import { useSearchParams } from 'react-router'
 import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
@@ -15,13 +16,13 @@ import { orderStatusStyle, type ShopOrderView } from './shop-order-view'
 
 const TILE = 'grid size-14 shrink-0 place-items-center rounded-lg bg-canvas text-center text-ink-soft text-xs'
 
-function OrderEntry({
-  order,
-  pictureOf,
-}: {
+interface OrderEntryProps {
   order: ShopOrderView
   pictureOf: (itemId: string) => string | null
-}) {
+  opensAt?: 'order' | 'review'
+}
+
+function OrderEntry({ order, pictureOf, opensAt }: OrderEntryProps) {
   const { label, tone } = orderStatusStyle(order.status)
   const more = order.items.length - TILES_PER_ORDER
   return (
@@ -53,7 +54,7 @@ function OrderEntry({
         </div>
         <div className="flex items-center justify-between gap-4 max-sm:w-full">
           <span className="min-w-0 text-ink-soft text-sm">{order.store}</span>
-          <ShopOrderDetailsDialog order={order} />
+          <ShopOrderDetailsDialog order={order} opensAt={opensAt} />
         </div>
       </div>
     </li>
@@ -63,6 +64,9 @@ function OrderEntry({
 export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
   const query = useQuery(orderHistoryQuery(profile))
   const pictures = useQuery(orderPicturesQuery(query.data ?? [])).data
+  const [parameters] = useSearchParams()
+  const linked = parameters.get('order')
+  const part = parameters.has('review') ? 'review' : 'order'
   return (
     <>
       <div className="mb-5 flex items-baseline justify-between gap-3">
@@ -85,7 +89,12 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
         {(orders) => (
           <ul className="flex flex-col gap-4">
             {orders.map((order) => (
-              <OrderEntry key={order.id} order={order} pictureOf={(id) => pictures?.[id] ?? null} />
+              <OrderEntry
+                key={order.id}
+                order={order}
+                pictureOf={(id) => pictures?.[id] ?? null}
+                opensAt={order.orderNumber === linked ? part : undefined}
+              />
             ))}
           </ul>
         )}

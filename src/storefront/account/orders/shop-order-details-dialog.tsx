@@ -74,9 +74,29 @@ function Seller({ order }: { order: ShopOrderView }) {
   )
 }
 
+/** Where and when the goods change hands. */
+function handoverOf({ pickup, ...order }: ShopOrderView) {
+  const facts = pickup
+    ? { 'Pickup Address': pickup.address ?? 'Please ask the store', 'Opening Hours': pickup.hours }
+    : { 'Delivery Address': order.deliveryAddress }
+  const time =
+    order.status === 'delivered'
+      ? { [pickup ? 'Picked Up On' : 'Delivered On']: order.deliveryDate ?? '—' }
+      : { [pickup ? 'Pickup Time' : 'Estimated Delivery']: order.estimatedDelivery }
+  return Object.entries({ ...facts, ...time, Tracking: order.tracking }).flatMap(([label, value]) =>
+    value ? { label, value } : [],
+  )
+}
+
+interface ShopOrderDetailsDialogProps {
+  order: ShopOrderView
+  /** Set by the links in mails. */
+  opensAt?: 'order' | 'review'
+}
+
 /** The "View Details" button of an order, with its dialog. */
-export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
-  const [isOpen, setOpen] = useState(false)
+export function ShopOrderDetailsDialog({ order, opensAt }: ShopOrderDetailsDialogProps) {
+  const [isOpen, setOpen] = useState(opensAt !== undefined)
   const review = useOrderReviewForm(order.id)
   const isDelivered = order.status === 'delivered'
   return (
@@ -90,7 +110,7 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
         bodyClassName="flex flex-col gap-7"
       >
         {/* Takes the first focus, which would otherwise scroll down to the review. */}
-        <div data-autofocus tabIndex={-1} className="outline-none">
+        <div data-autofocus={opensAt !== 'review' || undefined} tabIndex={-1} className="outline-none">
           <Facts order={order} />
         </div>
         {order.storeNotes.length > 0 && (
@@ -105,16 +125,8 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
             </ul>
           </Section>
         )}
-        <Section title="Delivery">
-          <DetailList
-            items={[
-              { label: 'Delivery Address', value: order.deliveryAddress },
-              isDelivered
-                ? { label: 'Delivered On', value: order.deliveryDate ?? '—' }
-                : { label: 'Estimated Delivery', value: order.estimatedDelivery },
-              ...(order.tracking ? [{ label: 'Tracking', value: order.tracking }] : []),
-            ]}
-          />
+        <Section title={order.pickup ? 'Pickup' : 'Delivery'}>
+          <DetailList items={handoverOf(order)} />
         </Section>
         <Section title="Store">
           <Seller order={order} />
@@ -144,7 +156,9 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
         </Section>
         {isDelivered && (
           <Section title="Rate Your Experience">
-            <OrderReviewForm form={review} />
+            <div data-autofocus={opensAt === 'review' || undefined} tabIndex={-1} className="outline-none">
+              <OrderReviewForm form={review} />
+            </div>
           </Section>
         )}
       </Dialog>

@@ -37,8 +37,8 @@ export function deliveryAddressOf(stored: unknown): string {
       return stored || 'N/A'
     }
   }
-  const { address, address_line1, line1, street }: Record<string, unknown> = Object(stored)
-  return String(address || address_line1 || line1 || street || 'N/A')
+  const { address, address_line1, line1, street, city }: Record<string, unknown> = Object(stored)
+  return [address || address_line1 || line1 || street, city].filter(Boolean).join(', ') || 'N/A'
 }
 
 export const toShopOrderView = (order: ShopperOrder) => ({
@@ -62,12 +62,13 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   isPaid: order.is_paid,
   orderDate: formatStoreDate(order.created_at),
   deliveryDate: order.delivered_at && formatStoreDate(order.delivered_at),
-  estimatedDelivery: order.estimated_delivery || 'TBD',
+  estimatedDelivery: order.estimated_delivery,
   tracking: [order.carrier, order.tracking_number].filter(Boolean).join(' · '),
   store: order.store_name || 'Unknown Store',
   storeSlug: order.store_code || order.store_id,
   storeImage: order.logo_url,
   deliveryAddress: deliveryAddressOf(order.shipping_address),
+  pickup: order.pickup,
   paymentMethod: order.payment_method,
   storeNotes: order.store_notes.map(({ id, body, created_at }) => ({
     id,

@@ -52,7 +52,7 @@ interface FilterPanelProps {
 }
 
 export function FilterPanel({ list, isListLoading, onUpdatePrice }: FilterPanelProps) {
-  const { categories, inStockOnly, go, refine } = list
+  const { categories, inStockOnly, go } = list
   const shopper = useShopperLocation()
   const facet = { enabled: !isListLoading, placeholderData: keepPreviousData }
   const categoryFacet = useQuery({ ...categoriesQuery(inStockOnly), ...facet })
@@ -75,7 +75,7 @@ export function FilterPanel({ list, isListLoading, onUpdatePrice }: FilterPanelP
             <Checkbox
               label="Delivery available only"
               checked={list.deliveryOnly}
-              onCheckedChange={(deliveryOnly) => refine({ deliveryOnly })}
+              onCheckedChange={(deliveryOnly) => go({ deliveryOnly })}
             />
           </>
         )}
@@ -93,14 +93,14 @@ export function FilterPanel({ list, isListLoading, onUpdatePrice }: FilterPanelP
             aria-label="Minimum price"
             placeholder="Min"
             value={list.minPrice}
-            onValueChange={(minPrice) => refine({ minPrice })}
+            onValueChange={(minPrice) => go({ minPrice }, list.minPrice !== '')}
           />
           <Input
             {...price}
             aria-label="Maximum price"
             placeholder="Max"
             value={list.maxPrice}
-            onValueChange={(maxPrice) => refine({ maxPrice })}
+            onValueChange={(maxPrice) => go({ maxPrice }, list.maxPrice !== '')}
           />
         </div>
         <Button className="w-full" onClick={onUpdatePrice}>
@@ -111,14 +111,14 @@ export function FilterPanel({ list, isListLoading, onUpdatePrice }: FilterPanelP
         <Checkbox
           label="In Stock Only"
           checked={inStockOnly}
-          onCheckedChange={(on) => refine({ inStockOnly: on })}
+          onCheckedChange={(on) => go({ inStockOnly: on })}
         />
       </Group>
       <Choices
         title="Brands"
         offered={brandFacet.data?.map(({ brand }) => brand)}
         chosen={list.brands}
-        onChange={(brands) => refine({ brands })}
+        onChange={(brands) => go({ brands })}
       />
     </div>
   )

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** A field's text that follows a value in the URL. The router updates that too late to control an input with it. */
+/** A text that follows a value in the URL. The router updates that too late to control a field with it. */
 export function useDraft(value: string) {
   const [draft, setDraft] = useState(value)
   const [followed, setFollowed] = useState(value)

@@ -1,12 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { KEEP_SCROLL } from '../../frame/use-scroll-to-top'
 import { useNearbyFilters } from '../../location/use-shopper-location'
 import { type MarketplaceProductFilters, PRODUCTS_PER_PAGE } from '../product-service'
 import { type ListAddress, readListAddress, writeListAddress } from './list-address'
-
-const NO_REFINEMENTS = { brands: [] as string[], minPrice: '', maxPrice: '', inStockOnly: true }
+import { useDraft } from './use-draft'
 
 const amount = (text: string) => (text === '' ? undefined : Number(text))
 
@@ -15,17 +14,15 @@ export type ProductList = ReturnType<typeof useProductList>
 /** The product list's state, and the catalogue filters that it comes to. Any change returns to page 1. */
 export function useProductList() {
   const [params, setParams] = useSearchParams()
-  const address = readListAddress(params)
-  const [refinements, setRefinements] = useState({ ...NO_REFINEMENTS, deliveryOnly: false })
+  const [written, setWritten] = useDraft(params.toString())
+  const address = readListAddress(new URLSearchParams(written))
   const near = useNearbyFilters()
-  const { brands, minPrice, maxPrice, inStockOnly, deliveryOnly } = refinements
+  const { brands, minPrice, maxPrice, inStockOnly, deliveryOnly } = address
 
   function go(changes: Partial<ListAddress>, replace = false) {
-    setParams(writeListAddress({ ...address, page: 1, ...changes }), { replace, state: KEEP_SCROLL })
-  }
-  function refine(changes: Partial<typeof refinements>) {
-    setRefinements({ ...refinements, ...changes })
-    if (address.page > 1) go({})
+    const next = writeListAddress({ ...address, page: 1, ...changes })
+    setWritten(next.toString())
+    setParams(next, { replace, state: KEEP_SCROLL })
   }
 
   const area = Object.values(near ?? {}).join()
@@ -51,15 +48,10 @@ export function useProductList() {
   }
   return {
     ...address,
-    ...refinements,
     filters,
     isNear: address.nearby && near !== null,
     activeCount: address.categories.length + brands.length + [minPrice, maxPrice].filter(Boolean).length,
     go,
-    refine,
-    clearAll() {
-      setRefinements({ ...NO_REFINEMENTS, deliveryOnly })
-      go({ search: '', categories: [], sort: 'popular' })
-    },
+    clearAll: () => go({ ...readListAddress(new URLSearchParams()), nearby: address.nearby, deliveryOnly }),
   }
 }

@@ -95,7 +95,6 @@ export default function ShopProductPage() {
   if (!product) return <PageLoading label="Loading Details" />
   return (
     <div className={cn(PAGE_WIDTH, 'pt-2 pb-16 sm:pt-4')}>
-      {product.seo_description && <meta name="description" content={product.seo_description} />}
       <div className="-mx-2 mb-2 flex items-center sm:mb-4">
         <Button
           variant="ghost"

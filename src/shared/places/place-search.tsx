@@ -1,40 +1,58 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
-import { readZoneShape } from '@/services/online-store/zone-shapes'
+import { type ReactNode, useState } from 'react'
+import { type Place, type PlaceSearchOptions, placesQuery } from '@/services/online-store/places-service'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
-import { type Place, placesQuery } from './places-service'
 
-export function PlaceSearch({ onPick }: { onPick: (place: Place) => void }) {
+interface PlaceSearchProps extends PlaceSearchOptions {
+  label: string
+  hint: string
+  placeholder: string
+  /** What to do instead when the search doesn't answer. */
+  failure: string
+  /** A line below each place found. */
+  note?: (place: Place) => ReactNode
+  onPick: (place: Place) => void
+}
+
+export function PlaceSearch({
+  label,
+  hint,
+  placeholder,
+  failure,
+  note,
+  onPick,
+  ...options
+}: PlaceSearchProps) {
   const [text, setText] = useState('')
   const [picked, setPicked] = useState<Place | null>(null)
-  const { data: places, isFetching, isError } = useQuery(placesQuery(useDebouncedValue(text.trim(), 500)))
+  const {
+    data: places,
+    isFetching,
+    isError,
+  } = useQuery(placesQuery(useDebouncedValue(text.trim(), 500), options))
 
   return (
     <div className="flex flex-col gap-2">
-      <Field
-        label="Search for Geographic Area (Recommended)"
-        hint="Search for countries, states, cities, or neighborhoods to load their boundaries automatically"
-        error={isError && 'Failed to search for places. You can still draw the zone on the map.'}
-      >
+      <Field label={label} hint={hint} error={isError && failure}>
         <Input
-          placeholder="e.g., California, New York City, Brooklyn, London..."
+          placeholder={placeholder}
           value={picked?.display_name ?? text}
           trailing={isFetching && <Spinner />}
           onValueChange={(typed) => {
             setPicked(null)
             setText(typed)
           }}
-          // Enter would save the zone.
+          // Enter would submit the form around it.
           onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
         />
       </Field>
       {!picked && places && (
         <ul
           aria-label="Places"
-          className="max-h-52 divide-y divide-line-soft overflow-y-auto rounded-lg border border-line text-sm"
+          className="max-h-52 divide-y divide-line-soft overflow-y-auto rounded-lg border border-line bg-surface text-sm"
         >
           {places.length === 0 && <li className="px-3 py-2 text-ink-soft">No places found</li>}
           {places.map((place, at) => (
@@ -50,11 +68,7 @@ export function PlaceSearch({ onPick }: { onPick: (place: Place) => void }) {
               >
                 <span className="font-medium">{place.name || place.display_name}</span>
                 <span className="text-ink-soft text-xs">{place.display_name}</span>
-                {readZoneShape(place.geojson) ? (
-                  <span className="text-success-ink text-xs">✓ Has boundary</span>
-                ) : (
-                  <span className="text-warning-ink text-xs">⚠ No boundary (manual draw required)</span>
-                )}
+                {note?.(place)}
               </button>
             </li>
           ))}

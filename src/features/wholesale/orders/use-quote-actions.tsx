@@ -1,0 +1,76 @@
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import type { B2BBuyerAccount } from '@/services/wholesale/buyers-service'
+import {
+  acceptWholesaleQuote,
+  type B2BQuote,
+  withdrawWholesaleQuote,
+} from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { Button } from '@/ui/button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+
+/** The buttons of a quote, and the question that they ask. */
+export function useQuoteActions(accounts: B2BBuyerAccount[]) {
+  const { formatPrice } = useCurrency()
+  const { confirm, dialog } = useConfirmDialog()
+  const accepting = useStoreMutation({
+    mutationFn: acceptWholesaleQuote,
+    invalidates: [WHOLESALE_KEY],
+    successToast: ({ already_accepted, po_number }) => ({
+      title: already_accepted ? 'Quote already accepted' : 'Quote accepted — purchase order created',
+      description: po_number,
+    }),
+    errorToast: failureToast('Could not accept quote'),
+  })
+  const withdrawing = useStoreMutation({
+    mutationFn: withdrawWholesaleQuote,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Quote withdrawn',
+    errorToast: failureToast('Could not withdraw quote'),
+  })
+
+  async function askToWithdraw({ id, total, rfq_id, buyer_account_id }: B2BQuote) {
+    const email = accounts.find((account) => account.id === buyer_account_id)?.customers?.email?.trim()
+    const message = [
+      'It can no longer be accepted.',
+      email && 'The buyer is told by email.',
+      rfq_id && 'The request that it answers is open again, so you can quote it anew.',
+    ]
+    const isMeant = await confirm({
+      title: `Withdraw the quote over ${formatPrice(total)}?`,
+      message: message.filter(Boolean).join(' '),
+      confirmLabel: 'Withdraw quote',
+      tone: 'danger',
+      undo: null,
+    })
+    if (isMeant) withdrawing.mutate(id)
+  }
+
+  function actionsOf(quote: B2BQuote) {
+    if (quote.status !== 'sent') {
+      return <span className="text-ink-faint text-sm">{quote.status === 'accepted' ? 'Accepted' : '—'}</span>
+    }
+    const isAccepting = accepting.pendingInput === quote.id
+    const isBusy = isAccepting || withdrawing.pendingInput === quote.id
+    return (
+      <>
+        <Button size="sm" disabled={isBusy} onClick={() => accepting.mutate(quote.id)}>
+          {isAccepting ? 'Accepting…' : 'Accept → PO'}
+        </Button>
+        <Button
+          size="sm"
+          variant="ghost"
+          className="text-danger-ink"
+          disabled={isBusy}
+          onClick={() => askToWithdraw(quote)}
+        >
+          Withdraw
+        </Button>
+      </>
+    )
+  }
+
+  return { actionsOf, dialog }
+}

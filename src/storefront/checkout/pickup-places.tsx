@@ -1,0 +1,22 @@
+import type { StoreQuote } from '../orders/checkout-types'
+
+/** Where and when each store hands its goods over. */
+export function PickupPlaces({ stores }: { stores: StoreQuote[] }) {
+  return (
+    <ul className="mt-1 flex flex-col gap-2">
+      {stores.map(({ store_id, store_name, pickup }) => (
+        <li key={store_id}>
+          <span className="font-medium text-ink">{store_name}</span>
+          <br />
+          {pickup?.address ?? 'This store gives no address. Please ask it before you order.'}
+          {pickup?.hours && (
+            <>
+              <br />
+              Open {pickup.hours}
+            </>
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}
