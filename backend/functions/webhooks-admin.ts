@@ -9,6 +9,7 @@ const eventType = z.string().regex(/^[a-z0-9_.]{1,80}$/)
 const request = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('create'),
+    id: z.guid().optional(),
     url: z.string(),
     events: z.array(eventType.or(z.literal('*'))),
     enabled: z.boolean().default(true),

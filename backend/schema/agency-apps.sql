@@ -49,9 +49,13 @@ comment on function list_agency_extensions is $${{
   surface: { tab?: boolean; name?: string } | null; installs_enabled: number
 }[]}$$;
 
-/** The values replace the stored ones, except that an absent `endpoint_url` keeps the address. */
+/**
+ * The values replace the stored ones, except that an absent `endpoint_url` keeps the address. A new app gets `p_new_id`:
+ * sent again, it changes the app that the first call made.
+ */
 create function agency_extension_upsert(
-  p_agency_id uuid, p_values jsonb, p_extension_id uuid default null, p_otp_code text default null
+  p_agency_id uuid, p_values jsonb, p_extension_id uuid default null, p_otp_code text default null,
+  p_new_id uuid default gen_random_uuid()
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   given agency_extensions;
@@ -59,8 +63,10 @@ declare
 begin
   perform app.require_agency(p_agency_id, 'integrations', writing => true);
   given := jsonb_populate_record(null::agency_extensions, p_values);
+  p_extension_id := coalesce(p_extension_id,
+    (select id from agency_extensions where id = p_new_id and agency_id = p_agency_id));
   if p_extension_id is null then
-    insert into agency_extensions (agency_id) values (p_agency_id) returning * into saved;
+    insert into agency_extensions (id, agency_id) values (coalesce(p_new_id, gen_random_uuid()), p_agency_id) returning * into saved;
   else
     select * into saved from agency_extensions where id = p_extension_id and agency_id = p_agency_id for update;
     if not found then raise exception 'There is no such app.' using errcode = 'P0002'; end if;
@@ -345,21 +351,31 @@ comment on function agency_connect_clients_list is $${{
   is_active: boolean; created_at: string
 }[]}$$;
 
+/** Its id ends like `p_new_id`: sent again, it registers no second client, but issues the first one a new secret. */
 create function agency_connect_client_create(
   p_agency_id uuid, p_name text, p_redirect_uris text[], p_allowed_scopes text[], p_description text default null,
-  p_logo_url text default null, p_webhook_url text default null, p_webhook_events text[] default null
+  p_logo_url text default null, p_webhook_url text default null, p_webhook_events text[] default null,
+  p_new_id uuid default gen_random_uuid()
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   stem text := trim(both '-' from left(regexp_replace(lower(p_name), '[^a-z0-9]+', '-', 'g'), 40));
-  client text := coalesce(nullif(stem, ''), 'app') || '-' || right(gen_random_uuid()::text, 10);
+  ending text := '-' || right(coalesce(p_new_id, gen_random_uuid())::text, 10);
+  client text;
 begin
   perform app.require_agency(p_agency_id, 'integrations', writing => true);
   if not p_allowed_scopes <@ app.connect_scopes() then raise exception 'This scope cannot be requested.'; end if;
   if length(p_webhook_events::text) > 4000 then raise exception 'There are too many webhook events.'; end if;
-  insert into mv_connect_clients (agency_id, client_id, name, description, logo_url, redirect_uris, allowed_scopes,
-    webhook_url, webhook_events)
-  values (p_agency_id, client, trim(p_name), p_description, p_logo_url, p_redirect_uris, p_allowed_scopes,
-    p_webhook_url, p_webhook_events);
+  update mv_connect_clients set name = trim(p_name), description = p_description, logo_url = p_logo_url,
+    redirect_uris = p_redirect_uris, allowed_scopes = p_allowed_scopes, webhook_url = p_webhook_url,
+    webhook_events = p_webhook_events
+  where agency_id = p_agency_id and right(client_id, 11) = ending returning client_id into client;
+  if not found then
+    client := coalesce(nullif(stem, ''), 'app') || ending;
+    insert into mv_connect_clients (agency_id, client_id, name, description, logo_url, redirect_uris, allowed_scopes,
+      webhook_url, webhook_events)
+    values (p_agency_id, client, trim(p_name), p_description, p_logo_url, p_redirect_uris, p_allowed_scopes,
+      p_webhook_url, p_webhook_events);
+  end if;
   return app.issue_client_secret(client);
 end $$;
 select app.callable('agency_connect_client_create');

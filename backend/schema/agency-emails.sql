@@ -179,11 +179,14 @@ begin
   if not found then raise exception 'This workflow no longer exists.' using errcode = 'P0002'; end if;
 end $$;
 
-/** A new email goes last, and only to merchants who start from now on. A changed delay moves the waiting ones. */
+/**
+ * A new email goes last, and only to merchants who start from now on. A changed delay moves the waiting ones. A new one
+ * gets `p_new_id`: sent again, it changes the email that the first call made.
+ */
 create function upsert_agency_onboarding_step(
   p_agency_id uuid, p_workflow_id uuid, p_subject text, p_body text, p_step_id uuid default null,
   p_position integer default null, p_delay_seconds integer default 0, p_enabled boolean default true,
-  p_send_if text default null
+  p_send_if text default null, p_new_id uuid default gen_random_uuid()
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   step agency_onboarding_steps;
@@ -197,9 +200,11 @@ begin
     raise exception 'An email goes out within a year of the start.';
   end if;
 
+  p_step_id := coalesce(p_step_id,
+    (select id from agency_onboarding_steps where id = p_new_id and workflow_id = p_workflow_id));
   if p_step_id is null then
-    insert into agency_onboarding_steps (workflow_id, position, subject, body, delay_seconds, enabled, send_if)
-    select p_workflow_id, coalesce(p_position, max(position) + 1, 1), p_subject, p_body, p_delay_seconds,
+    insert into agency_onboarding_steps (id, workflow_id, position, subject, body, delay_seconds, enabled, send_if)
+    select coalesce(p_new_id, gen_random_uuid()), p_workflow_id, coalesce(p_position, max(position) + 1, 1), p_subject, p_body, p_delay_seconds,
       p_enabled is not false, p_send_if
     from agency_onboarding_steps where workflow_id = p_workflow_id returning * into step;
     return step.id;

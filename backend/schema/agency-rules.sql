@@ -7,11 +7,14 @@ select app.settable('agency_workflow_defaults', 'enabled', 'updated_at');
 
 -- == procedures ==
 
-/** Holds a rule to what a store's workflow may be, so that handing it out can't fail a merchant's sign-up. */
+/**
+ * Holds a rule to what a store's workflow may be, so that handing it out can't fail a merchant's sign-up. A new rule
+ * gets `p_new_id`: sent again, it changes the rule that the first call made.
+ */
 create function agency_workflow_default_save(
   p_agency_id uuid, p_name text, p_template_key text, p_description text default null,
   p_condition jsonb default '{}', p_action jsonb default '{}', p_interval_hours integer default 168,
-  p_id uuid default null
+  p_id uuid default null, p_new_id uuid default gen_random_uuid()
 ) returns json language plpgsql security definer set search_path = public as $$
 declare
   fewest integer := greatest(app.min_workflow_hours(p_template_key),
@@ -31,6 +34,7 @@ begin
   end if;
 
   perform from agencies where id = p_agency_id for no key update;
+  p_id := coalesce(p_id, (select id from agency_workflow_defaults where id = p_new_id and agency_id = p_agency_id));
   if p_id is not null then
     update agency_workflow_defaults set name = trim(p_name), template_key = p_template_key,
       description = p_description, condition = coalesce(p_condition, '{}'), action = coalesce(p_action, '{}'),
@@ -41,9 +45,9 @@ begin
     raise exception 'You can hand out up to 8 rules.';
   else
     insert into agency_workflow_defaults (
-      agency_id, name, template_key, description, condition, action, interval_hours
+      id, agency_id, name, template_key, description, condition, action, interval_hours
     ) values (
-      p_agency_id, trim(p_name), p_template_key, p_description, coalesce(p_condition, '{}'),
+      coalesce(p_new_id, gen_random_uuid()), p_agency_id, trim(p_name), p_template_key, p_description, coalesce(p_condition, '{}'),
       coalesce(p_action, '{}'), p_interval_hours
     ) returning id into saved;
   end if;

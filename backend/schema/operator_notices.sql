@@ -101,10 +101,14 @@ select app.callable('broadcast_list');
 comment on function broadcast_list is
   '{(Database[''public''][''Tables''][''broadcasts''][''Row''] & { failed_recipients: string[] })[]}';
 
-/** Creates a draft, or with `p_id` changes one. Saving again what was sent already does nothing. */
+/**
+ * Creates a draft, or with `p_id` changes one. Saving again what was sent already does nothing. A new draft gets
+ * `p_new_id`: sent again, it changes the draft that the first call made.
+ */
 create function broadcast_save(
   p_agency_id uuid, p_preset text, p_audience text, p_subject text, p_body text,
-  p_type_label text default null, p_filter jsonb default '{}', p_id uuid default null
+  p_type_label text default null, p_filter jsonb default '{}', p_id uuid default null,
+  p_new_id uuid default gen_random_uuid()
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   label text := case when p_preset = 'other' then p_type_label end;
@@ -119,9 +123,10 @@ begin
   elsif p_agency_id is not null and p_audience <> 'merchants' then
     perform app.refuse('An agency writes only to its own merchants.');
   end if;
+  p_id := coalesce(p_id, (select id from broadcasts where id = p_new_id and agency_id is not distinct from p_agency_id));
   if p_id is null then
-    insert into broadcasts (agency_id, preset, type_label, audience, subject, body, filter)
-    values (p_agency_id, p_preset, label, p_audience, p_subject, p_body, coalesce(p_filter, '{}'))
+    insert into broadcasts (id, agency_id, preset, type_label, audience, subject, body, filter)
+    values (coalesce(p_new_id, gen_random_uuid()), p_agency_id, p_preset, label, p_audience, p_subject, p_body, coalesce(p_filter, '{}'))
     returning id into saved;
   else
     update broadcasts set preset = p_preset, type_label = label, audience = p_audience, subject = p_subject,

@@ -26,7 +26,10 @@ begin
   end if;
 end $$;
 
-/** Stores a visitor's message in the operators' inbox, rate-limited by address and by network sender. */
+/**
+ * Stores a visitor's message in the operators' inbox, rate-limited by address and by network sender. The same message
+ * within the hour was sent again after a lost response.
+ */
 create function submit_contact_message(
   p_name text, p_email text, p_subject text, p_message text, p_inquiry_type text default null,
   p_phone text default null, p_company text default null, p_source_url text default null
@@ -49,10 +52,10 @@ begin
   end if;
   -- The type and the source come from the page's address, which the visitor can't correct: they are cut.
   insert into contact_submissions (name, email, subject, message, inquiry_type, phone, company, source_url)
-  values (
-    p_name, p_email, p_subject, p_message, left(p_inquiry_type, 100), p_phone, p_company,
+  select p_name, p_email, p_subject, p_message, left(p_inquiry_type, 100), p_phone, p_company,
     case when p_source_url ~* '^https?://' then left(p_source_url, 2000) end
-  );
+  where not exists (select from contact_submissions
+    where email = p_email and subject = p_subject and message = p_message and created_at > now() - interval '1 hour');
 end $$;
 select app.callable('submit_contact_message', true);
 

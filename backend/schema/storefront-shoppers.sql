@@ -50,19 +50,26 @@ begin
   return shopper;
 end $$;
 
-/** Adds an address, or changes the given fields of one. A new default takes the flag from the others. */
-create function save_shopper_address(p_address jsonb, p_address_id uuid default null)
-returns marketplace_customer_addresses language plpgsql security definer set search_path = public as $$
+/**
+ * Adds an address, or changes the given fields of one. A new default takes the flag from the others. A new address gets
+ * `p_new_id`: sent again, it changes the address that the first call made.
+ */
+create function save_shopper_address(
+  p_address jsonb, p_address_id uuid default null, p_new_id uuid default gen_random_uuid()
+) returns marketplace_customer_addresses language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
   address marketplace_customer_addresses;
 begin
   if length(p_address::text) > 4000 then raise exception 'The address is too long.'; end if;
+  p_address_id := coalesce(p_address_id,
+    (select id from marketplace_customer_addresses where id = p_new_id and customer_id = shopper));
   if p_address_id is null then
     if (select count(*) from marketplace_customer_addresses where customer_id = shopper) >= 50 then
       raise exception 'You can save up to 50 addresses.';
     end if;
-    insert into marketplace_customer_addresses (customer_id) values (shopper) returning id into p_address_id;
+    insert into marketplace_customer_addresses (id, customer_id) values (coalesce(p_new_id, gen_random_uuid()), shopper)
+    returning id into p_address_id;
   end if;
   select * into address from marketplace_customer_addresses where id = p_address_id and customer_id = shopper;
   if not found then raise exception 'Address not found' using errcode = 'P0002'; end if;

@@ -98,8 +98,12 @@ declare
 begin
   perform app.require(store, 'manage_settings', 'manage_integrations');
   perform app.check_webhook_endpoint(added.url, added.events);
-  insert into webhook_endpoints (id, store_id, url, events, enabled, metadata, secret_vault_id)
+  -- Sent again after a lost response, it is the same endpoint; nobody has seen its first secret.
+  insert into webhook_endpoints as e (id, store_id, url, events, enabled, metadata, secret_vault_id)
   values (added.id, store, added.url, added.events, added.enabled, added.metadata, app.keep_secret(secret_name, secret))
+  on conflict (id) do update set url = excluded.url, events = excluded.events, enabled = excluded.enabled
+  where e.store_id = store and e.deleted_at is null
   returning * into added;
+  if not found then raise exception 'This endpoint no longer exists.' using errcode = 'P0002'; end if;
   return to_jsonb(added) - 'secret_vault_id';
 end $$;

@@ -1,3 +1,4 @@
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import { figure, PAGE_LIMIT_MS, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
@@ -28,6 +29,7 @@ export async function benchSpecifications(): Promise<string[]> {
     const names = [...'abcdefgh']
     const fields = names.map((name) => ({ field_name: name, field_label: name, field_type: 'text' }))
     const { id } = await templates.createSpecificationTemplate(storeId, {
+      id: newId(),
       name: 'Bench',
       categoryId: starter?.category_id ?? '',
       fields,

@@ -159,8 +159,8 @@ export async function sendReceiptToPrinter(
   return { success: true, receiptLogId }
 }
 
-/** The builder loads with the first receipt. */
-const loadBuilder = () => import('@/devices/thermal-receipt')
+/** The builder loads with the first receipt, or ahead of it. */
+export const loadBuilder = () => import('@/devices/thermal-receipt')
 
 export async function printSaleReceipt(
   receipt: ThermalReceipt,

@@ -168,7 +168,7 @@ test('a session that ended elsewhere is noticed when the page is looked at again
   const key = Object.keys(localStorage).find((name) => name.includes('backend_session')) ?? ''
   localStorage.removeItem(key)
   window.dispatchEvent(new Event('focus'))
-  await vi.waitFor(() => expect(path).toBe('/login'))
+  await vi.waitFor(() => expect(path).toMatch(/^\/login\?redirect=/))
   expect(said()).toEqual(['Session expired: Please sign in again to continue.'])
   expect([auth.isAuthenticated, stored().filter((key) => !key.includes('currency'))]).toEqual([false, []])
 })

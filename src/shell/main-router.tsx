@@ -17,6 +17,7 @@ import { OnboardingProvider } from './onboarding-provider'
 import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
 
 const SurfaceRoutes = loadable(() => import('./surface-routes'))
+const SignInAgain = loadable(() => import('./sign-in/sign-in-again'))
 const LoginPage = loadable(() => import('./sign-in/login-page'))
 
 /** Fetches the scripts for this path, so that the first render needs no fallback. What fails is tried again by rendering. */
@@ -31,13 +32,18 @@ export async function preloadFirstPage(pathname: string): Promise<void> {
 
 /** The sign-in page shows without the route table, which grows with every page of the product. */
 function CurrentPage() {
-  const { isLoading } = useAuth()
+  const { isLoading, isExpired } = useAuth()
   const isLogin = useMatch('/login') !== null && !isDeveloperPortalHost()
   useEffect(() => {
     // Someone is signing in: the routes and the frame that they will need come meanwhile.
     if (isLoading) for (const next of [SurfaceRoutes, AppFrame]) next.load().catch(() => undefined)
   }, [isLoading])
-  return <Suspense>{isLogin ? <LoginPage /> : <SurfaceRoutes />}</Suspense>
+  return (
+    <>
+      <Suspense>{isLogin ? <LoginPage /> : <SurfaceRoutes />}</Suspense>
+      <Suspense>{isExpired && <SignInAgain />}</Suspense>
+    </>
+  )
 }
 
 /** Hands the store provider's refresh to the session, which needs it right after a sign-in. */

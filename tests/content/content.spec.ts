@@ -223,7 +223,7 @@ test.describe('with touch', () => {
     await expect(page.getByText('Choose when the post is to be published')).toBeVisible()
     await status.selectOption('draft')
     await button(page, 'Create Post').click()
-    await expect(page.getByText('Failed to save post. Please try again.')).toBeVisible()
+    await expect(page.getByText('No answer from the server')).toBeVisible()
     await button(page, 'Create Post').press('Enter')
     await expect(page.getByText('Showing 1-1 of 1 posts')).toBeVisible()
 
@@ -285,7 +285,7 @@ test('a status changed back after a save whose response was lost is stored', asy
   await page.getByLabel('Status', { exact: true }).selectOption('published')
   await loseNextResponse(page, '**/cms_posts*')
   await button(page, 'Update Post').click()
-  await expect(page.getByText('Failed to save post. Please try again.')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await page.getByLabel('Status', { exact: true }).selectOption('draft')
   await savePost(page, 'Update Post')
   const { data } = await store.client.from('cms_posts').select('status').single().throwOnError()

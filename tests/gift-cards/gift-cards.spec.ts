@@ -26,7 +26,7 @@ test('a card is issued, mailed and partly spent, and an edit from an older list 
   await page.getByRole('option', { name: /Nia Otieno/ }).click()
   await loseNextResponse(page, '**/rpc/issue_gift_card')
   await dialog.getByRole('button', { name: 'Issue Gift Card' }).click()
-  await expect(page.getByText('Failed to issue gift card')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await dialog.getByRole('button', { name: 'Issue Gift Card' }).click()
 
   await row.getByRole('button', { name: 'Email Gift Card' }).click()

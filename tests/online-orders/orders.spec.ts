@@ -52,7 +52,7 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   // A move that fails leaves no note behind, and keeps the text.
   await page.route('**/rpc/update_online_order', (route) => route.abort(), { times: 1 })
   await page.getByRole('button', { name: 'Save and move' }).click()
-  await expect(page.getByText('Failed to update the order. Please try again.')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   expect((await store.client.from('order_status_notes').select('id')).data).toEqual([])
   await page.getByRole('button', { name: 'Save and move' }).click()
   await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()

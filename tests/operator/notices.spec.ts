@@ -25,7 +25,7 @@ test('a notice is sent after a confirmation and a mailed code, once even if an a
   }
   await loseNextResponse(page, '**/rpc/broadcast_begin_send*')
   await send()
-  await expect(page.getByText('Could not send')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await send()
 
   await expect(page.getByRole('row').filter({ hasText: 'Closed on Sunday' })).toContainText('sent')

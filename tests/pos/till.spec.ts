@@ -511,3 +511,20 @@ test('on a phone: from the day’s figures to a piece that is looked up by its d
   await expect(page.getByText("Today's SalesKSh 4,000.00")).toBeVisible()
   await expect(page.getByRole('row', { name: /Drill/ })).toContainText('1 in stock')
 })
+
+test('a till that was open during an update still gives receipts', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
+  await signIn(page, store, '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  const loaded = page.waitForResponse(/receipt-pdf/)
+  await scan(page, '6001000000001')
+  await loaded
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const complete = page.getByRole('button', { name: 'Complete Payment' })
+  await expect(complete).toBeEnabled()
+  await page.route('**/assets/*', (route) => route.fulfill({ status: 404 }))
+  const receipt = page.waitForEvent('download')
+  await complete.click()
+  expect((await receipt).suggestedFilename()).toMatch(/^receipt-/)
+})

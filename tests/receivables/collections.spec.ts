@@ -72,7 +72,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await expect(page.getByRole('link', { name: 'View PDF' })).toBeVisible()
   await page.route('**/email-notifications', (route) => route.abort(), { times: 1 })
   await press(page, 'Send Email')
-  await expect(page.getByText('Something went wrong completing that action.')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await press(page, 'Send Email')
   expect((await mailTo(buyer, 'Invoice')).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()

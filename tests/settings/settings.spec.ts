@@ -28,7 +28,7 @@ test('prices are set to include tax, and not to', async ({ page }) => {
   await expectAccessible(page)
   await page.route('**/rest/v1/tax_settings?*', (route) => route.abort(), { times: 1 })
   await save.click()
-  await expect(page.getByText('Failed to save tax settings')).toBeVisible()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await expect(isIncluded).toBeChecked()
   await save.click()
   await expect(page.getByText('Tax settings have been updated successfully')).toBeVisible()

@@ -52,3 +52,28 @@ test('signing out clears the screen before the server answers', async ({ page })
   await page.goto('/customers')
   await expect(page).toHaveURL(/\/login/)
 })
+
+test('a session that was ended elsewhere leaves the form as it was, and its save goes on after signing in', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/customers')
+  await page.getByRole('button', { name: 'Add Customer' }).first().click()
+  const form = page.getByRole('dialog')
+  await form.getByPlaceholder('Enter customer name').fill('Ada')
+  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
+  await form.getByPlaceholder('Enter phone number').fill('0700')
+  await store.client.auth.signOut({ scope: 'others' })
+  await form.getByRole('button', { name: 'Add Customer' }).click()
+
+  await expect(page.getByText('Session expired')).toBeVisible()
+  const password = page.getByLabel('Password', { exact: true })
+  await password.fill('not this one')
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await expect(page.getByText('Invalid email or password')).toBeVisible()
+  await password.fill(store.password)
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await expect(page.getByText('Session expired')).toBeHidden()
+  await expect(page.getByText('ada@e2e.test').first()).toBeVisible()
+  expect((await store.client.from('customers').select('name')).data).toEqual([{ name: 'Ada' }])
+})

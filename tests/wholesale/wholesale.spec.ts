@@ -83,7 +83,7 @@ test('a price list is created once, though its response was lost, and gives noth
   await page.getByLabel('List name').fill('Seasonal')
   await loseNextResponse(page, '**/b2b_price_lists*')
   await press(page, 'Create list')
-  await shows(page, 'Create failed')
+  await shows(page, 'No answer from the server')
   await press(page, 'Create list')
 
   const choose = async (name: string) => {

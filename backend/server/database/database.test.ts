@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openTestDatabase } from '../../testing/database.ts'
 
 test('a JSON parameter may be a value or its text, on either database', async () => {
@@ -11,3 +11,24 @@ test('a JSON parameter may be a value or its text, on either database', async ()
   ])
   expect(rows).toEqual([{ value: { a: [1] }, text: { a: [1] }, quoted: 'word' }])
 })
+
+// The embedded database has no connection to lose.
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'whoever listens is told when notifications were lost',
+  async () => {
+    const { database, close } = await openTestDatabase('none')
+    onTestFinished(close)
+    const heard: string[] = []
+    await database.listen(
+      'news',
+      (payload) => heard.push(payload),
+      () => heard.push('gap'),
+    )
+    await database.query(
+      `select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and query ilike 'listen%'`,
+    )
+    await vi.waitFor(() => expect(heard).toEqual(['gap']), 5000)
+    await database.query(`select pg_notify('news', 'after it')`)
+    await vi.waitFor(() => expect(heard).toEqual(['gap', 'after it']))
+  },
+)

@@ -15,8 +15,15 @@ export interface Database extends Queries {
   script(sql: string): Promise<void>
   /** Inside, use only what is handed in: the embedded database has a single connection. */
   transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T>
-  /** Listens for NOTIFY; the returned function unsubscribes. */
-  listen(channel: string, onNotify: (payload: string) => void): Promise<() => Promise<void>>
+  /**
+   * Listens for NOTIFY; the returned function unsubscribes. `onGap` is called once it listens again after an outage, whose
+   * notifications are lost.
+   */
+  listen(
+    channel: string,
+    onNotify: (payload: string) => void,
+    onGap?: () => void,
+  ): Promise<() => Promise<void>>
   close(): Promise<void>
 }
 

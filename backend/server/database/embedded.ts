@@ -5,7 +5,7 @@ import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
 import { worked } from './watchdog.ts'
 
-type Subscription = { channel: string; onNotify: (payload: string) => void }
+type Subscription = { channel: string; onNotify: (payload: string) => void; onGap?: () => void }
 
 const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
@@ -30,6 +30,7 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
     await crashed.close()
     const next = await Engine.start(folder, configuration)
     for (const { channel, onNotify } of subscriptions) await next.listen(channel, onNotify)
+    for (const { onGap } of subscriptions) onGap?.()
     return next
   }
 
@@ -74,8 +75,8 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
           }),
         )
       }),
-    listen: async (channel, onNotify) => {
-      const subscription = { channel, onNotify }
+    listen: async (channel, onNotify, onGap) => {
+      const subscription = { channel, onNotify, onGap }
       await turns.take(async () => {
         await (await engine()).listen(channel, onNotify)
         subscriptions.add(subscription)

@@ -8,19 +8,23 @@ type Listener = (payload: string) => void
 /** Listens for NOTIFY on a connection of its own, and on a new one as soon as that has closed or fallen silent. */
 export class Notifications {
   private readonly listeners = new Map<string, Set<Listener>>()
+  /** Called once it listens again: what was notified meanwhile is lost. */
+  private readonly gaps = new Set<() => void>()
   private client: Client | undefined
   private timer: NodeJS.Timeout | undefined
   private isClosed = false
 
   constructor(private readonly url: string) {}
 
-  async listen(channel: string, listener: Listener): Promise<() => Promise<void>> {
+  async listen(channel: string, listener: Listener, onGap?: () => void): Promise<() => Promise<void>> {
     const known = this.listeners.get(channel)
     if (known) known.add(listener)
     else this.listeners.set(channel, new Set([listener]))
     this.client ??= this.open()
     if (!known) await this.client`listen ${this.client(channel)}`
+    if (onGap) this.gaps.add(onGap)
     return async () => {
+      if (onGap) this.gaps.delete(onGap)
       this.listeners.get(channel)?.delete(listener)
     }
   }
@@ -57,6 +61,7 @@ export class Notifications {
     this.client = client
     try {
       for (const channel of this.listeners.keys()) await client`listen ${client(channel)}`
+      for (const onGap of this.gaps) onGap()
     } catch {
       if (client === this.client) this.reopenIn(RETRY_MS)
     }

@@ -79,7 +79,7 @@ export async function openRemote(url: string): Promise<Database> {
           throw error
         })
       }),
-    listen: (channel, onNotify) => notifications.listen(channel, onNotify),
+    listen: (channel, onNotify, onGap) => notifications.listen(channel, onNotify, onGap),
     close: async () => {
       notifications.close()
       await connections.close()

@@ -51,10 +51,18 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   let waiting: Change[] = []
   let delivering = Promise.resolve()
   const listening = Promise.all([
-    database.listen('realtime', (payload) => {
-      if (!waiting.length) setTimeout(deliverWaiting, GATHER_MS)
-      waiting.push(JSON.parse(payload) as Change)
-    }),
+    database.listen(
+      'realtime',
+      (payload) => {
+        if (!waiting.length) setTimeout(deliverWaiting, GATHER_MS)
+        waiting.push(JSON.parse(payload) as Change)
+      },
+      () => {
+        // What changed meanwhile was not announced: whoever joins anew looks for it.
+        for (const channels of sockets.values())
+          for (const channel of [...channels.values()]) end(channel, 'The database was out of reach')
+      },
+    ),
     database.listen('realtime_broadcast', (text) => {
       const { topic, event, payload } = JSON.parse(text) as { topic: string; event: string; payload: unknown }
       broadcast(topic, event, 1, Buffer.from(JSON.stringify(payload ?? {})))

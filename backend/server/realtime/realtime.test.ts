@@ -16,6 +16,8 @@ let stop: () => Promise<void>
 let shop: Shop
 let rival: Shop
 const clients: SupabaseClient[] = []
+/** Tells the endpoint that the database was out of reach. */
+let endOutage: (() => void) | undefined
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -28,7 +30,9 @@ beforeAll(async () => {
     create policy members on notes to authenticated using (store_id = any ((select app.stores())::uuid[]));
     select app.announces('notes');`)
   server = createServer(getRequestListener((request) => backend.fetch(request)))
+  const listen = vi.spyOn(backend.database, 'listen')
   stop = attachRealtime(server, backend)
+  endOutage = listen.mock.calls.find(([channel]) => channel === 'realtime')?.[2]
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 })
@@ -267,6 +271,15 @@ describe('channels', () => {
     }
     await vi.waitFor(() => expect(states.gone).toContain('CHANNEL_ERROR'))
     expect(states.stays).toEqual(['SUBSCRIBED'])
+  })
+
+  it('are joined anew after the database was out of reach, so that their listeners look again', async () => {
+    const client = await connect(shop.token)
+    const states: string[] = []
+    client.channel(`messaging:${shop.id}`).subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    endOutage?.()
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR', 'SUBSCRIBED']), 5000)
   })
 
   it('end with the session’s token', async () => {

@@ -5,6 +5,8 @@ import { checkAddress } from '../outbound/guarded-fetch.ts'
 import { encryptSecret } from '../vault.ts'
 
 export interface NewEndpoint {
+  /** Made by whoever may send it again after a lost response. */
+  id?: string
   url: string
   events: string[]
   enabled: boolean
@@ -20,7 +22,7 @@ export async function createEndpoint(
   secret = `whsec_${randomBytes(32).toString('hex')}`,
 ) {
   checkAddress(backend, endpoint.url)
-  const id = randomUUID()
+  const id = endpoint.id ?? randomUUID()
   const name = `webhook_signing_secret_${id}`
   const [added] = await inside.query<{ endpoint: Record<string, unknown> }>(
     'select app.add_webhook_endpoint($1, $2::text::jsonb, $3, $4) as endpoint',

@@ -1,3 +1,4 @@
+import { newId } from '@/foundation/runtime/new-id'
 import { createExpenseCategory } from '@/services/expenses/expense-category-service'
 import {
   createExpense,
@@ -48,7 +49,10 @@ export async function openExpenses(month: Month): Promise<Business> {
     ['Travel', '6011'],
     ['Apprentices', '6010'],
   ] as const)
-    categories.push({ id: (await createExpenseCategory(storeId, { name, budget: 0 })).id, account })
+    categories.push({
+      id: (await createExpenseCategory(storeId, { id: newId(), name, budget: 0 })).id,
+      account,
+    })
 
   const wages = await createRecurringExpenseTemplate(storeId, {
     id: crypto.randomUUID(),

@@ -1,3 +1,4 @@
+import { newId } from '@/foundation/runtime/new-id'
 import { runPostingTick } from '@/services/accounting/posting-queue'
 import { createCustomer } from '@/services/customers/customers-service'
 import { Random } from '../../demo/random.ts'
@@ -74,7 +75,12 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
   )
   actAs(backend, shop.token)
   for (const name of ['Amina', 'Baraka', 'Chege']) {
-    const customer = await createCustomer({ store_id: shop.id, name, email: `${name}@${shop.id}.test` })
+    const customer = await createCustomer({
+      id: newId(),
+      store_id: shop.id,
+      name,
+      email: `${name}@${shop.id}.test`,
+    })
     month.customerIds.push(customer.id)
   }
   await openBalances(month)

@@ -1,3 +1,4 @@
+import { newId } from '@/foundation/runtime/new-id'
 import type { PendingC2bPayment } from '@/services/checkout/tenders'
 import { createCampaign } from '@/services/marketing/campaigns-service'
 import { type GiftCard, getGiftCardById } from '@/services/marketing/gift-cards-service'
@@ -25,17 +26,12 @@ export async function openTill(month: Month): Promise<Business> {
   const soap = articles.find(({ price }) => price < 5)
   if (!soap) throw new Error('There is nothing to give away.')
   await createPromotion(
-    {
-      ...RUNNING,
-      name: 'An eighth off',
-      type: 'discount',
-      value: '12.5%',
-      min_purchase: 15,
-    },
+    { id: newId(), ...RUNNING, name: 'An eighth off', type: 'discount', value: '12.5%', min_purchase: 15 },
     storeId,
   )
   await createPromotion(
     {
+      id: newId(),
       ...RUNNING,
       name: 'Three for two',
       type: 'bogo',
@@ -48,6 +44,7 @@ export async function openTill(month: Month): Promise<Business> {
   )
   await createCampaign(
     {
+      id: newId(),
       ...RUNNING,
       name: 'Market week',
       budget: 25,

@@ -1,4 +1,5 @@
 import { roundToCents } from '@/foundation/money/money'
+import { newId } from '@/foundation/runtime/new-id'
 import { createBuyerAccount } from '@/services/wholesale/buyers-service'
 import {
   acceptWholesaleQuote,
@@ -59,6 +60,7 @@ export async function openWholesale(month: Month): Promise<Business> {
     }))
     const tax_amount = amountBetween(month, 0, 20)
     const quote = await createWholesaleQuote(storeId, {
+      id: newId(),
       buyer_account_id: account.id,
       line_items,
       tax_amount,

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { mergedRecord } from '@/shared/forms/merged-edits'
@@ -45,6 +46,7 @@ interface AgencyAppDialogProps {
 
 export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps) {
   const { promptStepUp, dialog } = useStepUpPrompt()
+  const [idOfNew] = useState(newId)
   const queryClient = useQueryClient()
   const [seen] = useState(() => formOf(app))
   const save = useAppMutation({
@@ -54,7 +56,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
         return formOf(apps.find(({ id }) => id === app?.id) ?? null)
       }
       const merged = app ? await mergedRecord(values, seen, readAgain) : values
-      return saveAgencyExtension(agencyId, appValuesOf(merged), app?.id ?? null, code)
+      return saveAgencyExtension(agencyId, appValuesOf(merged), { id: app?.id, newId: idOfNew }, code)
     },
     invalidates: [agencyExtensionsQuery(agencyId).queryKey],
     successToast: app ? 'App updated' : 'App added',

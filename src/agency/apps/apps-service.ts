@@ -14,17 +14,19 @@ async function listAgencyExtensions(agencyId: string): Promise<AgencyExtension[]
 export const agencyExtensionsQuery = (agencyId: string) =>
   queryOptions({ queryKey: ['agency', agencyId, 'apps'], queryFn: () => listAgencyExtensions(agencyId) })
 
+/** Changes the app with the `id`, or creates one with the `newId`, once however often it is sent. */
 export async function saveAgencyExtension(
   agencyId: string,
   values: ReturnType<typeof appValuesOf>,
-  extensionId: string | null,
+  { id, newId }: { id?: string; newId: string },
   otpCode: string,
 ) {
   return unwrap(
     await backendClient.rpc('agency_extension_upsert', {
       p_agency_id: agencyId,
       p_values: values,
-      p_extension_id: extensionId,
+      p_extension_id: id ?? null,
+      p_new_id: newId,
       p_otp_code: otpCode,
     }),
   )

@@ -25,7 +25,11 @@ export const agencyConnectClientsQuery = (agencyId: string) =>
     queryFn: () => listAgencyConnectClients(agencyId),
   })
 
-export async function createAgencyConnectClient(agencyId: string, input: AgencyConnectClientInput) {
+/** Sent again with the same `id`, it registers no second app, but returns a new secret. */
+export async function createAgencyConnectClient(
+  agencyId: string,
+  input: AgencyConnectClientInput & { id: string },
+) {
   return unwrap(
     await backendClient.rpc('agency_connect_client_create', {
       p_agency_id: agencyId,
@@ -34,6 +38,7 @@ export async function createAgencyConnectClient(agencyId: string, input: AgencyC
       p_allowed_scopes: input.allowedScopes,
       p_description: input.description,
       p_logo_url: input.logoUrl,
+      p_new_id: input.id,
     }),
   )
 }

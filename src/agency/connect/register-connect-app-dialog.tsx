@@ -1,7 +1,9 @@
 import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { agencyDisplayName } from '@/services/agencies/agency-service'
 import { CONNECT_SCOPE_CATALOG } from '@/services/connect/scope-catalog'
 import { ScopeChecklist } from '@/shared/connect/scope-checklist'
@@ -48,10 +50,11 @@ interface RegisterConnectAppDialogProps {
 
 export function RegisterConnectAppDialog({ onRegistered, onClose }: RegisterConnectAppDialogProps) {
   const { agency } = useAgency()
+  const [id] = useState(newId)
   const register = useAppMutation({
     // Handed over at once, so that the mutation cache never holds the secret.
     mutationFn: async (input: AgencyConnectClientInput) =>
-      onRegistered(await createAgencyConnectClient(agency.id, input)),
+      onRegistered(await createAgencyConnectClient(agency.id, { ...input, id })),
     invalidates: [agencyConnectClientsQuery(agency.id).queryKey],
     errorToast: false,
   })

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { plural } from '@/foundation/text/plural'
 import {
   ONBOARDING_LINK_PLACEHOLDERS,
@@ -49,6 +51,7 @@ interface Props {
 
 export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }: Props) {
   const { agency } = useAgency()
+  const [idOfNew] = useState(newId)
   const save = useAppMutation({
     mutationFn: async (values: z.output<typeof schema>) => {
       const readAgain = async () => {
@@ -56,7 +59,12 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
         return steps.find(({ id }) => id === step?.id) ?? values
       }
       const record = step ? await mergedRecord(values, step, readAgain) : values
-      return upsertAgencyOnboardingStep(agency.id, { ...record, id: step?.id, workflow_id: workflowId })
+      return upsertAgencyOnboardingStep(agency.id, {
+        ...record,
+        id: step?.id,
+        newId: idOfNew,
+        workflow_id: workflowId,
+      })
     },
     invalidates: [onboardingQuery(agency.id).queryKey],
     errorToast: false,

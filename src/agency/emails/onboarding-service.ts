@@ -67,16 +67,21 @@ export async function deleteAgencyOnboardingWorkflow(agencyId: string, workflowI
   )
 }
 
-/** Without an id it creates one. */
+/** Changes the email with the `id`, or creates one with the `newId`, once however often it is sent. */
 export async function upsertAgencyOnboardingStep(
   agencyId: string,
-  step: Omit<AgencyOnboardingStep, 'id' | 'position' | 'send_if'> & { id?: string; send_if: string | null },
+  step: Omit<AgencyOnboardingStep, 'id' | 'position' | 'send_if'> & {
+    id?: string
+    newId?: string
+    send_if: string | null
+  },
 ) {
   return unwrap(
     await backendClient.rpc('upsert_agency_onboarding_step', {
       p_agency_id: agencyId,
       p_workflow_id: step.workflow_id,
       p_step_id: step.id ?? null,
+      p_new_id: step.newId,
       p_subject: step.subject,
       p_body: step.body,
       p_position: null,

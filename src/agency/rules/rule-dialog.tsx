@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import {
   formatStandingRuleInterval,
   intervalsFor,
@@ -30,6 +32,7 @@ const schema = z.object({
 
 export function RuleDialog({ rule, onClose }: { rule?: AgencyWorkflowDefault; onClose: () => void }) {
   const { agency } = useAgency()
+  const [idOfNew] = useState(newId)
   const save = useAppMutation({
     mutationFn: async (values: z.output<typeof schema>) => {
       const readAgain = async () =>
@@ -38,6 +41,7 @@ export function RuleDialog({ rule, onClose }: { rule?: AgencyWorkflowDefault; on
       return saveAgencyWorkflowDefault(agency.id, {
         ...record,
         id: rule?.id,
+        newId: idOfNew,
         description: standingRuleTemplate(record.templateKey)?.blurb,
       })
     },

@@ -29,13 +29,22 @@ export const workflowDefaultsQuery = (agencyId: string) =>
     queryFn: () => listAgencyWorkflowDefaults(agencyId),
   })
 
+/** Changes the rule with the `id`, or creates one with the `newId`, once however often it is sent. */
 export async function saveAgencyWorkflowDefault(
   agencyId: string,
-  rule: { id?: string; name: string; templateKey: string; description?: string; intervalHours: number },
+  rule: {
+    id?: string
+    newId: string
+    name: string
+    templateKey: string
+    description?: string
+    intervalHours: number
+  },
 ) {
   const saved = await backendClient.rpc('agency_workflow_default_save', {
     p_agency_id: agencyId,
     p_id: rule.id ?? null,
+    p_new_id: rule.newId,
     p_name: rule.name,
     p_template_key: rule.templateKey,
     p_description: rule.description ?? null,

@@ -1,6 +1,7 @@
 import { Upload, X } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import type { ConnectApplication } from '@/services/connect/records'
 import { AppLogo } from '@/shared/connect/app-logo'
@@ -82,12 +83,14 @@ interface ApplicationPanelProps {
 }
 
 export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelProps) {
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: (fields: ApplicationFields) =>
       editing
         ? updateMyConnectApplication(editing.id, fields)
         : submitConnectApplication({
             ...fields,
+            id,
             applicant_user_id: user.id,
             applicant_email: user.email ?? '',
           }),

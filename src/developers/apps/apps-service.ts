@@ -1,6 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { IMAGE_TYPES } from '@/foundation/files/image-types'
 import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
@@ -55,10 +55,14 @@ export const myAppsQuery = (userId: string) =>
     },
   })
 
+/** Sent again with the same `id`, it changes the application that the first call made. */
 export async function submitConnectApplication(
-  application: ApplicationFields & { applicant_user_id: string; applicant_email: string },
+  application: ApplicationFields & { id: string; applicant_user_id: string; applicant_email: string },
 ) {
-  return unwrap(await backendClient.from('mv_connect_applications').insert(application).select().single())
+  const filed = await backendClient.from('mv_connect_applications').insert(application).select().single()
+  if (!filed.error || !isUniqueViolation(filed.error)) return unwrap(filed)
+  const { id, applicant_user_id: _applicant, applicant_email: _email, ...fields } = application
+  return updateMyConnectApplication(id, fields)
 }
 
 export async function updateMyConnectApplication(applicationId: string, patch: ApplicationFields) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { answerConflicts } from '@/shared/forms/merged-edits'
 import { publishScheduledPosts } from '../../../backend/server/content/publish.jobs.ts'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -163,7 +164,7 @@ test('system categories are seeded once and keep their name; new ones come last'
     icon: 'Bug',
   })
   await expect(deleteContent(shop.id, 'category', news?.id ?? '')).rejects.toThrow()
-  await createCmsCategory(shop.id, fields)
+  await createCmsCategory(shop.id, { ...fields, id: newId() })
   expect((await getCmsCategories(shop.id)).map(({ slug }) => slug).slice(3)).toEqual([
     'behind-the-scenes',
     'aardvarks',
@@ -175,6 +176,7 @@ test('the figures cover the store, the breakdown only the filtered posts', async
   await write({ title: 'Tea, (iced)', category_id: news?.id })
   await write({ title: 'Coffee', status: 'published', category_id: news?.id })
   const deleted = await createCmsCategory(shop.id, {
+    id: newId(),
     name: 'Old',
     slug: 'old',
     description: null,

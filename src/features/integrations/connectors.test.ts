@@ -1,5 +1,6 @@
 import { inspect } from 'node:util'
 import { afterAll, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
@@ -123,7 +124,7 @@ test('a customer who is added singly is welcomed, an imported list is not', asyn
   const add = (...names: string[]) =>
     backendClient
       .from('customers')
-      .insert(names.map((name) => ({ store_id, name, email: `${name}@join.test` })))
+      .insert(names.map((name) => ({ id: newId(), store_id, name, email: `${name}@join.test` })))
       .throwOnError()
   await add('ben', 'cleo')
   await add('ada')
@@ -265,7 +266,7 @@ test('a refused credential is not kept, and none comes back, stands in clear or 
   refuse(RESEND.api_key)
   await backendClient
     .from('customers')
-    .insert({ store_id: id, name: 'Ada', email: 'ada@lapsed.test' })
+    .insert({ id: newId(), store_id: id, name: 'Ada', email: 'ada@lapsed.test' })
     .throwOnError()
   await runJobs(backend)
   expect(await activityOf(id)).toMatchObject([

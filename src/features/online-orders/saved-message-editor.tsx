@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { appendToken, fillNoteTokens, NOTE_INSERT_TOKENS } from '@/services/online-orders/note-tokens'
@@ -36,9 +38,10 @@ export function SavedMessageEditor({
 }) {
   const { storeName } = useCurrentStore()
   const { data: scopes = [] } = useQuery(messageScopesQuery(useStoreId()))
+  const [id] = useState(newId)
   const save = useStoreMutation({
-    mutationFn: async (storeId, fields: PresetFields) => {
-      if (!preset) return createOrderStatusNotePreset(storeId, fields)
+    mutationFn: async (storeId, fields: Omit<PresetFields, 'id'>) => {
+      if (!preset) return createOrderStatusNotePreset(storeId, { ...fields, id })
       const readAgain = async () =>
         (await listOrderStatusNotePresets(storeId)).find(({ id }) => id === preset.id) ?? preset
       const changes = await mergedEdits(fields, preset, readAgain)

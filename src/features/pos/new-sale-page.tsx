@@ -25,12 +25,16 @@ import { useCart } from './use-cart'
 import { useMessage } from './use-message'
 import { useProducts } from './use-products'
 
-/** Preloads the checkout while the cart is being filled. */
+/** Preloads the checkout, and what it needs after the payment, while the cart is being filled. */
 function useCheckoutAhead(hasLines: boolean) {
   useStoreFacts()
   useEffect(() => {
+    if (!hasLines) return
     // On failure the router retries.
-    if (hasLines) import('./checkout/pos-checkout-page').catch(() => undefined)
+    import('./checkout/pos-checkout-page')
+      .then(() => import('@/shared/receipts/sale-finisher'))
+      .then(({ loadReceipts }) => loadReceipts())
+      .catch(() => undefined)
   }, [hasLines])
 }
 

@@ -1,5 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addProduct } from '../../../backend/testing/past-sales.ts'
@@ -34,7 +35,13 @@ async function openPricedShop() {
     [shop.id],
   )
   const add = (rule: RuleChanges) =>
-    service.createRule(shop.id, { name: 'Rule', rule_type: 'percentage', discount_value: 10, ...rule })
+    service.createRule(shop.id, {
+      id: newId(),
+      name: 'Rule',
+      rule_type: 'percentage',
+      discount_value: 10,
+      ...rule,
+    })
   const priceFor = async (shopper?: string, currency?: string) => {
     const [row] = await backend.database.query<{ price: number }>(
       'select price::float8 from app.storefront_prices($1, null, $2, $3)',
@@ -170,7 +177,12 @@ test('a shopper gets a tier only through a verified address, which no client can
       actAs(backend, token)
       return backendClient.from('marketplace_customers')
     }
-    await accountsOf(person.token).insert({ ...forged, user_id: person.ownerId, full_name: 'Eve' })
+    await accountsOf(person.token).insert({
+      id: newId(),
+      ...forged,
+      user_id: person.ownerId,
+      full_name: 'Eve',
+    })
     expect(
       await backend.database.query(
         'delete from marketplace_customers where user_id = $1 and verified_email returning id',

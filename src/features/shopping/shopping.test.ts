@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { announceAbandonedCarts } from '../../../backend/server/shopping/carts.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
@@ -110,7 +111,7 @@ test('visitors, cashiers and other stores see neither shoppers nor recommendatio
 test('a search rule is stored tidily, changed and deleted', async () => {
   const rules = await import('./discovery/search-rules-service.ts')
   const fields = { query_pattern: ' tea ', action: 'pin', target_product_ids: [ids.Cup ?? ''], ends_on: '' }
-  const { id } = await rules.createSearchRule(shop.id, fields)
+  const { id } = await rules.createSearchRule(shop.id, { ...fields, id: newId() })
   await rules.updateSearchRule(shop.id, id, { ...fields, action: 'bury' })
   expect(await rules.listSearchRules(shop.id)).toMatchObject([
     { query_pattern: 'tea', action: 'bury', ends_on: null },

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import type {
   SpecificationFieldInput,
   SpecificationTemplate,
@@ -37,7 +38,12 @@ const field = (field_name: string, field_type = 'text'): SpecificationFieldInput
   field_type,
 })
 const template = async (name: string, ...fields: SpecificationFieldInput[]) =>
-  templates.createSpecificationTemplate(shop.id, { name, categoryId: await category(name), fields })
+  templates.createSpecificationTemplate(shop.id, {
+    id: newId(),
+    name,
+    categoryId: await category(name),
+    fields,
+  })
 
 async function importFile(into: SpecificationTemplate, upload: File) {
   const file = await readValuesFile(upload)

@@ -28,7 +28,8 @@ type RefreshStores = (user?: AuthUser) => Promise<void>
 
 interface Surroundings {
   show: (state: AuthState) => void
-  openSignIn: () => void
+  /** Given a path, signing in leads back to it. */
+  openSignIn: (from?: string) => void
   resetStores: () => void
   reloadStores: (user: AuthUser) => Promise<void>
   refreshStores?: RefreshStores
@@ -40,6 +41,7 @@ const stateOf = (user: AuthUser | null): AuthState => ({
   isLoading: false,
   error: null,
   isInitialized: true,
+  isExpired: false,
 })
 
 /** The same for rows that differ only in when the person was last seen. */
@@ -65,6 +67,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   // Left by a window that was closed while signing out; the auth client may still find the session, and mark it again.
   if (!state.user) removeLocal('user')
   let signingOut = false
+  let signingInAgain = false
   let userReadAt = 0
 
   function change(next: Partial<AuthState>) {
@@ -84,22 +87,36 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   function leave() {
     removeLocal('user', 'session')
     changeUser(null)
+    backendClient.resume()
   }
 
   /** Batched with the redirect to sign-in, or the old page's guard would save it as the return URL. */
-  function leaveForSignIn() {
+  function leaveForSignIn(from?: string) {
     startTransition(() => {
       leave()
       resetStores()
-      openSignIn()
+      openSignIn(from)
     })
   }
 
+  /** Signing in leads back. Where something may have been typed, the page stays behind the sign-in. */
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
     if (readLinkSession()?.isRecovery) return leave()
-    leaveForSignIn()
+    // Without the mark, the person has signed out in another tab.
+    if (state.user && readLocal('session') && navigator.userActivation?.hasBeenActive) {
+      backendClient.pause()
+      return change({ isExpired: true })
+    }
+    leaveForSignIn(location.pathname + location.search)
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
+  }
+
+  function goOn() {
+    markSession()
+    backendClient.resume()
+    change({ isExpired: false })
+    void appQueryClient.invalidateQueries()
   }
 
   async function endDeactivated() {
@@ -166,6 +183,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         const { data, error } = await backendClient.auth.getSession()
         const known = readStoredUser()
         if (error || !known || state.isLoading) return
+        if (state.isExpired) return
         if (!data.session) expire()
         // An emailed link has signed another user in to this browser.
         else if (data.session.user.id !== known.id) leave()
@@ -173,10 +191,12 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
       } catch {}
     },
 
-    follow(event: string, hasSession: boolean) {
+    follow(event: string, userId: string | undefined) {
+      if (signingInAgain) return
+      const hasSession = userId !== undefined
       if (event === 'SIGNED_OUT') {
-        if (signingOut) return
-        if (readLocal('user')) expire()
+        if (signingOut || (state.isExpired && readLocal('session'))) return
+        if (readLocal('user') && !state.isExpired) expire()
         else leave()
       }
       if (event === 'TOKEN_REFRESHED') {
@@ -184,6 +204,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         else expire()
       }
       if (event === 'SIGNED_IN' && hasSession && !state.user) markSession()
+      // In another tab.
+      if (event === 'SIGNED_IN' && state.isExpired && userId === state.user?.id) goOn()
     },
 
     operations: {
@@ -208,6 +230,19 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
             return refreshStores?.()
           },
         ),
+
+      async signInAgain(password: string) {
+        signingInAgain = true
+        try {
+          const { error } = await loginWithPassword({ email: state.user?.email ?? '', password })
+          if (error) throw new Error(error)
+          goOn()
+        } finally {
+          signingInAgain = false
+        }
+      },
+
+      leaveExpired: () => leaveForSignIn(),
 
       async logout() {
         const userId = state.user?.id
@@ -245,7 +280,8 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const [keeper] = useState(() =>
     createSessionKeeper({
       show: (next) => setState(next),
-      openSignIn: () => navigate('/login', { replace: true }),
+      openSignIn: (from) =>
+        navigate(from ? `/login?redirect=${encodeURIComponent(from)}` : '/login', { replace: true }),
       resetStores,
       reloadStores,
       refreshStores,
@@ -258,7 +294,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)
     const { data } = backendClient.auth.onAuthStateChange((event, session) =>
-      keeper.follow(event, session !== null),
+      keeper.follow(event, session?.user.id),
     )
     return () => {
       document.removeEventListener('visibilitychange', keeper.check)

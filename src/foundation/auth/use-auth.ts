@@ -10,10 +10,16 @@ export interface AuthState {
   /** Why the last sign-in or registration failed. */
   error: string | null
   isInitialized: boolean
+  /** The session ended elsewhere. The page stays as it is until the person has signed in again. */
+  isExpired: boolean
 }
 
 export interface AuthContextValue extends AuthState {
   login(credentials: Credentials): Promise<void>
+  /** Goes on where the session had ended. */
+  signInAgain(password: string): Promise<void>
+  /** Gives up what was open when the session ended. */
+  leaveExpired(): void
   register(data: RegistrationData): Promise<LoginResult>
   logout(): Promise<void>
   /** Reads what the person may do anew, because it has just changed. */

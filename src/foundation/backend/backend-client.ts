@@ -6,8 +6,8 @@ import {
 } from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
-import type { Database } from '@/foundation/backend/database'
 import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
+import type { ClientDatabase } from '@/foundation/backend/records'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
 import { settings } from '@/foundation/runtime/settings'
@@ -72,7 +72,7 @@ const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 const EXPIRED_TOKEN = 'expired'
 
 /** REST and RPC are built in; rarely used modules load on demand. */
-class BackendClient extends PostgrestClient<Database> {
+class BackendClient extends PostgrestClient<ClientDatabase> {
   readonly auth: GoTrueClient
   /** An auth client for a session that is not this browser's. */
   readonly openAside: (tokens: { access_token: string; refresh_token: string }) => Promise<GoTrueClient>
@@ -82,6 +82,8 @@ class BackendClient extends PostgrestClient<Database> {
   readonly #fetch: typeof fetch
   /** The one renewal for all requests that were refused at once. */
   #renewal?: Promise<void>
+  /** Set while the person is asked to sign in again. */
+  #pause?: { isOver: Promise<void>; end: () => void }
   #storage?: Promise<import('@supabase/storage-js').StorageClient>
   #realtime?: Promise<import('@supabase/realtime-js').RealtimeClient>
 
@@ -106,10 +108,10 @@ class BackendClient extends PostgrestClient<Database> {
         sent.set('Authorization', `Bearer ${token}`)
         return storeContextFetch(input, { ...init, headers: sent })
       }
-      const token = await this.#accessToken()
+      const token = (await this.#accessToken()) ?? (await this.#nextToken())
       const response = await send(token ?? key)
       if (response.status !== 401 || !token) return response
-      const renewed = await this.#renewedToken(token)
+      const renewed = (await this.#renewedToken(token)) ?? (await this.#nextToken())
       return renewed ? send(renewed) : response
     }
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
@@ -129,6 +131,27 @@ class BackendClient extends PostgrestClient<Database> {
     this.#address = address
     this.#headers = headers
     this.#fetch = authorised
+  }
+
+  /** Has requests wait for the next session: a visitor's responses would empty the page that the person comes back to. */
+  pause(): void {
+    if (this.#pause) return
+    let end = () => {}
+    const isOver = new Promise<void>((resolve) => {
+      end = resolve
+    })
+    this.#pause = { isOver, end }
+  }
+
+  resume(): void {
+    this.#pause?.end()
+    this.#pause = undefined
+  }
+
+  async #nextToken(): Promise<string | undefined> {
+    if (!this.#pause) return undefined
+    await this.#pause.isOver
+    return this.#accessToken()
   }
 
   async #accessToken(): Promise<string | undefined> {

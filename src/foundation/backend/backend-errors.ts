@@ -24,7 +24,9 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
 const NO_ANSWER =
   /^TimeoutError: |^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.|Failed to send a request to the Edge Function)$/
 
-export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
+export const isNetworkError = (error: unknown): boolean =>
+  NO_ANSWER.test(normalizeBackendError(error).message) ||
+  (error instanceof Error && error.cause !== undefined && isNetworkError(error.cause))
 
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {

@@ -1507,7 +1507,7 @@ export interface Database {
     review_notes: string | null
   } | null
 } | null }
-      agency_connect_client_create: { Args: { p_agency_id: string | null; p_name: string | null; p_redirect_uris: string[] | null; p_allowed_scopes: string[] | null; p_description?: string | null; p_logo_url?: string | null; p_webhook_url?: string | null; p_webhook_events?: string[] | null }; Returns: { client_id: string; client_secret: string } }
+      agency_connect_client_create: { Args: { p_agency_id: string | null; p_name: string | null; p_redirect_uris: string[] | null; p_allowed_scopes: string[] | null; p_description?: string | null; p_logo_url?: string | null; p_webhook_url?: string | null; p_webhook_events?: string[] | null; p_new_id?: string | null }; Returns: { client_id: string; client_secret: string } }
       agency_connect_client_rotate_secret: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: { client_id: string; client_secret: string } }
       agency_connect_client_set_active: { Args: { p_agency_id: string | null; p_client_id: string | null; p_active: boolean | null }; Returns: undefined }
       agency_connect_clients_list: { Args: { p_agency_id: string | null }; Returns: {
@@ -1516,7 +1516,7 @@ export interface Database {
 }[] }
       agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
       agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
-      agency_extension_upsert: { Args: { p_agency_id: string | null; p_values: Json | null; p_extension_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      agency_extension_upsert: { Args: { p_agency_id: string | null; p_values: Json | null; p_extension_id?: string | null; p_otp_code?: string | null; p_new_id?: string | null }; Returns: Json }
       agency_forward_supplier_application: { Args: { p_application_id: string | null; p_dossier: Json | null; p_recommendation: string | null }; Returns: { status: string } }
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
       agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
@@ -1561,7 +1561,7 @@ export interface Database {
       agency_taxonomy_seed_from_platform: { Args: { p_agency_id: string | null }; Returns: number }
       agency_update_applicant_notice: { Args: { p_notice_id: string | null; p_subject: string | null; p_body: string | null }; Returns: undefined }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
-      agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null }; Returns: { id: string } }
+      agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null; p_new_id?: string | null }; Returns: { id: string } }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
@@ -1621,7 +1621,7 @@ export interface Database {
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
-      broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null }; Returns: string }
+      broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null; p_new_id?: string | null }; Returns: string }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null; p_save_key?: string | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
@@ -2087,7 +2087,7 @@ export interface Database {
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_onboarding_template: { Args: { p_template_id: string | null; p_template: Json | null; p_scopes: Json | null }; Returns: undefined }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
-      save_shopper_address: { Args: { p_address: Json | null; p_address_id?: string | null }; Returns: Database['public']['Tables']['marketplace_customer_addresses']['Row'] }
+      save_shopper_address: { Args: { p_address: Json | null; p_address_id?: string | null; p_new_id?: string | null }; Returns: Database['public']['Tables']['marketplace_customer_addresses']['Row'] }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
@@ -2175,7 +2175,7 @@ export interface Database {
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null; p_seen?: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
-      upsert_agency_onboarding_step: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_subject: string | null; p_body: string | null; p_step_id?: string | null; p_position?: number | null; p_delay_seconds?: number | null; p_enabled?: boolean | null; p_send_if?: string | null }; Returns: string }
+      upsert_agency_onboarding_step: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_subject: string | null; p_body: string | null; p_step_id?: string | null; p_position?: number | null; p_delay_seconds?: number | null; p_enabled?: boolean | null; p_send_if?: string | null; p_new_id?: string | null }; Returns: string }
       upsert_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_trigger_key: string | null; p_name: string | null; p_workflow_id?: string | null; p_enabled?: boolean | null }; Returns: string }
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }

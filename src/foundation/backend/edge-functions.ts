@@ -15,8 +15,9 @@ export class EdgeFunctionError extends Error {
     readonly code?: string,
     /** The server's own text about the failure. */
     readonly rawMessage?: string,
+    cause?: unknown,
   ) {
-    super(message)
+    super(message, { cause })
   }
 }
 
@@ -71,7 +72,7 @@ export async function invokeEdgeFunction<Answer = unknown>(
       detail: { name, body: body && Object.keys(body), raw: failure?.text },
     })
   }
-  throw new EdgeFunctionError(genericMessage, failure?.code, failure?.text)
+  throw new EdgeFunctionError(genericMessage, failure?.code, failure?.text, answer.error ?? undefined)
 }
 
 /** The text to show for a caught error: the server's own words where it gave any. */

@@ -1,16 +1,28 @@
 import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
+import { isNetworkError } from '@/foundation/backend/backend-errors'
 import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
 import { type ToastRequest, toast } from '@/ui/toast'
 
 /** A string is the title of a success toast; an object is shown as it stands. */
 type SuccessToast = string | ToastRequest | false | undefined
 
+/** Calling it a failure would have people enter the same again. */
+const UNANSWERED: ToastRequest = {
+  title: 'No answer from the server',
+  description:
+    'It may have been saved or sent all the same. Check your connection, and look before you try again.',
+  variant: 'destructive',
+}
+
 export interface AppMutationOptions<Input, Result> {
   mutationFn: (input: Input) => Promise<Result>
   /** Prefixes of the query keys that the write outdates. It stays pending until those on screen have refetched. */
   invalidates?: readonly QueryKey[]
   successToast?: SuccessToast | ((result: Result, input: Input) => SuccessToast)
-  /** Left out, a general toast explains the error. With `false` the caller has to render `error` itself. */
+  /**
+   * Left out, a general toast explains the error. With `false` the caller has to render `error` itself. A write without
+   * an answer has a toast of its own.
+   */
   errorToast?: ErrorToast | ((error: Error, input: Input) => ErrorToast | undefined)
   /** Runs even if the component has unmounted; `mutate(input, { onSuccess })` doesn't, so navigate there. */
   onSuccess?: (result: Result, input: Input) => unknown
@@ -30,19 +42,19 @@ export function useAppMutation<Input = void, Result = unknown>({
   onError,
 }: AppMutationOptions<Input, Result>) {
   const queryClient = useQueryClient()
-  const invalidate = (refetchType: 'active' | 'none') =>
-    Promise.all(invalidates.map((queryKey) => queryClient.invalidateQueries({ queryKey, refetchType })))
+  const refetch = () =>
+    Promise.all(invalidates.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 
   const mutation = useMutation({
     // Invalidating here keeps the keys of the render that started the write, should the store change meanwhile.
     mutationFn: async (input: Input) => {
       try {
         const result = await mutationFn(input)
-        await invalidate('active')
+        await refetch()
         return result
       } catch (error) {
         // The write may have reached the backend all the same.
-        void invalidate('none')
+        void refetch()
         throw error
       }
     },
@@ -52,7 +64,8 @@ export function useAppMutation<Input = void, Result = unknown>({
       if (message) toast(typeof message === 'string' ? { title: message, variant: 'success' } : message)
     },
     onError: (error, input) => {
-      showErrorToast(error, typeof errorToast === 'function' ? errorToast(error, input) : errorToast)
+      const message = typeof errorToast === 'function' ? errorToast(error, input) : errorToast
+      showErrorToast(error, message !== false && isNetworkError(error) ? UNANSWERED : message)
       return onError?.(error, input)
     },
   })

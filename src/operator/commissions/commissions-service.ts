@@ -1,10 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 
 export type CommissionRule = Row<'marketplace_commissions'>
-export type NewCommissionRule = Pick<CommissionRule, 'name' | 'commission_type' | 'commission_value'> &
+export type CommissionRuleFields = Pick<CommissionRule, 'name' | 'commission_type' | 'commission_value'> &
   Partial<Pick<CommissionRule, 'description' | 'priority' | 'tiers'>>
 
 // The database audits these writes itself.
@@ -18,8 +18,13 @@ export const commissionRulesQuery = queryOptions({
   queryFn: listCommissionRules,
 })
 
-export const createCommissionRule = async (rule: NewCommissionRule) =>
-  unwrap(await rules().insert(rule).select().single())
+/** Sent again with the same `id`, it returns the rule that the first call made. */
+export async function createCommissionRule(rule: CommissionRuleFields & { id: string }) {
+  const created = await rules().insert(rule).select().single()
+  if (created.error && isUniqueViolation(created.error))
+    return unwrap(await rules().select().eq('id', rule.id).single())
+  return unwrap(created)
+}
 
 export async function setCommissionRuleActive(id: string, is_active: boolean): Promise<void> {
   unwrap(await rules().update({ is_active }).eq('id', id).select('id').single())

@@ -1,13 +1,15 @@
 import { Plus, X } from 'lucide-react'
+import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { NumberField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
-import { commissionRulesQuery, createCommissionRule, type NewCommissionRule } from './commissions-service'
+import { type CommissionRuleFields, commissionRulesQuery, createCommissionRule } from './commissions-service'
 
 const numberOrZero = z
   .number()
@@ -25,7 +27,7 @@ const schema = z
     tiers: z.array(z.object({ ...rate, max_amount: z.number().nullable() })),
   })
   .transform(
-    ({ isTiered, tiers, description, ...rule }): NewCommissionRule => ({
+    ({ isTiered, tiers, description, ...rule }): CommissionRuleFields => ({
       ...rule,
       description: description || undefined,
       tiers: isTiered ? tiers : null,
@@ -46,8 +48,9 @@ const typesWith = (percentage: string) => [
 const AMOUNT = { min: 0, digits: 2, step: 0.01 }
 
 export function NewRuleDialog({ onClose }: { onClose: () => void }) {
+  const [id] = useState(newId)
   const create = useAppMutation({
-    mutationFn: createCommissionRule,
+    mutationFn: (rule: CommissionRuleFields) => createCommissionRule({ ...rule, id }),
     invalidates: [commissionRulesQuery.queryKey],
     successToast: 'Commission rule created',
     errorToast: 'Create failed',

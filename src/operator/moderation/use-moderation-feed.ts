@@ -19,7 +19,12 @@ export function useModerationFeed(): boolean {
           void queryClient.invalidateQueries({ queryKey: THREADS_KEY })
         }, BURST_MS)
       },
-      (status) => setIsLive(status === 'SUBSCRIBED'),
+      (status) => {
+        setIsLive(status === 'SUBSCRIBED')
+        // What was written while the connection was down is not delivered.
+        if (status === 'SUBSCRIBED')
+          void queryClient.invalidateQueries({ queryKey: ['operator', 'moderation'] })
+      },
     )
     return () => {
       clearTimeout(reload)

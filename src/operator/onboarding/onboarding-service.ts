@@ -67,9 +67,9 @@ export const rejectionReasonsQuery = queryOptions({
 })
 
 export async function createRejectionReason(
-  fields: Pick<RejectionReason, 'label' | 'sort_order'>,
+  fields: Pick<RejectionReason, 'id' | 'label' | 'sort_order'>,
 ): Promise<void> {
-  const created = backendClient.from(REASONS).insert(fields).select('id')
+  const created = backendClient.from(REASONS).upsert(fields).select('id')
   const { id } = unwrap(await created.single())
   await writeOperatorAudit('CREATE_REJECTION_REASON', REASONS, id, fields)
 }

@@ -3,6 +3,7 @@ import { ListX, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -81,12 +82,14 @@ export function RejectionReasonsPanel() {
   const query = useQuery(rejectionReasonsQuery)
   const nextOrder = Math.max(-1, ...(query.data ?? []).map(({ sort_order }) => sort_order)) + 1
   const add = useAppMutation({ mutationFn: createRejectionReason, invalidates, errorToast: 'Add failed' })
+  const retry = useRetryKey()
   const form = useZodForm({
     schema,
     defaultValues: { label: '' },
     onSubmit: async ({ label }): Promise<void> => {
       if (!label) return
-      await add.mutateAsync({ label, sort_order: nextOrder })
+      await add.mutateAsync({ id: retry.keyFor(label), label, sort_order: nextOrder })
+      retry.renew()
       form.discard()
     },
   })

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -505,13 +506,17 @@ test('of two rules with one priority the newer is charged, and the list says so'
 
 test('a rule fires while it is active, and each change to it is audited', async () => {
   const service = await import('../commissions/commissions-service')
-  const { id } = await service.createCommissionRule({
+  const rule = {
+    id: newId(),
     name: 'Tiers',
     commission_type: 'percentage',
     commission_value: 0,
     priority: 1,
     tiers: [{ max_amount: 500, commission_type: 'flat', commission_value: 12 }],
-  })
+  }
+  await service.createCommissionRule(rule)
+  // Sent again after a lost response.
+  const { id } = await service.createCommissionRule(rule)
   expect(await service.resolveCommission(null, null, 100)).toEqual({
     commission_rule_id: id,
     commission_amount: 12,

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { signatureOf } from '../../../backend/server/payments/signature.ts'
 import { storeSecret } from '../../../backend/server/vault.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -198,7 +199,14 @@ test('a campaign goes to the marketing provider, for those who agreed to it', as
   const { createCampaign, sendCampaign, updateCampaign } = await import('../marketing/campaigns-service.ts')
   actAs(backend, shop.token)
   const { id } = await createCampaign(
-    { name: 'Week', start_date: '2020-01-01', end_date: '2999-12-31', status: 'draft', channels: ['email'] },
+    {
+      id: newId(),
+      name: 'Week',
+      start_date: '2020-01-01',
+      end_date: '2999-12-31',
+      status: 'draft',
+      channels: ['email'],
+    },
     shop.id,
   )
   const sent = async () => (await sendCampaign(id, shop.id)).reason

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -38,7 +39,7 @@ const order = (customer: string, total: number, payment = 'paid', status = 'deli
   )
 
 test('a store’s customers are its own and its affiliated shoppers, with what they bought', async () => {
-  const own = (name: string) => customers.createCustomer({ store_id: shop.id, name })
+  const own = (name: string) => customers.createCustomer({ id: newId(), store_id: shop.id, name })
   const [zoe, ada, gone] = [await own('Zoe'), await own('Ada'), await own('Gone')]
   const guests = await backend.database.query<{ id: string }>(
     `insert into customers (store_id, name, deleted_at) values ($1, 'Guest', null), ($1, 'Left', now()) returning id`,
@@ -168,7 +169,12 @@ test('a new customer whose answer was lost is saved once, with what was typed la
 })
 
 test('another customer with an address is found whatever its case, and only under that address', async () => {
-  const { id } = await customers.createCustomer({ store_id: shop.id, name: 'Eve', email: 'Eve_1@x.test' })
+  const { id } = await customers.createCustomer({
+    id: newId(),
+    store_id: shop.id,
+    name: 'Eve',
+    email: 'Eve_1@x.test',
+  })
   const found = async (email: string, except: string = shop.id) =>
     (await customers.findCustomerWithEmail(shop.id, { id: except, email }))?.name
   expect([await found('eve_1@X.test'), await found('eve_1@x.test', id)]).toEqual(['Eve', undefined])
@@ -176,7 +182,7 @@ test('another customer with an address is found whatever its case, and only unde
 })
 
 test('staff who see no sales neither set nor zero what a customer bought', async () => {
-  const { id } = await customers.createCustomer({ store_id: shop.id, name: 'Regular' })
+  const { id } = await customers.createCustomer({ id: newId(), store_id: shop.id, name: 'Regular' })
   await buy(id, 40)
   await customers.updateCustomer(id, { phone: '0700' }, shop.id)
   const staff = await addEmployee(backend, shop, 'staff')
@@ -193,7 +199,7 @@ test('staff who see no sales neither set nor zero what a customer bought', async
 })
 
 test('neither a visitor nor another store counts, syncs or assigns a store’s customers', async () => {
-  const { id } = await customers.createCustomer({ store_id: shop.id, name: 'Kept' })
+  const { id } = await customers.createCustomer({ id: newId(), store_id: shop.id, name: 'Kept' })
   const store = { p_store_id: shop.id }
   for (const stranger of [backend.client(), backend.client(neighbour.token)]) {
     const assign = { ...store, p_customer_ids: [id], p_tier: 'gold' }

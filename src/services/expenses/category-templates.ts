@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 
 export type ExpenseCategoryTemplate = Row<'expense_category_templates'>
 
@@ -52,7 +53,7 @@ async function copyTemplates(
     }
     const { error } = await backendClient
       .from('expense_categories')
-      .insert({ store_id: storeId, name, budget })
+      .insert({ id: newId(), store_id: storeId, name, budget })
     if (error) result.errors.push(`Failed to create ${name}: ${error.message}`)
     else result.created++
   }

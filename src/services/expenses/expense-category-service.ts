@@ -43,13 +43,13 @@ export const expenseCategoriesQuery = (storeId: string) =>
 
 export async function createExpenseCategory(
   storeId: string,
-  category: ExpenseCategoryInput,
+  category: ExpenseCategoryInput & { id: string },
 ): Promise<ExpenseCategory> {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient
       .from('expense_categories')
-      .insert({ ...category, store_id: storeId })
+      .upsert({ ...category, store_id: storeId })
       .select('*')
       .single(),
     'Error creating expense category:',

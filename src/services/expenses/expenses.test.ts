@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { ExpenseInput } from './expense-service.ts'
@@ -34,7 +35,7 @@ const list = (filters = {}, from = 0) =>
     to: from + 14,
   })
 const addCategory = async (name: string) =>
-  (await categories.createExpenseCategory(shop.id, { name, budget: 0 })).id
+  (await categories.createExpenseCategory(shop.id, { id: newId(), name, budget: 0 })).id
 const add = (fields: Partial<ExpenseInput> & { id?: string } = {}) =>
   expenses.createExpense(shop.id, {
     id: randomUUID(),

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { NewRow } from '@/foundation/backend/records'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -38,7 +39,7 @@ const RUNNING = { status: 'active', start_date: day(-1), end_date: day(0) }
 describe('promotions', () => {
   const create = (fields: Partial<NewRow<'promotions'>>) =>
     promotions.createPromotion(
-      { name: 'Deal', type: 'discount', value: '10%', min_purchase: 0, ...RUNNING, ...fields },
+      { id: newId(), name: 'Deal', type: 'discount', value: '10%', min_purchase: 0, ...RUNNING, ...fields },
       shop.id,
     )
 
@@ -126,7 +127,7 @@ describe('promotions', () => {
 
 describe('campaigns', () => {
   const create = (fields: Partial<NewRow<'campaigns'>> = {}) =>
-    campaigns.createCampaign({ name: 'Week', budget: 150, ...RUNNING, ...fields }, shop.id)
+    campaigns.createCampaign({ id: newId(), name: 'Week', budget: 150, ...RUNNING, ...fields }, shop.id)
 
   test('give a discount where they apply and while their budget bears it', async () => {
     const week = await create({ discount_value: 150 })

@@ -1,6 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import { type Side, summarizeThread, type ThreadFilters } from './thread-summary'
 
 export interface ThreadPage {
@@ -119,7 +120,7 @@ const messages = {
   /** Pass the same `id` when retrying, and the message is sent once. */
   async sendMessage(message: NewRow<'ecommerce_messages'>) {
     const sent = await messageRows().insert(message).select().single()
-    if (message.id && sent.error && isUniqueViolation(sent.error))
+    if (sent.error && isUniqueViolation(sent.error))
       return unwrap(await messageRows().select().match(live(message.id)).single(), 'Error sending message:')
     return unwrap(sent, 'Error sending message:')
   },
@@ -202,6 +203,7 @@ async function startConversation({ initial_message, ...fields }: NewThread & { i
   await setStoreContext(fields.store_id)
   const thread = await threads.createThread(fields)
   const message = await messages.sendMessage({
+    id: newId(),
     thread_id: thread.id,
     store_id: thread.store_id,
     message_content: initial_message,

@@ -42,6 +42,8 @@ export interface BroadcastDraft {
   typeLabel?: string | null
   /** The draft to change; without one a new draft is made. */
   id?: string
+  /** The id of a new draft, which is made once however often it is sent. */
+  newId?: string
 }
 
 export async function saveBroadcast(draft: BroadcastDraft): Promise<string> {
@@ -55,6 +57,7 @@ export async function saveBroadcast(draft: BroadcastDraft): Promise<string> {
       p_type_label: draft.typeLabel ?? null,
       p_filter: {},
       p_id: draft.id ?? null,
+      p_new_id: draft.newId,
     }),
   )
 }

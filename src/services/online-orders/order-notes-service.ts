@@ -35,10 +35,10 @@ export async function listOrderStatusNotePresets(storeId: string): Promise<Order
 export const presetsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'order-presets'], queryFn: () => listOrderStatusNotePresets(storeId) })
 
-/** With an `id` it changes the given fields of that message, without one it adds a message. */
+/** Sent again with the same `id`, it changes the message that the first call made. */
 export async function createOrderStatusNotePreset(storeId: string, fields: PresetFields) {
   await setStoreContext(storeId)
-  const created = presets().insert({ ...fields, ...inStore(storeId) })
+  const created = presets().upsert({ ...fields, ...inStore(storeId) })
   return unwrap(await created.select().single(), 'createOrderStatusNotePreset:')
 }
 

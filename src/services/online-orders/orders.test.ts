@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import { recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
@@ -340,12 +341,18 @@ test('the most specific enabled message is proposed, and a note is sent once and
   expect(await notes.listOrderStatusNotePresets(store)).toHaveLength(5)
   expect(await proposed()).toBeUndefined()
   await notes.createOrderStatusNotePreset(store, {
+    id: newId(),
     to_status: 'shipped',
     name: 'Mugs',
     body: 'b',
     category_id: category,
   })
-  await notes.createOrderStatusNotePreset(store, { to_status: 'shipped', name: 'All', body: 'b' })
+  await notes.createOrderStatusNotePreset(store, {
+    id: newId(),
+    to_status: 'shipped',
+    name: 'All',
+    body: 'b',
+  })
   expect(await proposed()).toBe('Mugs')
 
   const note = { id: randomUUID(), orderId: id, body: 'Packed', sendMessage: true }
@@ -393,7 +400,7 @@ test('a thread keeps its counts, and takes no message from another store', async
   expect(await getCustomerPresence(store, id)).toEqual({ customerOnline: true })
   const reply = { thread_id: id, store_id: store, sender_type: 'store', message_content: 'Yes' } as const
   const forged = { sender_id: randomUUID(), created_at: '2001-01-01T00:00:00Z' }
-  expect(await messaging.messages.sendMessage({ ...reply, ...forged })).toMatchObject({
+  expect(await messaging.messages.sendMessage({ id: newId(), ...reply, ...forged })).toMatchObject({
     sender_id: store,
     created_at: expect.not.stringMatching(/^2001/),
   })

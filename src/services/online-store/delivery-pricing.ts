@@ -41,7 +41,7 @@ export const DeliveryPricing = {
       free_delivery_threshold: tier.free_delivery_threshold || null,
       priority: tier.priority || 1,
     }
-    return unwrap(await tiers().insert(row).select().single())
+    return unwrap(await tiers().upsert(row).select().single())
   },
 
   async updatePricingTier(id: string, storeId: string, changes: RowChanges<'delivery_pricing_tiers'>) {
@@ -70,7 +70,7 @@ export const DeliveryPricing = {
       priority: zone.priority || 1,
       color: zone.color || ZONE_COLORS[0],
     }
-    return unwrap(await zones().insert(row).select().single())
+    return unwrap(await zones().upsert(row).select().single())
   },
 
   async updateDeliveryZone(

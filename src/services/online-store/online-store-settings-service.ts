@@ -68,7 +68,7 @@ export const OnlineStoreSettingsService = {
     await setStoreContext(storeId)
     return unwrap(
       await exceptions()
-        .insert({ ...fields, store_id: storeId })
+        .upsert({ ...fields, store_id: storeId })
         .select()
         .single(),
     )

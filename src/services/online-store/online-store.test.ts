@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -43,6 +44,7 @@ describe('delivery', () => {
     free_delivery_threshold = 0,
   ) =>
     pricing.createPricingTier({
+      id: newId(),
       store_id: shop.id,
       tier_name,
       min_distance_meters: min,
@@ -51,7 +53,14 @@ describe('delivery', () => {
       free_delivery_threshold,
     })
   const zone = (zone_name: string, delivery_fee: number, priority: number, zone_polygon: unknown) =>
-    pricing.createDeliveryZone({ store_id: shop.id, zone_name, delivery_fee, priority, zone_polygon })
+    pricing.createDeliveryZone({
+      id: newId(),
+      store_id: shop.id,
+      zone_name,
+      delivery_fee,
+      priority,
+      zone_polygon,
+    })
 
   beforeAll(async () => {
     actAs(backend, shop.token)
@@ -99,6 +108,7 @@ describe('delivery', () => {
     actAs(backend, islands.token)
     const zone_polygon = { type: 'Polygon', coordinates: [square(180, 1)] }
     await pricing.createDeliveryZone({
+      id: newId(),
       store_id: islands.id,
       zone_name: 'Islands',
       delivery_fee: 5,
@@ -119,7 +129,7 @@ describe('delivery', () => {
     for (const zone_polygon of ['POLYGON((a b))', { type: 'Point', coordinates: [1, 2] }, {}]) {
       const { error } = await client
         .from('delivery_zones')
-        .insert({ store_id: shop.id, zone_name: 'Broken', delivery_fee: 1, zone_polygon })
+        .insert({ id: newId(), store_id: shop.id, zone_name: 'Broken', delivery_fee: 1, zone_polygon })
       expect(error?.message).toBe('Invalid polygon coordinates')
     }
   })
@@ -148,7 +158,11 @@ describe('delivery', () => {
     expect(await settings.checkStoreIsOpen(fresh.id, '2030-01-06T03:00:00Z')).toMatchObject({ is_open: true })
     actAs(backend, fresh.token)
     await location.updateStoreLocation(fresh.id, { ...HOME, delivery_radius_meters: 8000 })
-    await settings.addClosureException(fresh.id, { exception_date: '2030-01-07', exception_type: 'closed' })
+    await settings.addClosureException(fresh.id, {
+      id: newId(),
+      exception_date: '2030-01-07',
+      exception_type: 'closed',
+    })
     asVisitor()
     expect(await location.isWithinDeliveryZone(fresh.id, HOME)).toBe(true)
     expect(await settings.checkStoreIsOpen(fresh.id, '2030-01-07T12:00:00Z')).toMatchObject({
@@ -185,8 +199,13 @@ describe('opening hours', () => {
     })
     await settings.setOperatingHours(shop.id, [slot(0, '09:00', '17:00')])
     await settings.setOperatingHours(shop.id, [slot(1, '09:00', '12:00'), slot(1, '18:00', '02:00')])
-    await settings.addClosureException(shop.id, { exception_date: '2030-01-14', exception_type: 'closed' })
     await settings.addClosureException(shop.id, {
+      id: newId(),
+      exception_date: '2030-01-14',
+      exception_type: 'closed',
+    })
+    await settings.addClosureException(shop.id, {
+      id: newId(),
       exception_date: '2030-01-21',
       exception_type: 'special_hours',
       open_time: '13:00',

@@ -4,7 +4,6 @@ import { refreshPricingCache, refreshStoreInfoCache } from '@/foundation/backend
 import type { RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { findPlaces } from '@/foundation/money/store-currency-service'
-import { newId } from '@/foundation/runtime/new-id'
 import {
   calculateAdjustedPrice,
   isWithinTimeRestrictions,
@@ -63,7 +62,7 @@ export const PricingService = {
   getRuleWithConditions,
   getActiveRules: async (storeId: string) => (await getRules(storeId)).filter(isLive),
   /** Pass the same `id` when retrying, and the rule is created once. */
-  createRule: (storeId: string, rule: RuleChanges) => saveRule(storeId, { ...rule, id: rule.id ?? newId() }),
+  createRule: (storeId: string, rule: RuleChanges & { id: string }) => saveRule(storeId, rule),
   updateRule: saveRule,
 
   async toggleRuleActive(storeId: string, ruleId: string) {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
@@ -53,7 +54,12 @@ test('an applicant gets the questions they picked, else those of their category,
   const selectable = await applications.listSelectableOnboardingTemplates()
   expect(selectable.map(({ name }) => name)).toEqual(['Picked'])
 
-  const application = { business_name: 'Acme', applicant_email: 'ada@shop.co.ke', template_id: picked }
+  const application = {
+    id: newId(),
+    business_name: 'Acme',
+    applicant_email: 'ada@shop.co.ke',
+    template_id: picked,
+  }
   await expect(applications.submitMerchantApplication(application)).rejects.toThrow('"Question" is required.')
   const answered = {
     ...application,

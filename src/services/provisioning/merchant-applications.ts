@@ -105,7 +105,7 @@ export function validateTemplateAnswers(fields: TemplateField[], answers: Templa
 
 export interface MerchantApplication {
   /** An idempotency key: trying again after a lost response files no second application. */
-  id?: string
+  id: string
   applicant_user_id?: string
   applicant_email?: string
   applicant_name?: string
@@ -162,6 +162,6 @@ export async function submitMerchantApplication(application: MerchantApplication
     })
     .select('id')
     .single()
-  if (application.id && filed.error && isUniqueViolation(filed.error)) return { id: application.id }
+  if (filed.error && isUniqueViolation(filed.error)) return { id: application.id }
   return unwrap(filed)
 }

@@ -3,6 +3,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import { settings } from '@/foundation/runtime/settings'
 import { provisionExpenseCategories } from '@/services/expenses/category-templates'
 import { provisionSpecTemplates } from '@/services/provisioning/spec-templates'
@@ -188,7 +189,7 @@ export async function setupStoreAccounting(
     for (const { name, budget } of customCategories) {
       const { error } = await backendClient
         .from('expense_categories')
-        .insert({ store_id: storeId, name, budget, spent: 0 })
+        .insert({ id: newId(), store_id: storeId, name, budget, spent: 0 })
       if (error) errors.push(`Failed to create custom category ${name}: ${error.message}`)
       else result.categoriesCreated++
     }

@@ -20,7 +20,7 @@ export const collectionTypesQuery = (storeId: string) =>
 export async function createCollectionType(row: NewRow<'collection_types'>): Promise<CollectionType> {
   await setStoreContext(row.store_id)
   return unwrap(
-    await backendClient.from('collection_types').insert(row).select('*').single(),
+    await backendClient.from('collection_types').upsert(row).select('*').single(),
     'Error creating collection type:',
   )
 }

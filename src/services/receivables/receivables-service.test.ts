@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -234,9 +235,9 @@ test('nobody writes past the procedures, and those refuse cashiers and other sto
 
 test('the types in use are listed by name', async () => {
   const types = await import('./collection-types.ts')
-  const rent = await types.createCollectionType({ store_id: shop.id, name: 'Rent' })
-  await types.createCollectionType({ store_id: shop.id, name: 'Deposit' })
-  const gone = await types.createCollectionType({ store_id: shop.id, name: 'Gone' })
+  const rent = await types.createCollectionType({ id: newId(), store_id: shop.id, name: 'Rent' })
+  await types.createCollectionType({ id: newId(), store_id: shop.id, name: 'Deposit' })
+  const gone = await types.createCollectionType({ id: newId(), store_id: shop.id, name: 'Gone' })
   await types.updateCollectionType(gone.id, { deleted_at: new Date().toISOString() }, shop.id)
   await types.updateCollectionType(rent.id, { name: 'Hire' }, shop.id)
   expect((await types.getCollectionTypes(shop.id)).map(({ name }) => name)).toEqual(['Deposit', 'Hire'])

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { addPastSale, addProduct } from '../../../backend/testing/past-sales.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
@@ -96,7 +97,14 @@ test("after a return and a paid expense, a day's bottom line equals the income s
   await backendClient.rpc('process_return', { ...target, p_process_type: 'refund' }).throwOnError()
   await backendClient
     .from('expenses')
-    .insert({ store_id: shop.id, amount: 12.5, date: today, status: 'paid', payment_method: 'Cash' })
+    .insert({
+      id: newId(),
+      store_id: shop.id,
+      amount: 12.5,
+      date: today,
+      status: 'paid',
+      payment_method: 'Cash',
+    })
     .throwOnError()
   const statement = await getIncomeStatement(today, today, shop.id)
 

@@ -1,6 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
 import type { SpecificationFieldInput } from '@/services/specifications/specification-records'
 import { createSpecificationTemplate } from '@/services/specifications/template-service'
 
@@ -102,6 +103,7 @@ export async function importSpecificationTemplates(
     const name = first.template.trim()
     try {
       await createSpecificationTemplate(storeId, {
+        id: newId(),
         categoryId: categoryIdOf(first.category.trim(), categories),
         name,
         description: first.description.trim(),

@@ -1,7 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { newId } from '@/foundation/runtime/new-id'
 import { softDeleteRow } from '@/services/soft-deletion'
 import type {
   SpecificationFieldInput,
@@ -11,7 +10,7 @@ import { specFamilyPrefix } from '@/services/taxonomy/specification-families'
 
 export interface NewTemplate {
   /** Pass the same id when retrying, and the template is created once. */
-  id?: string
+  id: string
   categoryId: string
   name: string
   description?: string
@@ -102,8 +101,8 @@ async function saveTemplate(
   return unwrap(await templatesOf(storeId).eq('id', id).single(), 'Error fetching specification template:')
 }
 
-export const createSpecificationTemplate = (storeId: string, { id = newId(), ...template }: NewTemplate) =>
-  saveTemplate(storeId, { id, ...template }, 'Error creating specification template:')
+export const createSpecificationTemplate = (storeId: string, template: NewTemplate) =>
+  saveTemplate(storeId, template, 'Error creating specification template:')
 
 export const updateSpecificationTemplate = (storeId: string, changes: TemplateChanges) =>
   saveTemplate(storeId, changes, 'Error updating specification template:')

@@ -2,7 +2,6 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
-import { newId } from '@/foundation/runtime/new-id'
 import { getDirectCustomers } from '@/services/customers/customers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
@@ -115,7 +114,7 @@ export async function listBusinessUnits(storeId: string, accountId?: string) {
 /** Pass the same `id` when retrying, and the branch is created once. */
 export async function createBusinessUnit(
   storeId: string,
-  { id = newId(), buyer_account_id, ...fields }: Omit<NewRow<'b2b_business_units'>, 'store_id'>,
+  { id, buyer_account_id, ...fields }: Omit<NewRow<'b2b_business_units'>, 'store_id'>,
 ) {
   await setStoreContext(storeId)
   const created = await backendClient

@@ -3,7 +3,6 @@ import { inStore } from '@/foundation/backend/production'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { formatAddressLines } from '@/foundation/locale/address-lines'
 import { roundToCents } from '@/foundation/money/money'
-import { newId } from '@/foundation/runtime/new-id'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
@@ -33,7 +32,7 @@ async function listWholesaleQuotes(storeId: string) {
 
 interface QuoteInput {
   /** Pass the same id when retrying, and the quote is sent once. */
-  id?: string
+  id: string
   buyer_account_id: string
   rfq_id?: string
   line_items: (OrderLine & { unit_price: number })[]
@@ -42,7 +41,7 @@ interface QuoteInput {
 }
 
 /** The backend merges repeated variants, and sets the totals and the store's currency. */
-export async function createWholesaleQuote(storeId: string, { id = newId(), ...input }: QuoteInput) {
+export async function createWholesaleQuote(storeId: string, { id, ...input }: QuoteInput) {
   await setStoreContext(storeId)
   unwrap(await backendClient.from('b2b_quotes').insert({ ...input, id, store_id: storeId, status: 'sent' }))
   return { id }

@@ -2,7 +2,6 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
-import { newId } from '@/foundation/runtime/new-id'
 import { listBusinessUnits, listBuyerAccounts } from './buyers-service'
 import { NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
 
@@ -33,7 +32,7 @@ async function listWholesalePriceLists(storeId: string) {
 /** Pass the same `id` when retrying, and the list is created once, with the name that was typed last. */
 export async function createWholesalePriceList(
   storeId: string,
-  { id = newId(), ...input }: Pick<B2BPriceList, 'name' | 'currency' | 'is_default'> & { id?: string },
+  { id, ...input }: Pick<B2BPriceList, 'id' | 'name' | 'currency' | 'is_default'>,
 ) {
   await setStoreContext(storeId)
   const lists = backendClient.from('b2b_price_lists')
@@ -107,12 +106,13 @@ async function listWholesaleCatalogs(storeId: string) {
   )
 }
 
-export async function createWholesaleCatalog(storeId: string, input: CatalogFields) {
+/** Sent again with the same `id`, it changes the catalogue that the first call made. */
+export async function createWholesaleCatalog(storeId: string, input: CatalogFields & { id: string }) {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient
       .from('b2b_catalogs')
-      .insert({ ...input, store_id: storeId })
+      .upsert({ ...input, store_id: storeId })
       .select()
       .single(),
   )

@@ -1,6 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { newId } from '@/foundation/runtime/new-id'
 import type { OrderLine } from './orders-service'
 import { wholesaleQuery } from './wholesale-scope'
 
@@ -26,14 +25,14 @@ export async function listMyWholesalePayables(storeId: string) {
 /** An order is placed once under its `key`. */
 export async function createWholesaleDirectOrder(
   storeId: string,
-  input: { accountId: string; items: OrderLine[]; note?: string; key?: string },
+  input: { accountId: string; items: OrderLine[]; note?: string; key: string },
 ) {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient.rpc('b2b_create_direct_order', {
       p_buyer_account_id: input.accountId,
       p_items: input.items,
-      p_idempotency_key: input.key ?? newId(),
+      p_idempotency_key: input.key,
       p_note: input.note,
     }),
   )

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { ageWholesale } from '../../../backend/server/wholesale/wholesale.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
@@ -67,6 +68,7 @@ beforeEach(async () => {
     })
   ).id
   const list = await prices.createWholesalePriceList(seller.id, {
+    id: newId(),
     name: 'Trade',
     currency: 'USD',
     is_default: true,
@@ -96,7 +98,11 @@ const cups = (quantity: number) => [{ variant_id: cup, quantity }]
 
 async function acceptedOrder(...quantities: number[]): Promise<string> {
   const line_items = quantities.map((quantity) => ({ variant_id: cup, quantity, unit_price: 2.55 }))
-  const quote = await orders.createWholesaleQuote(seller.id, { buyer_account_id: account, line_items })
+  const quote = await orders.createWholesaleQuote(seller.id, {
+    id: newId(),
+    buyer_account_id: account,
+    line_items,
+  })
   const { purchase_order_id } = await orders.acceptWholesaleQuote(seller.id, quote.id)
   expect(await orders.acceptWholesaleQuote(seller.id, quote.id)).toMatchObject({
     already_accepted: true,
@@ -108,7 +114,7 @@ async function acceptedOrder(...quantities: number[]): Promise<string> {
 async function order(items = cups(100)) {
   actAs(backend, buyer.token)
   try {
-    return await buying.createWholesaleDirectOrder(buyer.id, { accountId: account, items })
+    return await buying.createWholesaleDirectOrder(buyer.id, { accountId: account, items, key: newId() })
   } finally {
     actAs(backend, seller.token)
   }
@@ -277,6 +283,7 @@ test('a quote can be sent until the day it expires, and no later', async () => {
   )
   const quote = (valid_until: string) =>
     orders.createWholesaleQuote(seller.id, {
+      id: newId(),
       buyer_account_id: account,
       line_items: [{ variant_id: cup, quantity: 1, unit_price: 3 }],
       valid_until,
@@ -369,7 +376,12 @@ test('a price list or a branch that is sent again is kept once, as it was typed 
     { name: 'Trade' },
   ])
   await expect(
-    prices.createWholesalePriceList(seller.id, { name: 'Other', currency: 'USD', is_default: true }),
+    prices.createWholesalePriceList(seller.id, {
+      id: newId(),
+      name: 'Other',
+      currency: 'USD',
+      is_default: true,
+    }),
   ).rejects.toThrow('default')
 })
 
@@ -400,6 +412,7 @@ test('a direct order is held to the supplier’s rules', async () => {
   await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
   await order(lids)
   const { id: catalogId } = await prices.createWholesaleCatalog(seller.id, {
+    id: newId(),
     name: 'Cups',
     description: null,
     is_default: false,
@@ -507,11 +520,17 @@ test('a new buyer pays up front until enough of its orders are paid, and then ge
 test('an order above a parent branch’s spend limit waits for another approver', async () => {
   const own = { buyer_account_id: account }
   const region = await buyers.createBusinessUnit(seller.id, {
+    id: newId(),
     ...own,
     name: 'Region',
     spend_limit_cents: 25_499,
   })
-  const depot = await buyers.createBusinessUnit(seller.id, { ...own, name: 'Depot', parent_id: region.id })
+  const depot = await buyers.createBusinessUnit(seller.id, {
+    id: newId(),
+    ...own,
+    name: 'Depot',
+    parent_id: region.id,
+  })
   await expect(buyers.updateBusinessUnit(seller.id, { id: region.id, parent_id: depot.id })).rejects.toThrow(
     'cycle',
   )

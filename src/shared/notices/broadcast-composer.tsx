@@ -1,8 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useRef } from 'react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { formatCount, plural } from '@/foundation/text/plural'
 import { BROADCAST_KINDS } from '@/services/notices/broadcast-kinds'
 import {
@@ -71,11 +72,11 @@ export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | nu
   const queryClient = useQueryClient()
   const { queryKey } = broadcastsQuery(agencyId)
   // A failed send may have gone out with only its answer lost. Trying again goes on with the same message.
-  const savedId = useRef<string>(undefined)
+  const [idOfNew] = useState(newId)
   const send = useAppMutation({
     mutationFn: async ({ code, ...draft }: BroadcastDraft & { code: string }) => {
-      savedId.current = await saveBroadcast({ ...draft, id: savedId.current })
-      return sendBroadcast(savedId.current, agencyId, code)
+      await saveBroadcast({ ...draft, newId: idOfNew })
+      return sendBroadcast(idOfNew, agencyId, code)
     },
     invalidates: [queryKey],
     successToast: outcomeToast,

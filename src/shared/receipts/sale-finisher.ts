@@ -1,3 +1,4 @@
+import { isPrintingAvailable } from '@/devices/receipt-transport'
 import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
 import { formatCount } from '@/foundation/text/plural'
@@ -14,6 +15,7 @@ import { getPrinterSettings, type PrinterSettings } from '@/services/settings/st
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import { downloadReceiptPdf, printReceiptPdf } from '@/shared/receipts/receipt-files'
 import { receiptLayout } from '@/shared/receipts/receipt-rules'
+import { toastError } from '@/ui/toast'
 
 /** A sale that the backend has just committed. */
 export interface FinishedSale {
@@ -136,6 +138,16 @@ async function printReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: 
   }
 }
 
+/**
+ * Loads what `finishSale` needs. The till calls it before the payment: an update of the program takes the scripts of the
+ * version that is open away.
+ */
+export const loadReceipts = () =>
+  Promise.all([
+    import('@/shared/receipts/receipt-pdf'),
+    isPrintingAvailable() && import('@/devices/receipt-printing').then(({ loadBuilder }) => loadBuilder()),
+  ])
+
 async function downloadPdf(
   sale: FinishedSale,
   items: ReceiptItem[],
@@ -164,6 +176,10 @@ async function downloadPdf(
     await downloadReceiptPdf(receipt, `receipt-${saleId}-${saleTimestamp.split('T')[0]}.pdf`)
   } catch (error) {
     console.error('Error downloading receipt:', error)
+    toastError(
+      'The sale is saved, but its receipt could not be made',
+      'You find the receipt under Sales. Reload this page before the next sale.',
+    )
   }
 }
 

@@ -17,6 +17,7 @@ import { AppLayoutSkeleton } from '../app-layout-skeleton'
 import { preloadLinkedPages } from '../pages'
 import { AdminSidebar } from './admin-sidebar'
 import { AdminTopBar } from './admin-top-bar'
+import { NewVersionNotice } from './new-version-notice'
 import { PullToRefreshIndicator } from './pull-to-refresh'
 import { useAccessChanges } from './use-access-changes'
 import { useProvisioningRepair } from './use-provisioning-repair'
@@ -63,6 +64,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
           isSidebarExpanded ? 'lg:pl-[16rem]' : 'lg:pl-[5rem]',
         )}
       >
+        <NewVersionNotice />
         <div
           {...scrolling}
           tabIndex={-1}

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import {
@@ -55,8 +56,8 @@ test('a user has one profile, made from the sign-up, and changes only its contac
 test("an address book has one default, and is its shopper's alone", async () => {
   const { profile, token } = await signInAnew()
   const book = async () => (await service.getCustomerAddresses(profile.id)).map((a) => [a.city, a.is_default])
-  const first = await service.addAddress({ city: 'Nairobi', is_default: true })
-  await service.addAddress({ city: 'Kisumu', is_default: true })
+  const first = await service.addAddress({ id: newId(), city: 'Nairobi', is_default: true })
+  await service.addAddress({ id: newId(), city: 'Kisumu', is_default: true })
   expect(await book()).toEqual([
     ['Kisumu', true],
     ['Nairobi', false],
@@ -77,7 +78,7 @@ test("an address book has one default, and is its shopper's alone", async () => 
 test('the checkout starts from the default address, with its apartment', async () => {
   const { profile } = await signInAnew({ full_name: 'Ada Otieno' })
   const place = { address_line1: '1 Moi Avenue', address_line2: 'Flat 4B', city: 'Nairobi' }
-  await service.addAddress({ ...place, phone: '0700', is_default: true })
+  await service.addAddress({ id: newId(), ...place, phone: '0700', is_default: true })
   const { appQueryClient } = await import('@/foundation/backend/query-client')
   const { knownContactQuery } = await import('../checkout/checkout-service')
   expect((await appQueryClient.fetchQuery(knownContactQuery(profile.user_id))).contact).toMatchObject({

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -32,11 +34,12 @@ interface AddressDialogProps {
 }
 
 export function AddressDialog({ customerId, address, onClose }: AddressDialogProps) {
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
       address.id
         ? shopperProfileService.updateAddress(address.id, editedFields(values, address))
-        : shopperProfileService.addAddress(values),
+        : shopperProfileService.addAddress({ ...values, id }),
     invalidates: [shopperAddressesQuery(customerId).queryKey],
     errorToast: 'Failed to save address',
     onSuccess: onClose,

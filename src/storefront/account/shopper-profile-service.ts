@@ -54,8 +54,9 @@ export const shopperProfileService = {
     return addresses.find((address) => address.is_default) ?? null
   },
 
-  async addAddress(address: AddressFields): Promise<MarketplaceCustomerAddress> {
-    return unwrap(await backendClient.rpc('save_shopper_address', { p_address: address }))
+  /** Sent again with the same `id`, it changes the address that the first call made. */
+  async addAddress({ id, ...address }: AddressFields & { id: string }): Promise<MarketplaceCustomerAddress> {
+    return unwrap(await backendClient.rpc('save_shopper_address', { p_address: address, p_new_id: id }))
   },
 
   async updateAddress(addressId: string, changes: AddressFields): Promise<MarketplaceCustomerAddress> {

@@ -20,9 +20,12 @@ export async function getCmsCategories(storeId: string): Promise<CmsCategory[]> 
 export const cmsCategoriesQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'cms', 'categories'], queryFn: () => getCmsCategories(storeId) })
 
-export async function createCmsCategory(storeId: string, fields: CategoryFields): Promise<CmsCategory> {
+export async function createCmsCategory(
+  storeId: string,
+  fields: CategoryFields & { id: string },
+): Promise<CmsCategory> {
   await setStoreContext(storeId)
-  const created = backendClient.from('cms_categories').insert({ ...fields, store_id: storeId })
+  const created = backendClient.from('cms_categories').upsert({ ...fields, store_id: storeId })
   return unwrap(await created.select().single(), 'Error submitting category:')
 }
 

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, TextareaField, TextField } from '@/shared/forms/fields'
@@ -24,11 +26,12 @@ export function ContentCategoryFormModal({
   category: CmsCategory | null
   onClose: () => void
 }) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
       category
         ? updateCmsCategory(storeId, { ...editedFields(fields, category), id: category.id })
-        : createCmsCategory(storeId, fields),
+        : createCmsCategory(storeId, { ...fields, id }),
     invalidates: [['cms']],
     errorToast: saveErrorToast('category'),
     onSuccess: onClose,

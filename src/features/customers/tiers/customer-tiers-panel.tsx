@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Award, Eye, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
@@ -45,8 +46,9 @@ export function TiersSummary() {
 export function TierButtons() {
   const tiers = useQuery(tiersQuery(useStoreId())).data?.tiers
   const [opened, setOpened] = useState<'add' | 'assign'>()
+  const [defaults] = useState(() => DEFAULT_CUSTOMER_TIERS.map((tier) => ({ ...tier, id: newId() })))
   const createDefaults = useStoreMutation({
-    mutationFn: (storeId) => createTiers(storeId, DEFAULT_CUSTOMER_TIERS),
+    mutationFn: (storeId) => createTiers(storeId, defaults),
     ...tierFeedback('Default tiers created', 'Failed to create default tiers'),
   })
   if (!tiers) return null

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, TextField } from '@/shared/forms/fields'
@@ -22,12 +24,13 @@ interface TierDialogProps {
 }
 
 export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, values: TierFormValues) =>
       tier
         ? updateTier(storeId, { ...editedFields(values, tier), id: tier.id })
         : createTiers(storeId, [
-            { ...values, sort_order: Math.max(0, ...tiers.map((one) => one.sort_order)) + 1 },
+            { ...values, id, sort_order: Math.max(0, ...tiers.map((one) => one.sort_order)) + 1 },
           ]),
     ...tierFeedback(tier ? 'Tier updated' : 'Tier created', 'Failed to save tier'),
     // Its members and pricing rules follow a new name.

@@ -59,7 +59,7 @@ export const tierCustomersQuery = (storeId: string) =>
 export async function createTiers(storeId: string, tiers: Omit<NewRow<'customer_tiers'>, 'store_id'>[]) {
   await setStoreContext(storeId)
   const rows = tiers.map((tier) => ({ ...tier, store_id: storeId }))
-  unwrap(await backendClient.from('customer_tiers').insert(rows), 'Error saving tier:')
+  unwrap(await backendClient.from('customer_tiers').upsert(rows), 'Error saving tier:')
 }
 
 export async function updateTier(

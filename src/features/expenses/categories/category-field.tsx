@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { KeyboardEvent } from 'react'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { createExpenseCategory, expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
@@ -40,11 +41,14 @@ interface Props {
 /** Chooses an expense's category, or adds one without leaving the form. */
 export function CategoryField({ value, onValueChange, error, stored, newName, setNewName }: Props) {
   const query = useQuery(expenseCategoriesQuery(useStoreId()))
+  const retry = useRetryKey()
   const create = useStoreMutation({
-    mutationFn: createExpenseCategory,
+    mutationFn: (storeId, name: string) =>
+      createExpenseCategory(storeId, { id: retry.keyFor(name), name, budget: 0 }),
     invalidates: [['expenses', 'categories']],
     errorToast: 'Failed to create expense category. Please try again.',
     onSuccess: ({ id }) => {
+      retry.renew()
       onValueChange(id)
       setNewName(null)
     },
@@ -52,7 +56,7 @@ export function CategoryField({ value, onValueChange, error, stored, newName, se
 
   if (newName !== null) {
     const name = newName.trim()
-    const add = () => name && !create.isPending && create.mutate({ name, budget: 0 })
+    const add = () => name && !create.isPending && create.mutate(name)
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
       // Neither key is meant for the dialog.

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   createExpenseCategory,
@@ -29,11 +31,12 @@ export function ExpenseCategoryForm({
   category?: ExpenseCategory
   onClose: () => void
 }) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, values: ExpenseCategoryInput) =>
       category
         ? updateExpenseCategory(storeId, { ...editedFields(values, category), id: category.id })
-        : createExpenseCategory(storeId, values),
+        : createExpenseCategory(storeId, { ...values, id }),
     invalidates: [['expenses']],
     errorToast: `Failed to ${category ? 'update' : 'add'} expense category. Please try again.`,
     onSuccess: onClose,

@@ -1,5 +1,7 @@
 import { Monitor, Smartphone } from 'lucide-react'
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
@@ -11,7 +13,12 @@ import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm, type ZodForm } from '@/shared/forms/use-zod-form'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { BannerImageField } from './banner-image-field'
-import { COLLECTION_KEYS, type ProductCollection, saveProductCollection } from './collections-service'
+import {
+  COLLECTION_KEYS,
+  createProductCollection,
+  type ProductCollection,
+  updateProductCollection,
+} from './collections-service'
 
 const schema = z.object({
   name: requiredText('Name is required'),
@@ -63,8 +70,12 @@ export function CollectionDialog({
   onClose: () => void
 }) {
   const assistant = useAssistantDisplayName()
+  const [id] = useState(() => collection?.id ?? newId())
   const save = useStoreMutation({
-    mutationFn: saveProductCollection,
+    mutationFn: (storeId, fields: z.output<typeof schema>) =>
+      collection
+        ? updateProductCollection(storeId, { ...editedFields(fields, collection), id })
+        : createProductCollection(storeId, { ...fields, id }),
     invalidates: COLLECTION_KEYS,
     onSuccess: onClose,
     successToast: ({ name }) =>
@@ -84,12 +95,7 @@ export function CollectionDialog({
       image: collection?.image ?? null,
       image_mobile: collection?.image_mobile ?? null,
     },
-    onSubmit: (fields) =>
-      save.mutateAsync({
-        ...(collection ? editedFields(fields, collection) : fields),
-        name: fields.name,
-        id: collection?.id,
-      }),
+    onSubmit: save.mutateAsync,
   })
   const desktop = useBanner(form, 'image', collection?.id)
   const mobile = useBanner(form, 'image_mobile', collection?.id)

@@ -23,17 +23,23 @@ export const collectionsQuery = (storeId: string) =>
     queryFn: () => listProductCollections(storeId),
   })
 
-/** Creates a collection, or with an `id` changes one. The slug stays as it was made, so links keep working. */
-export async function saveProductCollection(
+type CollectionFields = Omit<NewRow<'product_collections'>, 'store_id' | 'slug'>
+
+/** Sent again with the same `id`, it changes the collection that the first call made. */
+export async function createProductCollection(storeId: string, fields: CollectionFields) {
+  await setStoreContext(storeId)
+  const row = { ...fields, store_id: storeId, slug: slugify(fields.name) }
+  return unwrap(await backendClient.from('product_collections').upsert(row).select().single())
+}
+
+/** The slug stays as it was made, so links keep working. */
+export async function updateProductCollection(
   storeId: string,
-  { id, ...fields }: Omit<NewRow<'product_collections'>, 'store_id'>,
+  { id, ...changes }: Partial<CollectionFields> & { id: string },
 ) {
   await setStoreContext(storeId)
-  const collections = backendClient.from('product_collections')
-  const write = id
-    ? collections.update(fields).match({ id, store_id: storeId })
-    : collections.insert({ ...fields, store_id: storeId, slug: slugify(fields.name) })
-  return unwrap(await write.select().single())
+  const updated = backendClient.from('product_collections').update(changes).match({ id, store_id: storeId })
+  return unwrap(await updated.select().single())
 }
 
 export async function saveCollectionMembers(

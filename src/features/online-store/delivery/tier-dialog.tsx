@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import type * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryPricingTier } from '@/services/online-store/delivery-pricing'
 import { editedFields } from '@/shared/forms/edited-fields'
@@ -18,11 +20,12 @@ interface TierDialogProps {
 
 export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
   const { currencyCode } = useCurrency()
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof tierSchema>) =>
       tier
         ? DeliveryPricing.updatePricingTier(tier.id, storeId, editedFields(fields, tier))
-        : DeliveryPricing.createPricingTier({ ...fields, store_id: storeId }),
+        : DeliveryPricing.createPricingTier({ ...fields, id, store_id: storeId }),
     invalidates: [['delivery-tiers']],
     onSuccess: onClose,
     successToast: tier ? 'Tier updated successfully' : 'Tier created successfully',

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { lazy, Suspense, useState } from 'react'
 import type * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryZone } from '@/services/online-store/delivery-pricing'
@@ -33,9 +34,10 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
   const { data: location } = useQuery(storeLocationQuery(useStoreId()))
   const [isHintOpen, setIsHintOpen] = useState(false)
   const schema = zoneSchema(!zone)
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) => {
-      if (!zone) return DeliveryPricing.createDeliveryZone({ ...fields, store_id: storeId })
+      if (!zone) return DeliveryPricing.createDeliveryZone({ ...fields, id, store_id: storeId })
       const stored = { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }
       // Without a shape on the map, the zone keeps its own.
       const kept = { ...fields, zone_polygon: fields.zone_polygon ?? stored.zone_polygon }

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CalendarOff, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -109,8 +110,10 @@ export function ClosureExceptionsCard() {
 }
 
 function ExceptionDialog({ onClose }: { onClose: () => void }) {
+  const [id] = useState(newId)
   const add = useStoreMutation({
-    mutationFn: OnlineStoreSettingsService.addClosureException,
+    mutationFn: (storeId, fields: z.output<typeof schema>) =>
+      OnlineStoreSettingsService.addClosureException(storeId, { ...fields, id }),
     invalidates: [['closure-exceptions']],
     onSuccess: onClose,
     successToast: 'Closure exception added',

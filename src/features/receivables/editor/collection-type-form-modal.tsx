@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   type CollectionType,
@@ -21,11 +23,12 @@ interface Props {
 }
 
 export function CollectionTypeFormModal({ collectionType, onSaved, onClose }: Props) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: (store_id, values: z.output<typeof typeSchema>) =>
       collectionType
         ? updateCollectionType(collectionType.id, editedFields(values, collectionType), store_id)
-        : createCollectionType({ ...values, store_id }),
+        : createCollectionType({ ...values, id, store_id }),
     invalidates: [['collection-types']],
     successToast: ({ name }) => !onSaved && `Collection type "${name}" saved`,
     errorToast: `Failed to ${collectionType ? 'update' : onSaved ? 'create' : 'add'} collection type. Please try again.`,

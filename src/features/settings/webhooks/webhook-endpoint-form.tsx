@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { editedFields } from '@/shared/forms/edited-fields'
@@ -73,9 +75,10 @@ interface WebhookEndpointFormProps {
 }
 
 export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndpointFormProps) {
+  const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: async (storeId, values: EndpointValues) => {
-      if (!endpoint) return (await webhookEndpointService.create(storeId, values)).signing_secret
+      if (!endpoint) return (await webhookEndpointService.create(storeId, { ...values, id })).signing_secret
       await webhookEndpointService.update(storeId, { ...editedFields(values, endpoint), id: endpoint.id })
       return undefined
     },

@@ -42,8 +42,8 @@ export const webhookEndpointService = {
     return unwrap(response, 'list endpoints')
   },
 
-  /** Only this reply ever holds the signing secret. */
-  async create(storeId: string, values: EndpointValues) {
+  /** Only this reply ever holds the signing secret. Sent again with the same `id`, it is still one endpoint. */
+  async create(storeId: string, values: EndpointValues & { id: string }) {
     type Reply = { endpoint: WebhookEndpoint & { signing_secret?: string } }
     return (await callAdmin<Reply>(storeId, { action: 'create', ...values })).endpoint
   },

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
-import { useRef } from 'react'
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import {
@@ -53,17 +54,11 @@ export function CatalogueEditorModal({
   onClose,
   ...stored
 }: CatalogueEditorModalProps) {
-  // Kept from the first step on, so that saving again after a later one failed makes no second catalogue.
-  const savedId = useRef(catalog?.id)
+  const [id] = useState(() => catalog?.id ?? newId())
   const save = useStoreMutation({
     mutationFn: async (storeId, { variantIds, unassigned, assignTo, ...fields }: z.output<typeof schema>) => {
-      const { id } = savedId.current
-        ? await updateWholesaleCatalog(storeId, {
-            ...(catalog ? editedFields(fields, catalog) : fields),
-            id: savedId.current,
-          })
-        : await createWholesaleCatalog(storeId, fields)
-      savedId.current = id
+      if (catalog) await updateWholesaleCatalog(storeId, { ...editedFields(fields, catalog), id })
+      else await createWholesaleCatalog(storeId, { ...fields, id })
       if (!catalog || 'variantIds' in differences({ variantIds }, stored))
         await replaceCatalogItems(storeId, { catalogId: id, variantIds })
       await unassignCatalog(storeId, unassigned)

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Megaphone, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -30,17 +31,24 @@ const NOBODY_EMAILED = 'No subscribers were emailed.'
 export function IncidentsPanel() {
   const query = useQuery(incidentsQuery)
   const list = useListState({ filters: {}, pageSize: INCIDENTS_PAGE_SIZE })
-  // Without an incident, a new one.
-  const [editing, setEditing] = useState<{ incident?: StatusIncident } | null>(null)
+  // Without an incident, a new one with this id.
+  const [editing, setEditing] = useState<{ id: string; incident?: StatusIncident } | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const invalidates = [incidentsQuery.queryKey]
 
   const save = useAppMutation({
-    mutationFn: async ({ form, incident }: { form: IncidentForm; incident?: StatusIncident }) => {
-      if (!incident) return postStatusIncident(form)
-      const readAgain = async () =>
-        (await listStatusIncidents()).find(({ id }) => id === incident.id) ?? incident
-      return updateStatusIncident(incident.id, await mergedEdits(form, incident, readAgain))
+    mutationFn: async ({
+      id,
+      form,
+      incident,
+    }: {
+      id: string
+      form: IncidentForm
+      incident?: StatusIncident
+    }) => {
+      if (!incident) return postStatusIncident({ ...form, id })
+      const readAgain = async () => (await listStatusIncidents()).find((one) => one.id === id) ?? incident
+      return updateStatusIncident(id, await mergedEdits(form, incident, readAgain))
     },
     invalidates,
     successToast: ({ emailed }, { incident }) => ({
@@ -80,10 +88,10 @@ export function IncidentsPanel() {
     )
       remove.mutate(id)
   }
-  const editor = (initial: IncidentForm, incident?: StatusIncident) => (
+  const editor = (id: string, initial: IncidentForm, incident?: StatusIncident) => (
     <IncidentEditor
       initial={initial}
-      onSave={(form) => save.mutateAsync({ form, incident })}
+      onSave={(form) => save.mutateAsync({ id, form, incident })}
       onCancel={() => setEditing(null)}
     />
   )
@@ -98,7 +106,7 @@ export function IncidentsPanel() {
           Resolve
         </Button>
       )}
-      <Button size="sm" onClick={() => setEditing({ incident })}>
+      <Button size="sm" onClick={() => setEditing({ id: incident.id, incident })}>
         Edit
       </Button>
       <IconButton label="Delete" icon={<Trash2 />} size="sm" onClick={() => void askToDelete(incident.id)} />
@@ -117,7 +125,7 @@ export function IncidentsPanel() {
       }
       actions={
         !editing && (
-          <Button size="sm" icon={<Plus />} onClick={() => setEditing({})}>
+          <Button size="sm" icon={<Plus />} onClick={() => setEditing({ id: newId() })}>
             Post incident
           </Button>
         )
@@ -127,7 +135,7 @@ export function IncidentsPanel() {
         Seen by operators only, independent of the automatic health checks. To tell merchants or agencies,
         send them a message.
       </p>
-      {editing && !editing.incident && editor(EMPTY_INCIDENT_FORM)}
+      {editing && !editing.incident && editor(editing.id, EMPTY_INCIDENT_FORM)}
       <QueryState
         query={query}
         empty={
@@ -145,8 +153,8 @@ export function IncidentsPanel() {
             <ul className="divide-y divide-line-soft">
               {list.pageOf(incidents).map((incident) => (
                 <li key={incident.id}>
-                  {editing?.incident?.id === incident.id ? (
-                    editor(incidentFormOf(editing.incident), editing.incident)
+                  {editing?.incident && editing.id === incident.id ? (
+                    editor(editing.id, incidentFormOf(editing.incident), editing.incident)
                   ) : (
                     <IncidentRow incident={incident} actions={actionsOf(incident)} />
                   )}

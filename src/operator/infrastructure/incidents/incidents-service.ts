@@ -19,8 +19,8 @@ export const incidentsQuery = queryOptions({
 })
 
 /** Saving publishes. `emailed` counts the subscribers who were told; failing to tell them doesn't undo the save. */
-export async function postStatusIncident(form: IncidentForm): Promise<{ emailed: number }> {
-  const posted = incidents().insert({ ...form, body: form.body || null, published: true })
+export async function postStatusIncident(form: IncidentForm & { id: string }): Promise<{ emailed: number }> {
+  const posted = incidents().upsert({ ...form, body: form.body || null, published: true })
   const { id } = unwrap(await posted.select('id').single())
   return notifySubscribers(id, 'posted')
 }
