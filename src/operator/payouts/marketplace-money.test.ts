@@ -493,8 +493,18 @@ test('of two rules with one priority the newer is charged, and the list says so'
   const service = await import('../commissions/commissions-service')
   const { overridingRule } = await import('../commissions/overriding-rule')
   const rate = { commission_type: 'percentage', priority: 50 }
-  const older = await service.createCommissionRule({ ...rate, name: 'Spring', commission_value: 8 })
-  const newer = await service.createCommissionRule({ ...rate, name: 'Summer', commission_value: 9 })
+  const older = await service.createCommissionRule({
+    id: newId(),
+    ...rate,
+    name: 'Spring',
+    commission_value: 8,
+  })
+  const newer = await service.createCommissionRule({
+    id: newId(),
+    ...rate,
+    name: 'Summer',
+    commission_value: 9,
+  })
   try {
     expect((await service.resolveCommission(null, null, 100)).commission_amount).toBe(9)
     expect(overridingRule(older, [older, newer])?.name).toBe('Summer')

@@ -302,6 +302,7 @@ test('a quote at a wrong price can be withdrawn, and its request quoted anew', a
   const request = async () => (await new QueryClient().fetchQuery(orders.quotesQuery(seller.id))).requests[0]
   const quote = async (unit_price: number) =>
     orders.createWholesaleQuote(seller.id, {
+      id: newId(),
       rfq_id: (await request())?.id,
       buyer_account_id: account,
       line_items: [{ variant_id: cup, quantity: 20, unit_price }],
