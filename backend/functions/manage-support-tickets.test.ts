@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { runJobs } from '../testing/jobs.ts'
@@ -56,6 +57,26 @@ test('a request is kept, confirmed by mail, reopened by a reply and hidden from 
   expect(await call(other.token, { action: 'list' })).toBe(403)
   expect(await call(other.token, { action: 'list', storeId: other.id })).toMatchObject({ tickets: [] })
   expect(await call(other.token, { action: 'reply', storeId: other.id, ticket_id, message: 'Hi' })).toBe(404)
+})
+
+test('a request or reply whose response was lost is sent once, however often the button is pressed', async () => {
+  const [first, second] = [randomUUID(), randomUUID()]
+  const ask = { action: 'create', subject: 'Lost', message: 'Once', message_id: first }
+  const { ticket } = await call(shop.token, ask)
+  expect(await call(shop.token, ask)).toEqual({ ticket })
+  const reply = {
+    action: 'reply',
+    ticket_id: ticket.frappe_ticket_id,
+    message: 'Once more',
+    message_id: second,
+  }
+  for (let presses = 0; presses < 2; presses++)
+    expect(await call(shop.token, reply)).toEqual({ success: true })
+  await runJobs(backend)
+  expect(await call(shop.token, { action: 'get', ticket_id: ticket.frappe_ticket_id })).toMatchObject({
+    messages: [{ id: first }, { id: second }],
+  })
+  expect(backend.mails.filter((mail) => mail.subject.endsWith('Lost'))).toHaveLength(3)
 })
 
 test('requests go to whoever looks after the store, and are refused where nobody has an address', async () => {

@@ -13,12 +13,20 @@ import { requireOperator } from '../server/operator/require-operator.ts'
 import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
 import { overseeTickets } from '../server/support/oversight.ts'
 import { mailSupport, supportAddress } from '../server/support/support-mailbox.ts'
-import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
+import {
+  addMessage,
+  createTicket,
+  findSentMessage,
+  listTickets,
+  readTicket,
+} from '../server/support/tickets.ts'
 
 /** For each person. Replies are never limited, so that nobody is cut off in a conversation. */
 const NEW_REQUESTS_IN_TEN_MINUTES = 20
 
 const message = z.string().trim().min(1).max(10_000, 'A message may have at most 10,000 characters.')
+
+const message_id = z.guid().optional()
 
 const subject = z.string().trim().min(1).max(200, 'A summary may have at most 200 characters.')
 
@@ -29,9 +37,10 @@ const schema = z.discriminatedUnion('action', [
     action: z.literal('create'),
     subject,
     message,
+    message_id,
     support_type: z.string().max(50).optional(),
   }),
-  z.object({ action: z.literal('reply'), ticket_id: z.string(), message }),
+  z.object({ action: z.literal('reply'), ticket_id: z.string(), message, message_id }),
   z.object({ action: z.literal('list_deleted'), days: z.int().min(1).max(90).default(90) }),
   z.object({ action: z.literal('restore'), entity_type: z.string(), audit_id: z.guid() }),
 ])
@@ -40,8 +49,8 @@ const AGENCY_ACTIONS = ['list_agency', 'list_agency_own', 'create_agency', 'repl
 
 const agencySchema = z.discriminatedUnion('action', [
   z.object({ action: z.enum(['list_agency', 'list_agency_own']) }),
-  z.object({ action: z.literal('create_agency'), subject, message }),
-  z.object({ action: z.literal('reply_agency'), ticket_id: z.string(), message }),
+  z.object({ action: z.literal('create_agency'), subject, message, message_id }),
+  z.object({ action: z.literal('reply_agency'), ticket_id: z.string(), message, message_id }),
 ])
 
 /** Every member who holds the support section reads and writes, whatever their role. */
@@ -57,10 +66,11 @@ async function answerAgency(call: EdgeCall) {
   if (body.action === 'create_agency')
     await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
   await database.transaction(async (inside) => {
+    if (await findSentMessage(inside, author.userId, body.message_id)) return
     const number =
       body.action === 'create_agency'
         ? await createAgencyTicket(inside, author, body)
-        : await replyAsAgency(inside, author, body.ticket_id, body.message)
+        : await replyAsAgency(inside, author, body.ticket_id, body)
     await mailSupport(call.backend, inside, { ...author, storeId: null }, { number, message: body.message })
   })
   return { success: true }
@@ -91,6 +101,8 @@ const manageSupportTickets: EdgeFunction = async (call) => {
       await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
       return {
         ticket: await database.transaction(async (inside) => {
+          const sent = await findSentMessage(inside, author.userId, body.message_id)
+          if (sent) return sent
           const ticket = await createTicket(inside, author, body)
           const request = { number: ticket.frappe_ticket_id, message: body.message }
           await mailSupport(call.backend, inside, author, request)
@@ -99,7 +111,8 @@ const manageSupportTickets: EdgeFunction = async (call) => {
       }
     case 'reply':
       await database.transaction(async (inside) => {
-        await addMessage(inside, author, body.ticket_id, body.message)
+        if (await findSentMessage(inside, author.userId, body.message_id)) return
+        await addMessage(inside, author, body.ticket_id, body.message, body.message_id)
         await mailSupport(call.backend, inside, author, { number: body.ticket_id, message: body.message })
       })
       return { success: true }

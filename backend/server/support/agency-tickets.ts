@@ -46,14 +46,15 @@ export async function listAgencyTickets(database: Queries, agencyId: string, who
 export async function createAgencyTicket(
   database: Queries,
   { agencyId, userId }: AgencyAuthor,
-  request: { subject: string; message: string },
+  request: { subject: string; message: string; message_id?: string },
 ): Promise<string> {
   const [ticket] = await database.query<{ number: string }>(
     `with ticket as (insert into support_tickets (agency_id, raised_by, subject) values ($1, $2, $3)
        returning id, ticket_number::text as number),
-     opening as (insert into support_ticket_messages (ticket_id, author_id, content) select id, $2, $4 from ticket)
+     opening as (insert into support_ticket_messages (id, ticket_id, author_id, content)
+       select coalesce($5, gen_random_uuid()), id, $2, $4 from ticket)
      select number from ticket`,
-    [agencyId, userId, request.subject, asHtml(request.message)],
+    [agencyId, userId, request.subject, asHtml(request.message), request.message_id ?? null],
   )
   if (!ticket) throw new Error('the request was not stored')
   return ticket.number
@@ -64,13 +65,14 @@ export async function replyAsAgency(
   database: Queries,
   { agencyId, userId }: AgencyAuthor,
   number: string,
-  text: string,
+  { message, message_id }: { message: string; message_id?: string },
 ): Promise<string> {
   const added = await database.query(
     `with ticket as (update support_tickets set status = 'Open', updated_at = now()
        where agency_id = $1 and ticket_number::text = $2 returning id)
-     insert into support_ticket_messages (ticket_id, author_id, content) select id, $3, $4 from ticket returning id`,
-    [agencyId, number, userId, asHtml(text)],
+     insert into support_ticket_messages (id, ticket_id, author_id, content)
+     select coalesce($5, gen_random_uuid()), id, $3, $4 from ticket returning id`,
+    [agencyId, number, userId, asHtml(message), message_id ?? null],
   )
   if (!added.length) throw new HttpError('not_found', 'This request does not exist.', 404)
   return number

@@ -40,13 +40,34 @@ export async function readTicket(database: Queries, storeId: string, number: str
   return { ticket, messages }
 }
 
+/** The form gives each message its id: one that is sent again, since its response was lost, is here already. */
+export async function findSentMessage(
+  inside: Queries,
+  userId: string,
+  id: string | undefined,
+): Promise<Ticket | undefined> {
+  const [ticket] = await inside.query<Ticket>(
+    `select ${TICKET} from support_tickets
+     where id = (select ticket_id from support_ticket_messages where id = $1 and author_id = $2)`,
+    [id ?? null, userId],
+  )
+  return ticket
+}
+
 /** A message of the merchant's also reopens the request. */
-export async function addMessage(inside: Queries, { storeId, userId }: Author, number: string, text: string) {
+export async function addMessage(
+  inside: Queries,
+  { storeId, userId }: Author,
+  number: string,
+  text: string,
+  messageId?: string,
+) {
   const { id } = await findTicket(inside, storeId, number)
   await inside.query(
     `with reopened as (update support_tickets set status = 'Open', updated_at = now() where id = $2)
-     insert into support_ticket_messages (store_id, ticket_id, author_id, content) values ($1, $2, $3, $4)`,
-    [storeId, id, userId, asHtml(text)],
+     insert into support_ticket_messages (id, store_id, ticket_id, author_id, content)
+     values (coalesce($5, gen_random_uuid()), $1, $2, $3, $4)`,
+    [storeId, id, userId, asHtml(text), messageId ?? null],
   )
 }
 
@@ -54,7 +75,7 @@ export async function addMessage(inside: Queries, { storeId, userId }: Author, n
 export async function createTicket(
   inside: Queries,
   author: Author,
-  request: { subject: string; message: string; support_type?: string },
+  request: { subject: string; message: string; message_id?: string; support_type?: string },
 ): Promise<Ticket> {
   const [ticket] = await inside.query<Ticket>(
     `insert into support_tickets (store_id, raised_by, subject, support_type) values ($1, $2, $3, $4)
@@ -62,7 +83,7 @@ export async function createTicket(
     [author.storeId, author.userId, request.subject, request.support_type ?? null],
   )
   if (!ticket) throw new Error('the request was not stored')
-  await addMessage(inside, author, ticket.frappe_ticket_id, request.message)
+  await addMessage(inside, author, ticket.frappe_ticket_id, request.message, request.message_id)
   const letter = {
     subject: `We have your request #${ticket.frappe_ticket_id}: ${request.subject}`,
     text: [

@@ -1,7 +1,9 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { newId } from '@/foundation/runtime/new-id'
 import { TextareaField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -18,12 +20,17 @@ export function AgencySupportThreadDialog({
   ticket: AgencySupportTicket
   onClose: () => void
 }) {
+  const [message_id, setMessageId] = useState(newId)
   const reply = useAppMutation({
-    mutationFn: ({ message }: z.output<typeof schema>) => replyToAgencyTicket(ticket, message),
+    mutationFn: ({ message }: z.output<typeof schema>) =>
+      replyToAgencyTicket(ticket, { message_id, message }),
     invalidates: [ownTicketsQuery(useAgency().agency.id).queryKey],
     successToast: 'Reply sent',
     errorToast: { title: 'Could not send your reply' },
-    onSuccess: (): void => form.discard(),
+    onSuccess: (): void => {
+      setMessageId(newId())
+      form.discard()
+    },
   })
   const form = useZodForm({ schema, defaultValues: { message: '' }, onSubmit: reply.mutateAsync })
   return (

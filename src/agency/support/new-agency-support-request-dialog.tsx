@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { newId } from '@/foundation/runtime/new-id'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -10,8 +12,9 @@ import { createAgencyTicket, ownTicketsQuery } from './support-service'
 const schema = z.object({ subject: z.string().trim(), message: z.string().trim() })
 
 export function NewAgencySupportRequestDialog({ onClose }: { onClose: () => void }) {
+  const [message_id] = useState(newId)
   const create = useAppMutation({
-    mutationFn: createAgencyTicket,
+    mutationFn: (request: z.output<typeof schema>) => createAgencyTicket({ message_id, ...request }),
     invalidates: [ownTicketsQuery(useAgency().agency.id).queryKey],
     successToast: `Request sent to ${PRODUCT_NAME}`,
     errorToast: { title: 'Could not send your request' },

@@ -28,8 +28,10 @@ const ticketsQuery = (action: string) => (agencyId: string) =>
 export const merchantTicketsQuery = ticketsQuery('list_agency')
 export const ownTicketsQuery = ticketsQuery('list_agency_own')
 
-export const createAgencyTicket = (request: { subject: string; message: string }) =>
+export const createAgencyTicket = (request: { message_id: string; subject: string; message: string }) =>
   call({ action: 'create_agency', ...request })
 
-export const replyToAgencyTicket = (ticket: AgencySupportTicket, message: string) =>
-  call({ action: 'reply_agency', ticket_id: ticket.frappe_ticket_id, message })
+export const replyToAgencyTicket = (
+  ticket: AgencySupportTicket,
+  reply: { message_id: string; message: string },
+) => call({ action: 'reply_agency', ticket_id: ticket.frappe_ticket_id, ...reply })

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -11,6 +13,7 @@ const schema = z.object({ subject: z.string().trim(), topic: z.string(), message
 
 /** Stays mounted while closed, so that a half-written request is still there at the next opening. */
 export function NewRequestDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+  const [message_id, setMessageId] = useState(newId)
   const send = useStoreMutation({
     mutationFn: createSupportTicket,
     invalidates: [['support-tickets']],
@@ -21,7 +24,8 @@ export function NewRequestDialog({ isOpen, onClose }: { isOpen: boolean; onClose
     schema,
     defaultValues: { subject: '', topic: '', message: '' },
     onSubmit: async (request): Promise<void> => {
-      await send.mutateAsync(request)
+      await send.mutateAsync({ message_id, ...request })
+      setMessageId(newId())
       onClose()
       form.discard()
     },

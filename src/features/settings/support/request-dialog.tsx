@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import * as z from 'zod'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -22,6 +24,7 @@ export function RequestDialog({ listed, onClose }: { listed: SupportTicket; onCl
   const timeZone = useStoreTimezone()
   const query = useQuery(supportTicketQuery(useStoreId(), listed.frappe_ticket_id))
   const ticket = query.data?.ticket ?? listed
+  const [message_id, setMessageId] = useState(newId)
   const reply = useStoreMutation({
     mutationFn: replyToSupportTicket,
     invalidates: [['support-tickets']],
@@ -32,7 +35,8 @@ export function RequestDialog({ listed, onClose }: { listed: SupportTicket; onCl
     schema,
     defaultValues: { message: '' },
     onSubmit: async ({ message }): Promise<void> => {
-      await reply.mutateAsync({ ticket_id: ticket.frappe_ticket_id, message })
+      await reply.mutateAsync({ message_id, ticket_id: ticket.frappe_ticket_id, message })
+      setMessageId(newId())
       form.discard()
     },
   })

@@ -58,11 +58,13 @@ export const supportTicketQuery = (storeId: string, number: string) =>
 
 export const createSupportTicket = (
   storeId: string,
-  { topic, ...request }: { subject: string; message: string; topic: string },
+  { topic, ...request }: { message_id: string; subject: string; message: string; topic: string },
 ) => call(storeId, 'create', { ...request, support_type: topic || undefined })
 
-export const replyToSupportTicket = (storeId: string, reply: { ticket_id: string; message: string }) =>
-  call(storeId, 'reply', reply)
+export const replyToSupportTicket = (
+  storeId: string,
+  reply: { message_id: string; ticket_id: string; message: string },
+) => call(storeId, 'reply', reply)
 
 export const deletedItemsQuery = (storeId: string) =>
   queryOptions({
