@@ -177,6 +177,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   hold_checkout_offers: { payload: cart },
   import_product_specifications: { rows: [{ ...line, specification_data: { a: 1 } }] },
   issue_gift_card: { card: { code: 'PROBE', value: 1, customer_id: '@customers' } },
+  list_marketplace_payouts: { from: 0 },
   mark_thread_read: { reader: 'store' },
   operator_list_customers: { from: 0 },
   operator_list_merchants: { from: 0 },

@@ -105,7 +105,7 @@ test('an agency cannot start what the assistant left for the merchant to check',
 test('the platform writes to the agency’s merchants in its name, and links to its address', async () => {
   const agency = await openAgency(backend)
   const shop = await openClientShop(backend, agency)
-  await backend.database.query(`select app.notify_merchant($1, 'merchant_suspended')`, [shop.id])
+  await backend.database.query(`select app.notify_merchant($1, 'merchant_reactivated')`, [shop.id])
   await runJobs(backend)
   expect(backend.mails.findLast(({ to }) => to === shop.email)).toMatchObject({
     fromName: 'Studio',

@@ -59,9 +59,10 @@ test.each<[Options['errorToast'], object[]]>([
   [{ title: 'Error', description: 'Try again' }, [{ title: 'Error', description: 'Try again' }]],
   [(error, count) => ({ title: `${count}: ${error.message}` }), [{ title: '2: Too many' }]],
   [false, []],
-])('a failed write reports no success and marks its queries stale (%#)', async (errorToast, shown) => {
+])('a failed write reports no success and reads its queries again (%#)', async (errorToast, shown) => {
   const mutationFn = () => Promise.reject(new Error('Too many'))
-  await mutate({ mutationFn, invalidates: [['tags']], successToast: 'Added', errorToast })
+  const read = vi.fn(async () => 0)
+  await mutate({ mutationFn, invalidates: [['tags']], successToast: 'Added', errorToast }, read)
   expect(takeToasts()).toEqual(shown.map((one) => ({ ...one, variant: 'destructive' })))
-  expect(appQueryClient.getQueryState(['ours', 'tags', 'all'])?.isInvalidated).toBe(true)
+  expect(read).toHaveBeenCalledTimes(2)
 })
