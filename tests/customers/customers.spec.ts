@@ -33,7 +33,7 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   const refuse = (route: Route) => (route.request().method() === 'POST' ? route.abort() : route.fallback())
   await page.route('**/rest/v1/customers*', refuse)
   await add.click()
-  await expect(dialog).toContainText('No answer from the server')
+  await expect(dialog).toContainText('Check your connection and try again.')
   await page.unroute('**/rest/v1/customers*', refuse)
   await add.click()
   await expect(row).toContainText('R:1 F:5 M:5')

@@ -18,8 +18,8 @@ interface Goods {
 
 async function fillShelves({ client, id }: FreshStore): Promise<Goods[]> {
   const goods: Goods[] = []
-  for (let from = 0; from < PRODUCTS; from += 100) {
-    const names = Array.from({ length: 100 }, (_, at) => `Jar ${String(from + at + 1).padStart(3, '0')}`)
+  for (let from = 0; from < PRODUCTS; from += 25) {
+    const names = Array.from({ length: 25 }, (_, at) => `Jar ${String(from + at + 1).padStart(3, '0')}`)
     const { data } = await client
       .rpc('write_product_rows', {
         p_store_id: id,

@@ -20,8 +20,8 @@ export interface AppMutationOptions<Input, Result> {
   invalidates?: readonly QueryKey[]
   successToast?: SuccessToast | ((result: Result, input: Input) => SuccessToast)
   /**
-   * Left out, a general toast explains the error. With `false` the caller has to render `error` itself. A write without
-   * an answer has a toast of its own.
+   * Left out, a general toast explains the error. With `false` the caller has to render `error` itself. A write that
+   * outdates something and gets no answer has a toast of its own.
    */
   errorToast?: ErrorToast | ((error: Error, input: Input) => ErrorToast | undefined)
   /** Runs even if the component has unmounted; `mutate(input, { onSuccess })` doesn't, so navigate there. */
@@ -65,7 +65,8 @@ export function useAppMutation<Input = void, Result = unknown>({
     },
     onError: (error, input) => {
       const message = typeof errorToast === 'function' ? errorToast(error, input) : errorToast
-      showErrorToast(error, message !== false && isNetworkError(error) ? UNANSWERED : message)
+      const isUnanswered = invalidates.length > 0 && isNetworkError(error)
+      showErrorToast(error, message !== false && isUnanswered ? UNANSWERED : message)
       return onError?.(error, input)
     },
   })

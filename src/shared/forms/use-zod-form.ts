@@ -113,11 +113,11 @@ export function useZodForm<Input extends FieldValues, Output>({
     ...form,
     submit,
     isSubmitting,
-    edited: (sent) =>
-      editedFields(
-        Object(sent),
-        schema.safeParse(form.formState.defaultValues).data ?? {},
-      ) as Partial<Output>,
+    edited: (sent) => {
+      const { defaultValues: loaded } = form.formState
+      // What was loaded may lack something that is required.
+      return editedFields(Object(sent), Object(schema.safeParse(loaded).data ?? loaded)) as Partial<Output>
+    },
     discard: () => form.reset(undefined, { keepDirtyValues: false }),
   }
 }

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Download, Mail, Printer } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { getErrorMessage, isNetworkError } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -183,6 +183,7 @@ const recipientSchema = z.object({ email: emailAddress('Enter a valid email addr
 
 /** A refusal has a code and gives its reason; a lost connection has only the transport's jargon. */
 const sendFailure = (error: Error) =>
+  (isNetworkError(error) && 'No answer from the server. The email may have been sent all the same.') ||
   (error instanceof EdgeFunctionError && error.code && error.rawMessage) ||
   error.message ||
   'Failed to send invoice. Please check your email configuration.'
