@@ -215,5 +215,6 @@ test('where operators choose the merchants, people ask to join', async ({ page }
   await confirmAddress(owner)
   await signIn(page, owner, '/register/owner')
   await expect(page.getByRole('heading', { name: 'Apply to sell on the marketplace' })).toBeVisible()
-  await expect(page.getByText('No application form is available for this choice.')).toBeVisible()
+  // No form is set up for the category, so it asks the usual questions.
+  await expect(page.getByLabel('About your business')).toBeVisible()
 })
