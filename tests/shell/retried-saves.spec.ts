@@ -153,14 +153,10 @@ const CASES: Record<string, Save> = {
     ['/cms?tab=categories', 'New Category', /^Name/, 'Create'],
     'cms_categories',
   ),
-  'an incident': oneField(
-    ['/super/infra', 'Post incident', /Title/, 'Save & notify subscribers'],
-    'status_incidents',
-    {
-      column: 'title',
-      by: signInOperator,
-    },
-  ),
+  'an incident': oneField(['/super/infra', 'Post incident', /Title/, 'Save'], 'status_incidents', {
+    column: 'title',
+    by: signInOperator,
+  }),
   'a standing rule': oneField(
     ['/agency/standing-rules', 'Add a rule', /What should merchants/, 'Add rule'],
     'agency_workflow_defaults',

@@ -210,7 +210,7 @@ test('a new store takes over ready-made subcategories', async ({ page }) => {
     route.request().method() === 'POST' ? route.abort() : route.continue(),
   )
   await add.click()
-  await expect(page.getByText('No answer from the server')).toBeVisible()
+  await expect(page.getByText('Failed to load templates. Please try again.')).toBeVisible()
   await page.unrouteAll()
   await add.click()
   await expect(page.getByText('Added 5 subcategories.')).toBeVisible()

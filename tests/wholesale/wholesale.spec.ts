@@ -62,7 +62,7 @@ test('a catalogue, a branch and an approval', async ({ page }) => {
   await page.getByPlaceholder('Northern depot').fill('Westlands')
   await loseNextResponse(page, '**/b2b_business_units*')
   await press(page, 'Add branch')
-  await shows(page, 'Could not add the branch')
+  await shows(page, 'No answer from the server')
   await press(page, 'Add branch')
   await shows(page, 'Branch added')
   await expect(page.getByRole('cell', { name: 'Westlands' })).toHaveCount(1)
