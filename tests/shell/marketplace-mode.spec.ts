@@ -33,6 +33,7 @@ test('a page that opens with an ended session still knows that this is a marketp
   await changeAccessToken(page, { session_id: randomUUID() })
   await page.reload()
   await expect(page.getByText('Session expired')).toBeVisible()
+  await page.getByRole('button', { name: 'Sign in as someone else' }).click()
   await page.getByRole('link', { name: 'Create a store' }).click()
   await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
 })
