@@ -4,13 +4,15 @@
 --
 --   pending_payment -- the buyer pays --> held -- the buyer approves receipt --> released
 --   with the buyer                        with the platform                      with the supplier
---         |     ^                          |  |  |
---         |     `- an old card hold lapses-'  |  `- the buyer reports a problem --> disputed
---         |                                   |                                     with the platform
---         |                                   v                                       |
---         `--- the buyer cancels -------> cancelled                                   | an operator decides
---                                         back with the buyer                         v
+--         |     ^                          |   |
+--         |     `- an old card hold lapses-'   `- the buyer reports a problem, --> disputed
+--         |                                       or asks to cancel                with the platform
+--         |                                                                          |
+--         `--- the buyer cancels --> cancelled                                       | an operator decides
+--                                    with the buyer                                  v
 --                                                      released, refunded or partially_refunded
+--
+-- The supplier ships once the order is held, so from then on the buyer alone can't take the money back.
 --
 -- Each arrow away from paid money is a decision, and is taken in two steps. app.decide_escrow records it, and only the
 -- first one counts, whichever window or person it comes from. Then the money is moved (escrow-money.ts), again and again
@@ -244,9 +246,13 @@ begin
     ('lapsed', '{buyer,supplier}', 'No longer paid',
       'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
       'Nothing should be shipped until the buyer has paid again, under Procurement.'),
-    ('disputed', '{buyer,supplier,operators}', 'Problem reported',
-      format('The buyer has reported a problem: %s. The payment stays held until the platform has decided who gets it.',
-        replace(dispute.reason, '_', ' ')), dispute.description),
+    ('disputed', '{buyer,supplier,operators}',
+      case dispute.reason when 'cancellation' then 'Cancellation requested' else 'Problem reported' end,
+      case dispute.reason when 'cancellation' then 'The buyer asks to cancel this order.'
+        else format('The buyer has reported a problem: %s.', replace(dispute.reason, '_', ' ')) end
+        || ' The payment stays held until the platform has decided who gets it.',
+      case dispute.reason when 'cancellation' then 'Supplier: please don’t ship it any more. Reply to this mail to agree, '
+        'or to say when and how it was shipped.' else dispute.description end),
     ('awaiting_buyer', '{buyer}', 'Your reply is needed',
       'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
     ('awaiting_seller', '{supplier}', 'Your reply is needed',

@@ -155,8 +155,14 @@ export async function approveEscrow(backend: Backend, escrow: Escrow) {
   return decide(backend, escrow, { outcome: 'released', refund: 0 })
 }
 
+/**
+ * Ends an order that isn't paid. Of a paid one the supplier has heard, and may have shipped it, so there it is a request:
+ * the payment stays where it is until an operator has heard the supplier.
+ */
 export async function cancelEscrow(backend: Backend, escrow: Escrow) {
   if (escrow.status === 'cancelled') return { status: escrow.status }
+  if (!escrow.decision && (escrow.status === 'held' || escrow.status === 'disputed'))
+    return disputeEscrow(backend, escrow, 'cancellation')
   if (escrow.decision !== 'cancelled') requireStatus(escrow, 'pending_payment', 'held')
   return decide(backend, escrow, { outcome: 'cancelled', refund: escrow.amount })
 }
@@ -183,6 +189,15 @@ export async function followPayment(backend: Backend, storeId: string, id: strin
 }
 
 export async function disputeEscrow(backend: Backend, read: Escrow, reason: string, description?: string) {
+  if (read.status === 'disputed') {
+    // Sent again after a lost response.
+    const [opened] = await backend.database.query<{ id: string }>(
+      `select id from marketplace_disputes where sourcing_escrow_id = $1 and reason = $2
+         and description is not distinct from $3 and status not in ('resolved', 'rejected', 'cancelled')`,
+      [read.id, reason, description ?? null],
+    )
+    if (opened) return { status: read.status, dispute_id: opened.id }
+  }
   requireStatus(read, 'held')
   await followPayment(backend, read.buyer_store_id, read.id)
   const escrow = await loadEscrow(backend, read.buyer_store_id, read.id)
