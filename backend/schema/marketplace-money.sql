@@ -117,7 +117,7 @@ $$;
 
 /**
  * The marketplace pays nothing for what is left of a cancelled order, so that leaves the books with it. A refund puts
- * it back, since it has entries of its own.
+ * it back, since it has entries of its own. Only older orders need this: today a cancelled one is refunded at once.
  */
 create function app.post_split_cancellation() returns trigger
 language plpgsql security definer set search_path = public as $$
