@@ -122,6 +122,12 @@ test('a request ends in one order, which is paid on the processor’s page', asy
   const asked = processor.requests.findLast(({ path }) => path === '/v1/checkout/sessions')
   expect(asked?.form.success_url).toBe(`${origin}/procurement?sourcing=orders&paid=${escrow.escrow_id}`)
 
+  const suspend = (tier: string) =>
+    backend.database.query('update sourcing_suppliers set verification_tier = $1', [tier])
+  await suspend('suspended')
+  expect(await act('pay', escrow)).toBe('no_payout_account')
+  await suspend('verified_documents')
+
   // The buyer pays, and closes the browser before it leads back.
   processor.pay(idOfPage(unpaid.checkout_url))
   await mailed()
@@ -346,3 +352,25 @@ test('whatever the processor answers and whoever decides at once, each order’s
     expect(toldOfDisputes(who)).toBe(disputes.length)
   expect(toldOfDisputes('operator@example.test')).toBeGreaterThanOrEqual(2 * disputes.length)
 }, 240_000)
+
+test('an operator decides over an order whose buyer says nothing, a month after the delivery time', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const escrow = await heldEscrow()
+  await backend.database.query(
+    'update sourcing_quotes set lead_time_days = 21 where id = (select quote_id from sourcing_escrows where id = $1)',
+    [escrow.escrow_id],
+  )
+  for (const [wait, status] of Object.entries({ '50 days': 'held', '1 day': 'disputed' })) {
+    await mailed()
+    await moveClock(backend, wait)
+    await follow()
+    expect(await rowOf(escrow)).toMatchObject({ status })
+  }
+  expect(await mailed()).toContain('sales@mill.test: Not approved yet: Beans')
+  const [dispute] = await backend.database.query<{ id: string }>(
+    'select id from marketplace_disputes where sourcing_escrow_id = $1',
+    [escrow.escrow_id],
+  )
+  await decideAs(operator, String(dispute?.id), 'release_to_seller')
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+})

@@ -266,7 +266,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   )
 })
 
-test.each([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(
+test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(
   'the operator finds the refund of an order changed to %o, and the seller reads that it was sent',
   async (change) => {
     const seller = await openSeller(800)
