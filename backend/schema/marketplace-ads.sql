@@ -222,7 +222,7 @@ begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', format('The winning bid of %s could not be charged', contact.store_name),
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',',
-      format('Your bid for "%s" won, but your card was declined for %s. The placement goes to the next bid.',
+      format('Your bid for "%s" won, but your card could not be charged %s. The placement goes to the next bid.',
         (select name from ad_slots where id = booking.slot_id), app.currency_text(booking.currency, booking.amount))],
     'button', jsonb_build_object('label', 'Open advertisements', 'url', '/advertisements')),
     store => booking.merchant_store_id);

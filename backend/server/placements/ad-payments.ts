@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
 import type { Backend } from '../backend.ts'
-import { minorUnits, platformStripe } from '../payments/platform-stripe.ts'
+import { isRefused, minorUnits, platformStripe } from '../payments/platform-stripe.ts'
 
 export const ADVERTISING = 'Advertising'
 const ask = platformStripe(ADVERTISING)
@@ -117,7 +117,18 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
       'automatic_payment_methods[allow_redirects]': 'never',
       'metadata[ad_booking_id]': bid.id,
     }
-    paymentId = (await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`)).id
+    const payment = await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch(
+      (failure) => {
+        // Such as an amount too small for a card, which would hold up the auction for as long as the booking runs.
+        if (isRefused(failure)) return null
+        throw failure
+      },
+    )
+    if (!payment) {
+      await database.query('select app.decline_ad_bid($1)', [bid.id])
+      return
+    }
+    paymentId = payment.id
     const [stored] = await database.query(
       `update ad_bookings set payment_intent_id = $2
        where id = $1 and status = 'active' and amount_paid is null returning id`,

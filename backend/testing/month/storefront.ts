@@ -128,12 +128,16 @@ export async function openStorefront(month: Month): Promise<Business> {
     return Boolean(order)
   }
 
-  async function refund(order: Purchase | undefined) {
-    if (!order) return false
-    await move(order, { payment_status: 'refunded' })
+  function noteRefund(order: Purchase) {
     order.ended = 'refunded'
     payBack(month, order, order.owed ?? order.total - order.returned)
     order.returned = order.total
+  }
+
+  async function refund(order: Purchase | undefined) {
+    if (!order) return false
+    await move(order, { payment_status: 'refunded' })
+    noteRefund(order)
     return true
   }
 
@@ -144,8 +148,8 @@ export async function openStorefront(month: Month): Promise<Business> {
     order.wasCancelled = true
     moveStock(order.lines, 1)
     order.owed = order.total - order.returned
-    // A store's own sale stays in the books until its money is refunded.
-    if (month.isMarketplace) order.returned = order.total
+    // A store's own sale stays in the books until its money is refunded. The marketplace owes that at once.
+    if (month.isMarketplace) noteRefund(order)
     return true
   }
 
