@@ -201,7 +201,9 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is cancelled': [2, () => cancel(pickAny(month, openOrders()))],
       'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
-      'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+      ...(!month.isMarketplace && {
+        'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+      }),
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
       'part of an order is refunded': [9, refundPart(false)],
       'part of an order is refunded by mistake': [1, refundPart(true)],
