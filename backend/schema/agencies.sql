@@ -369,7 +369,8 @@ begin
     select json_build_object(
       'client', to_json(c),
       'store', (select to_json(shown) from (
-        select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency
+        select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency,
+          app.sells_only_wholesale(id) as wholesale_only
         from stores where id = c.store_id) shown),
       'consumption', json_build_object('orders', (
         select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
@@ -384,7 +385,7 @@ comment on function agency_client_detail is $${{
   client: Database['public']['Tables']['agency_clients']['Row']
   store: {
     id: string; store_name: string; is_active: boolean; b2b_enabled: boolean; vendor_type: string | null
-    currency: string | null
+    currency: string | null; wholesale_only: boolean
   } | null
   consumption: { orders: { order_count: number; revenue: number } }
   conversion_request: {
