@@ -1607,7 +1607,7 @@ export interface Database {
       b2b_withdraw_quote: { Args: { p_quote_id: string | null }; Returns: undefined }
       brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
   id: string; name: string; slug: string; status: string; resells_quarro: boolean
-  resells_logistics: boolean; active_stores: number; client_count: number
+  resells_logistics: boolean; active_stores: number; client_count: number; awaited_owner: string | null
 }[] }
       brellix_b2b_conversion_queue: { Args: { p_status?: string | null }; Returns: {
   request_id: string; store_id: string; store_name: string; currency: string; agency_name: string | null
