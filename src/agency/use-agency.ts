@@ -1,5 +1,5 @@
 import { createContext, use } from 'react'
-import type { Agency } from '@/services/agencies/agency-service'
+import type { Agency } from '@/foundation/auth/user-agencies'
 
 /** The agency that the console operates, which is the oldest of the user's `agencies`. */
 export const AgencyContext = createContext<{ agency: Agency; agencies: Agency[] } | null>(null)

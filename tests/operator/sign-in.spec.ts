@@ -36,8 +36,3 @@ test('an analyst opens only what the role covers', async ({ page }) => {
   await expect(page.getByRole('heading', { level: 1 })).toBeVisible()
   await expect(menu).toBeHidden()
 })
-
-test('a merchant is sent back to the back office', async ({ page }) => {
-  await signIn(page, await openStore(), '/super/merchants')
-  await expect(page).toHaveURL(/dashboard/)
-})

@@ -1,8 +1,9 @@
 import { Briefcase } from 'lucide-react'
 import { useState } from 'react'
 import { Outlet, useLocation } from 'react-router'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { agencyDisplayName } from '@/services/agencies/agency-service'
+import { AccountMenu } from '@/shared/navigation/account-menu'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { isWithin } from '@/shared/navigation/nav-path'
 import { Sidebar, SidebarLink } from '@/shared/navigation/sidebar'
@@ -32,6 +33,16 @@ export function AgencyLayout() {
             )}
           </div>
         )}
+        foot={
+          <div className="border-line-soft border-t p-3">
+            <AccountMenu
+              surface="agency"
+              standing={name}
+              signInPath="/login?redirect=/agency"
+              className="w-full"
+            />
+          </div>
+        }
       >
         {(menu) =>
           AGENCY_NAV_ITEMS.map((item) => (

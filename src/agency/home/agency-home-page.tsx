@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock, Store, Users } from 'lucide-react'
-import { agencyDisplayName, includedAddress } from '@/services/agencies/agency-service'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
+import { includedAddress } from '@/services/agencies/agency-service'
 import { AgencyGoLivePanel } from '@/shared/agencies/agency-go-live-panel'
 import { QueryState } from '@/shared/lists/query-state'
 import { Card } from '@/ui/card'
