@@ -31,6 +31,27 @@ test('agency staff come back to the console that they had opened, and a colleagu
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 
+test('a member sees which sections their access leaves out, and no empty lists', async ({ page }) => {
+  const { id } = await signInAgency(page)
+  const members = connect(keys().service).from('agency_members')
+  await members
+    .update({ role: 'member', capabilities: ['support'] })
+    .eq('agency_id', id)
+    .throwOnError()
+  for (const [path, section] of [
+    ['onboarding', 'Merchants'],
+    ['standing-rules', 'Merchants'],
+    ['wholesale-applications', 'Merchants'],
+    ['domains', 'Branding'],
+  ]) {
+    await page.goto(`/agency/${path}`)
+    await expect(page.getByText(`Your access does not include the ${section} section`)).toBeVisible()
+  }
+  await expectAccessible(page)
+  await page.getByRole('link', { name: 'Support' }).click()
+  await expect(page.getByRole('tab', { name: 'My requests' })).toBeVisible()
+})
+
 for (const [path, heading] of [
   ['/super/merchants', "This is the operators' console"],
   ['/developers/apps', 'Developer access required'],

@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, test } from '../support/fixtures.ts'
 import { createOperator, mailedCode, signInOperator } from '../support/operator.ts'
 
 test('an operator gives password and code, returns to the page asked for, and signs out', async ({

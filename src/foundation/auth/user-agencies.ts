@@ -7,12 +7,15 @@ export type Agency = Row<'agencies'>
 
 export const agencyDisplayName = ({ brand, name }: Agency) => brand?.brand_name?.trim() || name
 
+/** An agency with the person's own membership. */
+export type OwnAgency = Agency & { agency_members: Pick<Row<'agency_members'>, 'role' | 'capabilities'>[] }
+
 /** Oldest first. The inner join leaves out agencies that the caller can read without being a member. */
-export async function listUserAgencies(): Promise<Agency[]> {
+export async function listUserAgencies(): Promise<OwnAgency[]> {
   return unwrap(
     await backendClient
       .from('agencies')
-      .select('*, agency_members!inner(status)')
+      .select('*, agency_members!inner(role, capabilities)')
       .eq('agency_members.status', 'active')
       .order('created_at')
       .limit(DEFAULT_QUERY_CAP),

@@ -186,9 +186,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_invitations_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_invitations_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'agency_clients'; referencedColumns: ["id"] }]
       }
       agency_members: {
-        Row: { agency_id: string; capabilities: string[] | null; created_at: string; id: string; role: string; status: string | null; user_id: string }
-        Insert: { agency_id: string; capabilities?: string[] | null; created_at?: string; id?: string; role: string; status?: string | null; user_id: string }
-        Update: { agency_id?: string; capabilities?: string[] | null; created_at?: string; id?: string; role?: string; status?: string | null; user_id?: string }
+        Row: { agency_id: string; capabilities: string[] | null; created_at: string; id: string; role: 'owner' | 'admin' | 'member'; status: string | null; user_id: string }
+        Insert: { agency_id: string; capabilities?: string[] | null; created_at?: string; id?: string; role: 'owner' | 'admin' | 'member'; status?: string | null; user_id: string }
+        Update: { agency_id?: string; capabilities?: string[] | null; created_at?: string; id?: string; role?: 'owner' | 'admin' | 'member'; status?: string | null; user_id?: string }
         Relationships: [{ foreignKeyName: 'agency_members_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_members_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       agency_onboarding_steps: {
