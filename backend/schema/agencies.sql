@@ -310,6 +310,14 @@ begin
 end $$;
 select app.callable('revoke_agency_invitation');
 
+/** Whose invitation a link is, also before the agency's own address serves its brand. */
+create function agency_invitation_name(p_token text) returns text
+language sql stable security definer set search_path = public as $$
+  select app.agency_name(a) from agency_invitations i join agencies a on a.id = i.agency_id
+  where i.token_hash = encode(sha256(convert_to(p_token, 'UTF8')), 'hex')
+$$;
+select app.callable('agency_invitation_name', true);
+
 -- == clients ==
 
 /**

@@ -1,12 +1,15 @@
 import { Suspense } from 'react'
 import { Link, Navigate, Outlet, useLocation } from 'react-router'
-import { useBranding } from '@/foundation/deployment/use-branding'
+import { useBranding, usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { MarketingLayout } from '@/site/frame/marketing-layout'
-import { isMarketingPath } from '@/site/frame/route-meta'
+import { isMarketingPath, metaOf, pagePath } from '@/site/frame/route-meta'
 
 /** The legal pages on an agency's host: under its logo or name, without the platform's menu. */
 function AgencyLegalFrame() {
+  const [page] = metaOf(pagePath(useLocation().pathname)).title.split(' — ')
+  useDocumentTitle(`${page} · ${usePlatformDisplayName()}`)
   return (
     <div className="mv-v2">
       <header className="border-line border-b px-6 py-4">

@@ -32,13 +32,18 @@ export async function mailOwnCode(
   )
 }
 
+/** What a scope covers, where its name doesn't say it. */
+const SUBJECTS: Record<string, string> = {
+  agency_pricing: "your merchants' apps or the look of their back office",
+}
+
 /** Handles the action `send_<scope>`: the code that app.confirm requires before a sensitive change. */
 export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
   const scope = /^send_([a-z][a-z_]{0,60})$/.exec(asText(call.body.action))?.[1]
   if (!scope) throw new HttpError('unknown_action', 'There is no such action')
   await mailOwnCode(call, `step-up:${scope}`, {
     subject: 'Confirm a change',
-    text: `Someone signed in as you is about to make a change that needs your word: ${scope.replaceAll('_', ' ')}.`,
+    text: `Someone signed in as you is about to make a change that needs your word: ${SUBJECTS[scope] ?? scope.replaceAll('_', ' ')}.`,
   })
   return { ok: true }
 }

@@ -1521,6 +1521,7 @@ export interface Database {
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
       agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
       agency_integration_config_set: { Args: { p_agency_id: string | null; p_provider: string | null; p_config?: Json | null; p_secret_refs?: Json | null; p_enabled?: boolean | null; p_otp_code?: string | null }; Returns: undefined }
+      agency_invitation_name: { Args: { p_token: string | null }; Returns: string }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
       agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
