@@ -543,6 +543,17 @@ comment on function marketplace_operator_fulfillment_queue is '{{
   order_status: string; tracking_number: string | null
 }[]}';
 
+/** How many orders wait in each status that has a next step. */
+create function marketplace_operator_fulfillment_counts() returns table (order_status text, orders integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select o.order_status, count(*)::integer from app.operator_fulfilled_orders o
+  where o.order_status not in ('delivered', 'cancelled') group by 1;
+end $$;
+select app.callable('marketplace_operator_fulfillment_counts');
+
 create function marketplace_operator_fulfill_transition(
   p_order_id uuid, p_action text, p_tracking_number text default null, p_carrier text default null
 ) returns text language plpgsql security definer set search_path = public as $$
@@ -570,7 +581,10 @@ begin
   update online_orders set tracking_number = coalesce(p_tracking_number, tracking_number),
     carrier = coalesce(p_carrier, carrier)
   where id = p_order_id and target = 'shipped';
-  perform app.move_order(p_order_id, target);
+  -- Whoever cancels also holds the payment, so the buyer's money waits under the refunds to send.
+  perform app.move_order(p_order_id, target, case when target = 'cancelled' then (
+    select 'refunded' from online_orders where id = p_order_id and marketplace_order_group_id is not null
+      and app.is_paid(payment_status, paid_at)) end);
   perform app.audit_operator('OPERATOR_FULFILL_' || upper(p_action), 'online_orders', p_order_id::text,
     jsonb_strip_nulls(jsonb_build_object('trackingNumber', p_tracking_number, 'carrier', p_carrier)));
   return target;
@@ -638,6 +652,9 @@ begin
   update marketplace_disputes set status = p_status where id = p_dispute_id;
   if p_status = 'awaiting_seller' and dispute.status <> p_status then
     perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ', dispute.reason, dispute.description));
+  elsif p_status = 'awaiting_buyer' and dispute.status <> p_status then
+    dispute.status := p_status;
+    perform app.tell_disputing_buyer(dispute, o) from online_orders o where o.id = dispute.order_id;
   end if;
   perform app.audit_operator('DISPUTE_SET_STATUS', 'marketplace_disputes', p_dispute_id::text,
     jsonb_build_object('status', p_status));
@@ -699,16 +716,21 @@ begin
   perform app.settle_split(o.id);
 end $$;
 
+/** Asks the buyer for their side, or says what was decided. */
 create function app.tell_disputing_buyer(dispute marketplace_disputes, o online_orders) returns void
 language sql set search_path = public as $$
   select app.queue_mail(jsonb_build_object('to', o.customer_email, 'replyTo', 'support',
-    'subject', format('The dispute over your order %s was decided', o.order_number),
+    'subject', format('The dispute over your order %s %s', o.order_number,
+      case dispute.status when 'awaiting_buyer' then 'needs your reply' else 'was decided' end),
     'text', jsonb_build_array(concat_ws(' ', 'Hello', nullif(trim(o.customer_name), '')) || ',',
-      format('%s sold you order %s. We have decided the dispute over it.', s.store_name, o.order_number),
-      case dispute.resolution
-        when 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
+      format('%s sold you order %s. %s', s.store_name, o.order_number, case dispute.status
+        when 'awaiting_buyer' then 'There is a dispute over it.' else 'We have decided the dispute over it.' end),
+      case
+        when dispute.status = 'awaiting_buyer' then
+          'Please reply to this mail with your side of it, so that we can decide.'
+        when dispute.resolution = 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
           to_char(dispute.resolution_amount, 'FM999,999,999,990.00'))
-        when 'penalty' then 'The seller pays us a penalty. You get no money back.'
+        when dispute.resolution = 'penalty' then 'The seller pays us a penalty. You get no money back.'
         else 'We found for the seller, so you get no money back.' end)))
   from stores s where s.id = o.store_id
 $$;

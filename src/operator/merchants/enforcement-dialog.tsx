@@ -81,6 +81,8 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
       {left && left.length > 0 && (
         <Notice tone="warning" title="This merchant has open business">
           {`${left.join(', and ')}. The merchant is told so, too.`}
+          {open.orders_to_ship > 0 &&
+            ' To ship or cancel these orders yourself, choose “Operator-fulfilled” on the merchant’s page.'}
         </Notice>
       )}
       <TextareaField

@@ -142,7 +142,12 @@ export default function SellerApplicationPage() {
           {filed?.status === 'rejected' && (
             <div className="mt-7">
               <AuthNotice tone="info">
-                {`We could not approve your application for ${filed.business_name}. Reason: ${filed.rejection_reason}. You can apply again.`}
+                {[
+                  `We could not approve your application for ${filed.business_name}. You can apply again.`,
+                  filed.rejection_reason && `Reason: ${filed.rejection_reason}`,
+                ]
+                  .filter(Boolean)
+                  .join(' ')}
               </AuthNotice>
             </div>
           )}
