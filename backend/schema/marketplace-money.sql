@@ -365,7 +365,7 @@ begin
       else format('Payout statement for %s: %s', contact.store_name, total) end,
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',']
       || case when new.status in ('pending', 'settled') then array(
-        select format('%s: %s', line ->> 'label', app.currency_text(new.currency, (line ->> 'amount')::numeric))
+        select format('%s: %s', rtrim(line ->> 'label', '.'), app.currency_text(new.currency, (line ->> 'amount')::numeric))
         from jsonb_array_elements(new.lines) line) else '{}' end
       || case
         when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
@@ -425,10 +425,18 @@ select app.callable('marketplace_refund_mark_sent');
 
 -- == earnings ==
 
-/**
- * The seller's figures for the current month of their own time zone, and what is due to them in all: what no cycle has
- * taken yet, and the payouts that are not transferred.
- */
+/** What the marketplace owes a seller in all: what no cycle has taken yet, and the payouts that are not transferred. */
+create function app.due_to_seller(store uuid) returns table (currency text, amount numeric)
+language sql stable set search_path = public as $$
+  select due.currency, sum(due.amount) from (
+    select q.currency, q.gross - q.commission as amount from app.payout_queue q where q.store_id = store
+    union all
+    select p.currency, p.net_payout from marketplace_payouts p
+    where p.merchant_store_id = store and p.status in ('pending', 'failed')) due
+  group by 1
+$$;
+
+/** The seller's figures for the current month of their own time zone, and what is due to them in all. */
 create function get_marketplace_earnings(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -451,11 +459,7 @@ begin
     select jsonb_build_object('period_start', month, 'currency', books,
       'gmv', coalesce(sum(w.gross), 0), 'commission_paid', coalesce(sum(w.commission), 0),
       'adjustments', deductions, 'net_payout', coalesce(sum(w.gross - w.commission), 0) + deductions,
-      'balance', (select coalesce(sum(amount), 0) from (
-        select gross - commission as amount from app.payout_queue where store_id = p_store_id and currency = books
-        union all
-        select net_payout from marketplace_payouts
-        where merchant_store_id = p_store_id and currency = books and status in ('pending', 'failed')) due),
+      'balance', coalesce((select amount from app.due_to_seller(p_store_id) where currency = books), 0),
       'next_payout_date', (select min(period_end) from marketplace_payouts
         where merchant_store_id = p_store_id and status = 'pending' and net_payout > 0),
       'latest_payout', (select to_jsonb(latest) from (
@@ -651,7 +655,8 @@ begin
   end if;
   update marketplace_disputes set status = p_status where id = p_dispute_id;
   if p_status = 'awaiting_seller' and dispute.status <> p_status then
-    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ', dispute.reason, dispute.description));
+    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ',
+      replace(dispute.reason, '_', ' '), dispute.description));
   elsif p_status = 'awaiting_buyer' and dispute.status <> p_status then
     dispute.status := p_status;
     perform app.tell_disputing_buyer(dispute, o) from online_orders o where o.id = dispute.order_id;

@@ -130,7 +130,7 @@ export function useOrderActions() {
       order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
     const confirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this.` : ''}`,
+      message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this. For that, set the payment to “Refunded”.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
       undo: 'You can reopen it by choosing another status.',

@@ -20,7 +20,7 @@ export const listFulfillmentQueue = async (status: string) =>
 export const fulfillmentQueueQuery = (status: string) =>
   queryOptions({ queryKey: ['operator', 'fulfillment', status], queryFn: () => listFulfillmentQueue(status) })
 
-const countWaitingOrders = async () =>
+export const countWaitingOrders = async () =>
   Object.fromEntries(
     unwrap(await backendClient.rpc('marketplace_operator_fulfillment_counts')).map((row) => [
       row.order_status,

@@ -1,3 +1,4 @@
+import { asSentence } from '@/foundation/text/words'
 import { TextEntryDialog } from '../text-entry-dialog'
 import { PayoutDestination } from './payout-destination'
 import { withCurrency } from './payout-text'
@@ -7,7 +8,9 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
   return (
     <TextEntryDialog
       title="Mark payout paid"
-      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}.`}
+      description={asSentence(
+        `Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}`,
+      )}
       label="Payment reference"
       placeholder="Visible in audit log"
       submitLabel="Mark paid"
