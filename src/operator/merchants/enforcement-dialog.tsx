@@ -83,6 +83,7 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
         <Notice tone="warning" title="This merchant has open business">
           {`${left.join(', and ')}. The merchant is told so, too.`}
           {open.orders_to_ship > 0 &&
+            store.fulfillment_mode !== 'operator' &&
             ' To ship or cancel these orders yourself, choose “Operator-fulfilled” on the merchant’s page.'}
         </Notice>
       )}
