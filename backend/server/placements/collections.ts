@@ -37,7 +37,8 @@ const itemSchema = z.object({
 })
 
 async function saveCollection(call: EdgeCall, collectionId?: string) {
-  const { collection } = parseBody(call, z.object({ collection: collectionSchema }))
+  const asked = z.object({ collection: collectionSchema, id: id.optional() })
+  const { collection, id: newId } = parseBody(call, asked)
   const { database } = call.backend
   const [hasOtherItems] = await database.query(
     `select from marketplace_collections c where id = $1 and placement_kind <> $2
@@ -46,9 +47,12 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   )
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
-  const saved = await saveAsOperator(call, 'marketplace_collections', collection, collectionId).catch(
-    onDuplicate('Another collection already has this slug.'),
-  )
+  const saved = await saveAsOperator(
+    call,
+    'marketplace_collections',
+    { ...collection, id: newId },
+    collectionId,
+  ).catch(onDuplicate('Another collection already has this slug.'))
   return { collection: saved }
 }
 

@@ -60,8 +60,10 @@ const optInSchema = z.object({
 })
 
 async function savePromotion(call: EdgeCall, promotionId?: string) {
-  const { promo } = parseBody(call, z.object({ promo: promoSchema }))
-  return { promo: await saveAsOperator(call, 'marketplace_promotions', promo, promotionId) }
+  const { promo, id: newId } = parseBody(call, z.object({ promo: promoSchema, id: id.optional() }))
+  return {
+    promo: await saveAsOperator(call, 'marketplace_promotions', { ...promo, id: newId }, promotionId),
+  }
 }
 
 export const operatorPromotionActions = forOperators({

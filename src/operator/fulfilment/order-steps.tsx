@@ -42,7 +42,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? What the buyer has paid on the marketplace then waits in Payouts, under “Refunds to send”.`,
+        message: `Cancel order ${order.order_number}? What the marketplace took for it is then listed under Payouts, to be sent back.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',

@@ -266,18 +266,21 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   )
 })
 
-test('the operator finds what sellers have refunded, and the seller reads that it was sent', async () => {
-  const seller = await openSeller(800)
-  const [order = ''] = await buyFrom([seller])
-  await seller.change(order, { payment_status: 'refunded' })
-  const toSend = async () => (await payouts.listRefundsToSend()).filter(({ amount }) => amount === 800)
-  const [refund] = await toSend()
-  expect(refund).toMatchObject({ amount: 800, store_name: 'Duka' })
-  await payouts.markMarketplaceRefundSent(refund?.id ?? '')
-  expect(await toSend()).toEqual([])
-  const seen = await asUser(seller.token, (client) => client.from('refunds').select('sent_at, sent_by'))
-  expect(seen.data).toEqual([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
-})
+test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(
+  'the operator finds the refund of an order changed to %o, and the seller reads that it was sent',
+  async (change) => {
+    const seller = await openSeller(800)
+    const [order = ''] = await buyFrom([seller])
+    await seller.change(order, change)
+    const toSend = async () => (await payouts.listRefundsToSend()).filter(({ amount }) => amount === 800)
+    const [refund] = await toSend()
+    expect(refund).toMatchObject({ amount: 800, store_name: 'Duka' })
+    await payouts.markMarketplaceRefundSent(refund?.id ?? '')
+    expect(await toSend()).toEqual([])
+    const seen = await asUser(seller.token, (client) => client.from('refunds').select('sent_at, sent_by'))
+    expect(seen.data).toEqual([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
+  },
+)
 
 test('a cancelled order leaves the books with the earnings, and its refund is not booked again', async () => {
   const seller = await openSeller(200)
@@ -377,18 +380,6 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     carrier: 'Boda Express',
   })
   expect(await auditOf(shipped)).toEqual(['OPERATOR_FULFILL_SHIP', 'OPERATOR_FULFILL_DELIVER'])
-})
-
-test('the money for an order that the operator cancels waits to be sent back', async () => {
-  const { operatorFulfillTransition: move } = await import('../fulfilment/fulfillment-service')
-  const seller = await openSeller(640)
-  await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, seller.id)
-  const [paid = ''] = await buyFrom([seller])
-  await move(paid, 'cancel')
-  const waiting = await payouts.listRefundsToSend()
-  expect(waiting.filter(({ store_name, amount }) => store_name === 'Duka' && amount === 640)).toHaveLength(1)
-  expect((await payouts.runPayoutCycle()).total_net).toBe(0)
-  expect((await seller.earnings()).data?.balance).toBe(0)
 })
 
 test.each([
