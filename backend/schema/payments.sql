@@ -436,10 +436,16 @@ $$;
 
 -- == the sales history ==
 
-/** What a sale was paid with, as the providers name it, and who picked that by hand. */
+/** What a sale was paid with, as the providers name it, and who picked that by hand; also what is left to cash beside that. */
 create function app.payments_of(sale uuid) returns jsonb language sql stable security definer set search_path = public as $$
-  select jsonb_agg(jsonb_build_object('reference', coalesce(r.receipt, r.reference), 'picked_by', u.name) order by r.amount desc, r.id)
-  from app.received_payments r left join users u on u.id = r.picked_by where r.sale_id = sale
+  select jsonb_agg(jsonb_build_object('reference', reference, 'picked_by', picked_by) order by amount desc nulls last, id)
+  from (
+    select coalesce(r.receipt, r.reference) as reference, u.name as picked_by, r.amount, r.id
+    from app.received_payments r left join users u on u.id = r.picked_by where r.sale_id = sale
+    union all
+    select app.money_text(s.store_id, app.cash_part(s)) || ' in cash', null, null, s.id
+    from sales s where s.id = sale and s.payment_method <> 'cash' and app.cash_part(s) > 0
+  ) parts
 $$;
 
 /** The sales whose payments have this text in a reference. */

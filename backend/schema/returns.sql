@@ -670,8 +670,12 @@ language plpgsql set search_path = public as $$
 begin
   if request.status <> 'approved' then raise exception 'Approve this return first.'; end if;
   perform app.lock_purchase(request);
-  -- What was offered to the customer stays as it is.
-  if request.credit_offer_status is null then perform app.charge_kept_gifts(request); end if;
+  -- What was offered to the customer stays as it is, unless a free unit that it charges for has come back since.
+  if request.credit_offer_status is null or exists (
+    select from return_items where return_id = request.id and quantity_returned = 0 and item_status = 'approved'
+      and source_item_id not in (select line from app.kept_gifts((app.first_purchase(request)).sale_id, request.id))) then
+    perform app.charge_kept_gifts(request);
+  end if;
   select sum(i.return_amount), sum(i.tax_amount), sum(i.added_tax) into amount, tax, added_tax
   from return_items i where i.return_id = request.id and i.item_status = 'approved';
   if amount is null then raise exception 'This return has no approved items.'; end if;

@@ -342,6 +342,22 @@ test('a free unit is charged for once, in whatever order its returns are settled
   expect([await other.refund(first), await other.refund(second)]).toEqual([0, 110])
 })
 
+test.each([true, false])(
+  'a free unit that comes back while store credit is offered is no longer charged for: accepted %s',
+  async (accepts) => {
+    const shop = await setUp()
+    const { id, customer, books } = shop
+    const { sale, paid, free, bringSome, refund } = await sellThreeForTwo(shop)
+    await sql('update sales set customer_id = $2 where id = $1', sale, customer)
+    const returnId = await bringSome({ [paid.id]: 2 })
+    await decide.offerStoreCredit(id, returnId, 55)
+    expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(0)
+    await sql('select app.answer_credit_offer($1, $2)', returnId, accepts)
+    if (!accepts) expect(await refund(returnId)).toBe(110)
+    expect(await books('^RETURN$')).toEqual({ [accepts ? 2300 : 1001]: -110, 4004: 100, 2101: 10 })
+  },
+)
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)
@@ -564,6 +580,10 @@ test.each(['before', 'after'])(
     expect(await books()).toMatchObject({ 1001: 40, 1002: 70 })
 
     const returnId = await approved(sale, 2)
+    const { data: listed } = await backendClient
+      .rpc('find_sales', { p_store_id: id, p_filter: {} })
+      .throwOnError()
+    expect(listed[0]?.payments.map(({ reference }) => reference)).toEqual(['Q70', '$40.00 in cash'])
     expect(await decide.previewReturn(id, returnId)).toMatchObject({
       cash_refund: 40,
       providers: ['mpesa_c2b'],
