@@ -35,6 +35,7 @@ export const COLUMN_NAMES = {
     'available',
     'on hand',
     'en inventario',
+    'quantity to sell on facebook',
   ],
   threshold: [
     'threshold',

@@ -166,7 +166,7 @@ describe('a first import', () => {
       '4 Duplicate SKU within this file',
       '6 Missing/invalid required field(s): price, cost price (invalid number)',
       '7 Barcode 222 already exists in inventory',
-      '8 Category "Sheds" does not exist — create it in your catalog first',
+      '8 Category "Sheds" does not exist — choose one for such products in the mapping step',
     ])
     expect(created.map(({ name, category }) => `${name} in ${category}`)).toEqual([
       'Tee in Bakery',
@@ -238,7 +238,7 @@ describe('a first import', () => {
   })
 
   test('left half done, it goes on where it stopped', async () => {
-    const run = await imported(Array.from({ length: 28 }, () => ({ 'Stock Quantity': 1 })))
+    const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
     const answering = globalThis.fetch
     let written = 0
     globalThis.fetch = async (input, init) => {
@@ -247,10 +247,10 @@ describe('a first import', () => {
       return answering(input, init)
     }
     const first = await service.runImport(run)
-    expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([25, 3, true])
+    expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([50, 3, true])
     globalThis.fetch = answering
-    expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 25, failures: [] })
-    expect(await worth()).toMatchObject({ goods: 112, entries: 28 })
+    expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 50, failures: [] })
+    expect(await worth()).toMatchObject({ goods: 212, entries: 53 })
   })
 
   test('rows whose answer was lost count as imported, and what was sold since stays sold', async () => {

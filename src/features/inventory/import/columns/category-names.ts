@@ -12,6 +12,9 @@ const wordsOf = (text: string) =>
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()} `
 
+/** Shop systems write the way to a category, "Clothing > Hoodies", and several beside each other. */
+export const partsOf = (text: string) => text.split(/[>/|,;]/)
+
 const SYNONYMS = CATEGORY_SYNONYMS.flatMap(([category, synonyms]) =>
   synonyms.map((synonym) => ({ category, words: wordsOf(synonym) })),
 )
@@ -32,11 +35,8 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
 
   const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
   /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
-  const onPath = (text: string) => {
-    const parts = text.split(/[>/|,]/)
-    return parts.length > 1 ? parts.map(named).findLast(Boolean) : null
-  }
-  const meant = (text: string) => {
+  const onPath = (text: string) => partsOf(text).map(named).findLast(Boolean)
+  const meant = (text: string): Category | null => {
     const words = wordsOf(text)
     if (!words.trim()) return null
     const found =
@@ -49,7 +49,7 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     find(text: string): Category | null {
       let category = known.get(text)
       if (category === undefined) {
-        category = named(text) ?? onPath(text) ?? meant(text)
+        category = named(text) ?? onPath(text) ?? partsOf(text).map(meant).findLast(Boolean) ?? meant(text)
         known.set(text, category)
       }
       return category

@@ -1,5 +1,6 @@
-import { headerWords, isOptionHeader } from '@/services/products/column-names'
+import { COLUMN_NAMES, headerWords, isOptionHeader } from '@/services/products/column-names'
 import { parseLooseNumber } from '../rows/loose-number'
+import { columnsOf, textsIn, withColumn } from './file-columns'
 import type { ImportFile } from './target-fields'
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
@@ -11,25 +12,17 @@ function joinOptions(file: ImportFile): ImportFile {
   })
   if (options.length < 2) return file
   const name = options.map((column) => headers[column]).join(' / ')
-  const others = headers.filter((header) => header !== name)
-  return {
-    ...file,
-    headers: [...others, name],
-    rows: rows.map((cells) => [
-      ...headers.flatMap((header, column) => (header === name ? [] : (cells[column] ?? ''))),
-      options.flatMap((column) => cells[column]?.trim() || []).join(' / '),
-    ]),
-  }
+  return withColumn(file, name, (cells) => textsIn(cells, options).join(' / '))
 }
 
-/** The columns with these names, if the file has them all. */
-function columnsOf<Name extends string>(
-  headers: readonly string[],
-  ...names: Name[]
-): Record<Name, number> | undefined {
-  const found = names.map((name) => [name, headers.findIndex((one) => headerWords(one) === ` ${name} `)])
-  if (found.some(([, column]) => column === -1)) return undefined
-  return Object.fromEntries(found)
+/** Catalogues for advertising tell the sizes of a group apart by their colour and size. */
+function nameByAttributes(file: ImportFile): ImportFile {
+  const { headers } = file
+  if (!columnsOf(headers, 'item group id') || columnsOf(headers, 'variant name')) return file
+  const attributes = headers.flatMap((header, column) =>
+    / (colou?r|size) /.test(headerWords(header)) ? column : [],
+  )
+  return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 
 /** Sizes name a parent that has no SKU by its id: "id:12". */
@@ -43,6 +36,37 @@ function nameParents(file: ImportFile): ImportFile {
       const name = `id:${cells[at.id]?.trim()}`
       return cells[at.sku]?.trim() || !parents.has(name) ? cells : cells.with(at.sku, name)
     }),
+  }
+}
+
+/** A product's row lists its sizes, "sku=T-S,size=S|sku=T-M,size=M", whose own rows don't name it. */
+function nameConfigurations(file: ImportFile): ImportFile {
+  const at = columnsOf(file.headers, 'sku', 'price', 'configurable variation')
+  if (!at || columnsOf(file.headers, 'product group')) return file
+  const present = new Set(file.rows.map((cells) => cells[at.sku]?.trim()))
+  const sizes = new Map<string, { product: string; name: string }>()
+  const products = new Set<string>()
+  for (const cells of file.rows) {
+    const product = cells[at.sku]?.trim() ?? ''
+    for (const listed of cells[at['configurable variation']]?.split('|') ?? []) {
+      const [[, sku = ''] = [], ...options] = listed
+        .split(/,(?=[^,=]+=)/)
+        .map((pair) => pair.split('=').map((text) => text.trim()))
+      if (!present.has(sku) || !product) continue
+      sizes.set(sku, { product, name: options.map(([, value]) => value).join(' / ') })
+      products.add(product)
+    }
+  }
+  if (products.size === 0) return file
+  const ofSize = (cells: readonly string[]) => sizes.get(cells[at.sku]?.trim() ?? '')
+  const grouped = withColumn(file, 'Product Group', (cells) => ofSize(cells)?.product ?? '')
+  const named = withColumn(grouped, 'Variant Name', (cells) => ofSize(cells)?.name ?? '')
+  return {
+    ...named,
+    // Only its sizes are sold.
+    rows: named.rows.map((cells) =>
+      products.has(cells[at.sku]?.trim() ?? '') ? cells.with(at.price, '') : cells,
+    ),
   }
 }
 
@@ -78,5 +102,127 @@ function addSurcharges(file: ImportFile): ImportFile {
   }
 }
 
+/** Several columns have one picture each: the first gets them all. */
+function joinPictures(file: ImportFile): ImportFile {
+  const columns = file.headers.flatMap((header, column) =>
+    /^ image \d+ $/.test(headerWords(header)) ? column : [],
+  )
+  const [first = 0] = columns
+  if (columns.length < 2) return file
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      file.headers.map((_, column) =>
+        column === first ? textsIn(cells, columns).join(', ') : (cells[column] ?? ''),
+      ),
+    ),
+  }
+}
+
+/**
+ * A product's pictures stand in its rows one below the other, whatever size a row is about. They go to the product's first
+ * row, and the sizes keep those of their own.
+ */
+function gatherPictures(file: ImportFile): ImportFile {
+  const at = columnsOf(file.headers, 'handle', 'image src', 'image position', 'variant price')
+  if (!at) return file
+  const source = at['image src']
+  const own = columnsOf(file.headers, 'variant image')?.['variant image'] ?? -1
+  const firsts = new Map<string, string[]>()
+  return {
+    ...file,
+    rows: file.rows.map((read) => {
+      const cells = file.headers.map((_, column) => read[column] ?? '')
+      const handle = cells[at.handle] ?? ''
+      const first = firsts.get(handle)
+      if (!first) firsts.set(handle, cells)
+      else if (cells[at['variant price']]?.trim() && (cells[at['image position']] || !cells[source])) {
+        first[source] = [first[source], cells[source]].filter(Boolean).join(', ')
+        cells[source] = cells[own] ?? ''
+        // Not to be moved again when the row comes back in an error report.
+        cells[at['image position']] = ''
+      }
+      return cells
+    }),
+  }
+}
+
+const STOCK_NAMES = new Set(COLUMN_NAMES.stock.map(headerWords))
+const IS_OUT = /^(0|no|false|out[ _]?of[ _]?stock|discontinued|sold out)$/i
+const IS_IN = /^in[ _]?stock$/i
+
+/** Some goods are only said to be there or not. What is out of stock is 0; of the rest the file has no count. */
+function countAvailable(file: ImportFile): ImportFile {
+  const availability = file.headers.findIndex((header) =>
+    /^ (availability|(is )?in stock) $/.test(headerWords(header)),
+  )
+  const columns = file.headers.flatMap((header, column) =>
+    STOCK_NAMES.has(headerWords(header)) && column !== availability ? column : [],
+  )
+  const count = (cells: readonly string[], column: number) => {
+    const text = cells[column]?.trim() ?? ''
+    if (text && !IS_IN.test(text)) return IS_OUT.test(text) ? '0' : text
+    return IS_OUT.test(cells[availability]?.trim() ?? '') ? '0' : ''
+  }
+  if (columns.length === 0) {
+    return availability < 0 ? file : withColumn(file, 'Stock', (cells) => count(cells, -1))
+  }
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      file.headers.map((_, column) =>
+        columns.includes(column) ? count(cells, column) : (cells[column] ?? ''),
+      ),
+    ),
+  }
+}
+
+const combine = (lists: readonly string[][]): string[][] =>
+  lists.reduce<string[][]>((found, list) => found.flatMap((one) => list.map((text) => [...one, text])), [[]])
+
+/**
+ * A row that lists its product's sizes, "S,M,L", becomes a row for each. They share the SKU, unless there is one for each,
+ * and the count, which is that of all of them and says nothing of one.
+ */
+function splitListedSizes(file: ImportFile): ImportFile {
+  const { headers } = file
+  const at = columnsOf(headers, 'title', 'sku', 'quantity', 'variation 1 value')
+  if (!at || columnsOf(headers, 'product group')) return file
+  const values = headers.flatMap((header, column) =>
+    /^ variation \d+ value $/.test(headerWords(header)) ? column : [],
+  )
+  const pictures = headers.flatMap((header, column) =>
+    /^ image \d+ $/.test(headerWords(header)) ? column : [],
+  )
+  const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
+  const rows = file.rows.flatMap((cells) => {
+    const sizes = combine(values.map((column) => listIn(cells[column])).filter((list) => list.length > 0))
+    const whole = headers.map((_, column) => cells[column] ?? '')
+    if (sizes.length < 2) return [[...whole, '', sizes[0]?.join(' / ') ?? '']]
+    const skus = listIn(cells[at.sku])
+    const [sku = ''] = skus
+    return sizes.map((size, index) => {
+      const own = skus.length === sizes.length ? skus[index] : sku && [sku, ...size].join('-')
+      const row = whole.with(at.sku, own ?? '').with(at.quantity, '')
+      if (index > 0) for (const column of pictures) row[column] = ''
+      return [...row, sku || whole[at.title] || '', size.join(' / ')]
+    })
+  })
+  return { ...file, headers: [...headers, 'Product Group', 'Variant Name'], rows }
+}
+
+const STEPS = [
+  nameParents,
+  nameConfigurations,
+  addSurcharges,
+  joinPictures,
+  gatherPictures,
+  countAvailable,
+  splitListedSizes,
+  nameByAttributes,
+  joinOptions,
+]
+
 /** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */
-export const completeExport = (file: ImportFile): ImportFile => joinOptions(addSurcharges(nameParents(file)))
+export const completeExport = (file: ImportFile): ImportFile =>
+  STEPS.reduce((completed, step) => step(completed), file)

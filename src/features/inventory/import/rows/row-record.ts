@@ -1,7 +1,7 @@
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
-import type { CategoryFinder } from '../columns/category-names'
+import { type CategoryFinder, partsOf } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
 import {
@@ -31,6 +31,8 @@ export interface ImportRowRecord {
   image?: string
   /** The cell's further addresses. */
   pictures?: string[]
+  /** The product's main picture, where its sizes have their own. */
+  product_image?: string
   barcode: string | null
   barcode_type: BarcodeType
   tracking_mode: TrackingMode
@@ -173,6 +175,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     const given = new Set<ImportTarget>()
     const unreadable: string[] = []
     let guessedFrom: string | undefined
+    let unfiled = ''
 
     for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
@@ -203,6 +206,11 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         const category = isFixed ? categories.named(text) : categories.find(text)
         record.category_id = category?.id ?? text
         if (category && !categories.named(text)) guessedFrom = text
+        if (!category && file.category) {
+          record.category_id = file.category
+          given.delete(target)
+          unfiled = text
+        }
       } else if (target === 'image') {
         const [first = '', ...others] = pictureAddressesIn(text)
         record.image = first
@@ -221,6 +229,11 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         record[target] = text
       }
     }
+
+    record.category_id ??= file.category
+    // What the file calls its category is kept there.
+    if (unfiled) record.subcategory_id ||= partsOf(unfiled).at(-1)?.trim()
+    if (!given.has('stock')) record.stock = file.stock ?? record.stock
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode) {
