@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { startHousekeeping } from '../../backend/server/database/housekeeping.ts'
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
 import { figure, PAGE_LIMIT_MS, REQUEST_LIMIT_MS } from '../figures.ts'
@@ -27,6 +28,7 @@ const EXPORT = [
 /** A shop's export of 20,000 rows is read, compared and imported, while a till sells. */
 export async function benchInventoryImport(): Promise<string[]> {
   const { backend, ...shop } = await openLargeStore()
+  const endHousekeeping = startHousekeeping(backend.database)
   try {
     await openTestApp(backend)
     actAs(backend, shop.token)
@@ -93,6 +95,7 @@ export async function benchInventoryImport(): Promise<string[]> {
       `The slowest sale meanwhile: ${figure(slowest, REQUEST_LIMIT_MS)}`,
     ]
   } finally {
+    await endHousekeeping()
     await backend.close()
   }
 }

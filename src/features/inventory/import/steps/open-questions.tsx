@@ -59,7 +59,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           required={isWithout('category_id')}
           hint={
             named.length > 0
-              ? `Your store has no ${named.slice(0, NAMES_SHOWN).join(', ')}${more}. What the file calls them becomes their subcategory.`
+              ? `Your store lacks some of the file's: ${named.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
               : 'The file names none for some products, or for all.'
           }
         >
