@@ -37,7 +37,7 @@ export async function benchInventoryImport(): Promise<string[]> {
     await backendClient.auth.setSession({ access_token: shop.token, refresh_token: 'unused' })
     const { parseCsvText } = await import('@/foundation/files/parse-csv')
     const { createSaveTracker } = await import('@/services/products/product-saves')
-    const { completeExport } = await import('@/features/inventory/import/columns/shop-exports')
+    const { completeExport } = await import('@/services/products/files/shop-exports')
     const { buildInitialMappings } = await import('@/features/inventory/import/columns/column-mapping')
     const { readImport, readStoreCatalogue } = await import('@/features/inventory/import/read-import')
     const { runImport } = await import('@/features/inventory/import/import-service')

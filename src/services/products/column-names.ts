@@ -17,6 +17,7 @@ export const COLUMN_NAMES = {
     'cost price',
     'cost per item',
     'cost of goods sold',
+    'cost of goods',
     'cogs',
     'cost',
     'purchase price',

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
@@ -13,7 +14,6 @@ import {
   isBlocking,
   validateMapping,
 } from './columns/column-mapping'
-import { completeExport } from './columns/shop-exports'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
 import type { ImportFailure } from './import-errors'
 import { bySku, type ConflictAction, conflictsOf, defaultAction, type PlannedRow } from './import-plan'

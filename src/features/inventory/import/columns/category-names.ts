@@ -1,3 +1,4 @@
+import { categoriesIn } from '@/services/taxonomy/category-path'
 import { CATEGORY_SYNONYMS } from './category-synonyms'
 
 export interface NamedCategory {
@@ -11,9 +12,6 @@ const wordsOf = (text: string) =>
     .replace(/['’]/g, '')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()} `
-
-/** Shop systems write the way to a category, "Clothing > Hoodies", and several beside each other. */
-export const partsOf = (text: string) => text.split(/[>/|,;]/)
 
 const SYNONYMS = CATEGORY_SYNONYMS.flatMap(([category, synonyms]) =>
   synonyms.map((synonym) => ({ category, words: wordsOf(synonym) })),
@@ -35,7 +33,7 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
 
   const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
   /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
-  const onPath = (text: string) => partsOf(text).map(named).findLast(Boolean)
+  const onPath = (text: string) => categoriesIn(text).map(named).findLast(Boolean)
   const meant = (text: string): Category | null => {
     const words = wordsOf(text)
     if (!words.trim()) return null
@@ -49,7 +47,8 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     find(text: string): Category | null {
       let category = known.get(text)
       if (category === undefined) {
-        category = named(text) ?? onPath(text) ?? partsOf(text).map(meant).findLast(Boolean) ?? meant(text)
+        category =
+          named(text) ?? onPath(text) ?? categoriesIn(text).map(meant).findLast(Boolean) ?? meant(text)
         known.set(text, category)
       }
       return category

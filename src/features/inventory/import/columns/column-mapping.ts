@@ -2,7 +2,7 @@ import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
-import { parseLooseNumber } from '../rows/loose-number'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import {
   IMPORT_TARGET_FIELDS,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { parseCsvText } from '@/foundation/files/parse-csv'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { planImport } from '../import-plan.ts'
 import { missingValues } from '../missing-values.ts'
 import { rowReader } from '../rows/row-record.ts'
 import { categoryFinder } from './category-names.ts'
 import { buildInitialMappings, isBlocking, mappingWarnings, validateMapping } from './column-mapping.ts'
-import { completeExport } from './shop-exports.ts'
 import type { ImportFile } from './target-fields.ts'
 
 const CATEGORIES = ['Clothing', 'Bags'].map((name) => ({ id: name, name }))

@@ -1,4 +1,4 @@
-import type { DecimalMark } from '../rows/loose-number'
+import type { DecimalMark } from '@/services/products/files/loose-number'
 
 export type ImportDataType = 'string' | 'number' | 'boolean'
 

@@ -1,7 +1,9 @@
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
-import { type CategoryFinder, partsOf } from '../columns/category-names'
+import { lastCategoryIn } from '@/services/taxonomy/category-path'
+import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
 import {
@@ -11,7 +13,6 @@ import {
   isCustomTarget,
   isNumberField,
 } from '../columns/target-fields'
-import { parseLooseNumber } from './loose-number'
 
 /** One row of a file as values. A field whose column is not mapped is absent. */
 export interface ImportRowRecord {
@@ -232,7 +233,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
 
     record.category_id ??= file.category
     // What the file calls its category is kept there.
-    if (unfiled) record.subcategory_id ||= partsOf(unfiled).at(-1)?.trim()
+    if (unfiled) record.subcategory_id ||= lastCategoryIn(unfiled)
     if (!given.has('stock')) record.stock = file.stock ?? record.stock
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
 import type { NamedCategory } from '../columns/category-names'
 import { numbersOf } from '../columns/number-columns'
 import { missingValues } from '../missing-values'
-import { parseLooseNumber } from '../rows/loose-number'
 import type { InventoryImport } from '../use-inventory-import'
 
 const NO_FILE = { headers: [], rows: [] }

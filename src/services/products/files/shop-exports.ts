@@ -1,10 +1,9 @@
-import { COLUMN_NAMES, headerWords, isOptionHeader } from '@/services/products/column-names'
-import { parseLooseNumber } from '../rows/loose-number'
-import { columnsOf, textsIn, withColumn } from './file-columns'
-import type { ImportFile } from './target-fields'
+import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
+import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
+import { parseLooseNumber } from './loose-number.ts'
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
-function joinOptions(file: ImportFile): ImportFile {
+function joinOptions(file: Table): Table {
   const { headers, rows } = file
   const options = headers.flatMap((header, column) => {
     const isUsed = isOptionHeader(header) && rows.some((cells) => cells[column]?.trim())
@@ -16,7 +15,7 @@ function joinOptions(file: ImportFile): ImportFile {
 }
 
 /** Catalogues for advertising tell the sizes of a group apart by their colour and size. */
-function nameByAttributes(file: ImportFile): ImportFile {
+function nameByAttributes(file: Table): Table {
   const { headers } = file
   if (!columnsOf(headers, 'item group id') || columnsOf(headers, 'variant name')) return file
   const attributes = headers.flatMap((header, column) =>
@@ -26,7 +25,7 @@ function nameByAttributes(file: ImportFile): ImportFile {
 }
 
 /** Sizes name a parent that has no SKU by its id: "id:12". */
-function nameParents(file: ImportFile): ImportFile {
+function nameParents(file: Table): Table {
   const at = columnsOf(file.headers, 'id', 'sku', 'parent')
   if (!at) return file
   const parents = new Set(file.rows.map((cells) => cells[at.parent]?.trim()))
@@ -40,33 +39,34 @@ function nameParents(file: ImportFile): ImportFile {
 }
 
 /** A product's row lists its sizes, "sku=T-S,size=S|sku=T-M,size=M", whose own rows don't name it. */
-function nameConfigurations(file: ImportFile): ImportFile {
-  const at = columnsOf(file.headers, 'sku', 'price', 'configurable variation')
-  if (!at || columnsOf(file.headers, 'product group')) return file
-  const present = new Set(file.rows.map((cells) => cells[at.sku]?.trim()))
-  const sizes = new Map<string, { product: string; name: string }>()
+function nameConfigurations(file: Table): Table {
+  const { headers, rows } = file
+  const at = columnsOf(headers, 'sku', 'name', 'price', 'configurable variation')
+  if (!at || columnsOf(headers, 'product group')) return file
+  const skuOf = (cells: readonly string[]) => cells[at.sku]?.trim() ?? ''
+  const present = new Set(rows.map(skuOf))
+  const sizes = new Map<string, { product: readonly string[]; name: string }>()
   const products = new Set<string>()
-  for (const cells of file.rows) {
-    const product = cells[at.sku]?.trim() ?? ''
-    for (const listed of cells[at['configurable variation']]?.split('|') ?? []) {
+  for (const product of rows) {
+    for (const listed of product[at['configurable variation']]?.split('|') ?? []) {
       const [[, sku = ''] = [], ...options] = listed
         .split(/,(?=[^,=]+=)/)
         .map((pair) => pair.split('=').map((text) => text.trim()))
-      if (!present.has(sku) || !product) continue
+      if (!present.has(sku) || !skuOf(product)) continue
       sizes.set(sku, { product, name: options.map(([, value]) => value).join(' / ') })
-      products.add(product)
+      products.add(skuOf(product))
     }
   }
   if (products.size === 0) return file
-  const ofSize = (cells: readonly string[]) => sizes.get(cells[at.sku]?.trim() ?? '')
-  const grouped = withColumn(file, 'Product Group', (cells) => ofSize(cells)?.product ?? '')
-  const named = withColumn(grouped, 'Variant Name', (cells) => ofSize(cells)?.name ?? '')
   return {
-    ...named,
-    // Only its sizes are sold.
-    rows: named.rows.map((cells) =>
-      products.has(cells[at.sku]?.trim() ?? '') ? cells.with(at.price, '') : cells,
-    ),
+    headers: [...headers, 'Product Group', 'Variant Name'],
+    rows: rows.map((read) => {
+      const cells = headers.map((_, column) => read[column] ?? '')
+      const size = sizes.get(skuOf(cells))
+      if (size) return [...cells.with(at.name, size.product[at.name] ?? ''), skuOf(size.product), size.name]
+      // Only its sizes are sold.
+      return [...(products.has(skuOf(cells)) ? cells.with(at.price, '') : cells), '', '']
+    }),
   }
 }
 
@@ -74,7 +74,7 @@ function nameConfigurations(file: ImportFile): ImportFile {
  * In some exports a product's own row has the price, and those of its sizes what they cost more. The sizes get their whole
  * price, and the product's row becomes the parent that they name.
  */
-function addSurcharges(file: ImportFile): ImportFile {
+function addSurcharges(file: Table): Table {
   const at = columnsOf(file.headers, 'handle id', 'field type', 'sku', 'price', 'surcharge')
   if (!at) return file
   const cost = columnsOf(file.headers, 'cost')?.cost
@@ -102,28 +102,20 @@ function addSurcharges(file: ImportFile): ImportFile {
   }
 }
 
-/** Several columns have one picture each: the first gets them all. */
-function joinPictures(file: ImportFile): ImportFile {
+/** Several columns have one picture each. */
+function joinPictures(file: Table): Table {
   const columns = file.headers.flatMap((header, column) =>
     /^ image \d+ $/.test(headerWords(header)) ? column : [],
   )
-  const [first = 0] = columns
-  if (columns.length < 2) return file
-  return {
-    ...file,
-    rows: file.rows.map((cells) =>
-      file.headers.map((_, column) =>
-        column === first ? textsIn(cells, columns).join(', ') : (cells[column] ?? ''),
-      ),
-    ),
-  }
+  if (columns.length < 2 || columnsOf(file.headers, 'image')) return file
+  return withColumn(file, 'Images', (cells) => textsIn(cells, columns).join(', '))
 }
 
 /**
  * A product's pictures stand in its rows one below the other, whatever size a row is about. They go to the product's first
  * row, and the sizes keep those of their own.
  */
-function gatherPictures(file: ImportFile): ImportFile {
+function gatherPictures(file: Table): Table {
   const at = columnsOf(file.headers, 'handle', 'image src', 'image position', 'variant price')
   if (!at) return file
   const source = at['image src']
@@ -152,7 +144,7 @@ const IS_OUT = /^(0|no|false|out[ _]?of[ _]?stock|discontinued|sold out)$/i
 const IS_IN = /^in[ _]?stock$/i
 
 /** Some goods are only said to be there or not. What is out of stock is 0; of the rest the file has no count. */
-function countAvailable(file: ImportFile): ImportFile {
+function countAvailable(file: Table): Table {
   const availability = file.headers.findIndex((header) =>
     /^ (availability|(is )?in stock) $/.test(headerWords(header)),
   )
@@ -184,16 +176,14 @@ const combine = (lists: readonly string[][]): string[][] =>
  * A row that lists its product's sizes, "S,M,L", becomes a row for each. They share the SKU, unless there is one for each,
  * and the count, which is that of all of them and says nothing of one.
  */
-function splitListedSizes(file: ImportFile): ImportFile {
+function splitListedSizes(file: Table): Table {
   const { headers } = file
   const at = columnsOf(headers, 'title', 'sku', 'quantity', 'variation 1 value')
   if (!at || columnsOf(headers, 'product group')) return file
   const values = headers.flatMap((header, column) =>
     /^ variation \d+ value $/.test(headerWords(header)) ? column : [],
   )
-  const pictures = headers.flatMap((header, column) =>
-    /^ image \d+ $/.test(headerWords(header)) ? column : [],
-  )
+  const pictures = columnsOf(headers, 'image')?.image
   const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
   const rows = file.rows.flatMap((cells) => {
     const sizes = combine(values.map((column) => listIn(cells[column])).filter((list) => list.length > 0))
@@ -204,25 +194,22 @@ function splitListedSizes(file: ImportFile): ImportFile {
     return sizes.map((size, index) => {
       const own = skus.length === sizes.length ? skus[index] : sku && [sku, ...size].join('-')
       const row = whole.with(at.sku, own ?? '').with(at.quantity, '')
-      if (index > 0) for (const column of pictures) row[column] = ''
+      if (index > 0 && pictures !== undefined) row[pictures] = ''
       return [...row, sku || whole[at.title] || '', size.join(' / ')]
     })
   })
   return { ...file, headers: [...headers, 'Product Group', 'Variant Name'], rows }
 }
 
-const STEPS = [
-  nameParents,
-  nameConfigurations,
-  addSurcharges,
-  joinPictures,
-  gatherPictures,
-  countAvailable,
-  splitListedSizes,
-  nameByAttributes,
-  joinOptions,
-]
+const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table)[]): File => ({
+  ...file,
+  ...steps.reduce<Table>((completed, step) => step(completed), file),
+})
 
 /** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */
-export const completeExport = (file: ImportFile): ImportFile =>
-  STEPS.reduce((completed, step) => step(completed), file)
+export const completeRows = <File extends Table>(file: File): File =>
+  apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes)
+
+/** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
+export const completeExport = <File extends Table>(file: File): File =>
+  apply(completeRows(file), gatherPictures, countAvailable, nameByAttributes, joinOptions)

@@ -1,5 +1,10 @@
-import { headerWords } from '@/services/products/column-names'
-import type { ImportFile } from './target-fields'
+import { headerWords } from '../column-names.ts'
+
+/** A file's cells under its headers. */
+export interface Table {
+  headers: string[]
+  rows: string[][]
+}
 
 /** The columns with these names, if the file has them all. */
 export function columnsOf<Name extends string>(
@@ -13,12 +18,11 @@ export function columnsOf<Name extends string>(
 
 /** Adds a column at the end, in place of one with the same name. */
 export function withColumn(
-  { headers, rows, ...file }: ImportFile,
+  { headers, rows }: Table,
   name: string,
   textOf: (cells: readonly string[]) => string,
-): ImportFile {
+): Table {
   return {
-    ...file,
     headers: [...headers.filter((header) => header !== name), name],
     rows: rows.map((cells) => [
       ...headers.flatMap((header, column) => (header === name ? [] : (cells[column] ?? ''))),
