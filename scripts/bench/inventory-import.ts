@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { startHousekeeping } from '../../backend/server/database/housekeeping.ts'
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
-import { figure, PAGE_LIMIT_MS, REQUEST_LIMIT_MS } from '../figures.ts'
+import { figure, REQUEST_LIMIT_MS } from '../figures.ts'
 import { openLargeStore } from '../open-large-store.ts'
 
 const ROWS = 20_000
@@ -79,7 +79,7 @@ export async function benchInventoryImport(): Promise<string[]> {
       saves: createSaveTracker(),
       onProgress: () => reports++,
     }).finally(() => {
-      took = performance.now() - previewed
+      took = performance.now() - opened
     })
     let slowest = 0
     while (!took) {
@@ -90,8 +90,7 @@ export async function benchInventoryImport(): Promise<string[]> {
     }
     const { imported, failures } = await running
     return [
-      `Reading the file and comparing it: ${figure(previewed - opened, PAGE_LIMIT_MS)}`,
-      `The import: ${figure(took, IMPORT_LIMIT_MS)}, ${imported} rows imported, ${failures.length} failed, its progress shown ${reports} times`,
+      `From the file to its last row: ${figure(took, IMPORT_LIMIT_MS)}, ${(previewed - opened).toFixed(0)} ms of it until the preview, ${imported} rows imported, ${failures.length} failed, its progress shown ${reports} times`,
       `The slowest sale meanwhile: ${figure(slowest, REQUEST_LIMIT_MS)}`,
     ]
   } finally {
