@@ -245,6 +245,23 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
+test('a rule raises no budget before there is a cap, which counts in the currency of the account', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  Object.assign(account, { currency: 'KES', budget: 1000, spent: 100 })
+  await call('save_rule', { rule: { name: 'Raise', template_key: 'raise_budget_on_roas', enabled: true } })
+  await later('31 days')
+  await later('25 hours')
+  expect(account.budget).toBe(1000)
+  // 100 shillings are a dollar.
+  await call('save_autonomous', { config: { max_monthly_spend_usd: 400 } })
+  await later('1 hour')
+  expect(account.budget).toBe(1100)
+  account.spent = 39_000
+  await later('25 hours')
+  expect(account.budget).toBe(1100)
+})
+
 test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {
   const { shop, account, call, sell } = await openStore('google')
   account.ad = 'PAUSED'
