@@ -250,7 +250,7 @@ test('a rule raises no budget before there is a cap, which counts in the currenc
   await restock()
   Object.assign(account, { currency: 'KES', budget: 1000, spent: 100 })
   await call('save_rule', { rule: { name: 'Raise', template_key: 'raise_budget_on_roas', enabled: true } })
-  await later('31 days')
+  await later('1 hour')
   await later('25 hours')
   expect(account.budget).toBe(1000)
   // 100 shillings are a dollar.
@@ -461,7 +461,9 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
 test('a custom automation changes a budget and a bid within the limits, and the digest is mailed', async () => {
   const { shop, account, call, restock } = await openStore('google')
   await restock()
-  await call('save_autonomous', { config: { constraints: { maxSingleWriteUsd: 6 } } })
+  await call('save_autonomous', {
+    config: { max_monthly_spend_usd: 5000, constraints: { maxSingleWriteUsd: 6 } },
+  })
   const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 },
     ...[10, 10].map((percent) => ({ type: 'change_bid', id: data.groups[0].id, percent }))] })`
   const extension = {
