@@ -443,8 +443,8 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
     await later('1 hour')
   }
   await backend.database.query(
-    `insert into online_orders (store_id, order_number, total_amount, payment_status, customer_email, customer_phone)
-     values ($1, 'ABROAD', 5, 'paid', 'ann@example.com', '0712 345 678')`,
+    `insert into online_orders (store_id, created_at, order_number, total_amount, payment_status, customer_email, customer_phone)
+     values ($1, app.now(), 'ABROAD', 5, 'paid', 'ann@example.com', '0712 345 678')`,
     [shop.id],
   )
   await later('1 hour')

@@ -6,6 +6,7 @@ import { requireMember } from '../public/member.ts'
 import { advertisingTool } from './advertising-tool.ts'
 import { bannerTool } from './banner-tool.ts'
 import { DRAFT_TOOLS } from './draft-tools.ts'
+import { EXTENSION_TOOLS } from './extension-tools.ts'
 import { requireModelKey } from './language-model.ts'
 import { READ_TOOLS } from './read-tools.ts'
 import { systemPrompt } from './system-prompt.ts'
@@ -13,7 +14,14 @@ import { type Inquiry, queryAsCaller } from './tool.ts'
 import { runToolLoop } from './tool-loop.ts'
 import { WORKFLOW_TOOLS } from './workflow-tools.ts'
 
-const TOOLS = [...READ_TOOLS, ...DRAFT_TOOLS, ...WORKFLOW_TOOLS, advertisingTool, bannerTool]
+const TOOLS = [
+  ...READ_TOOLS,
+  ...DRAFT_TOOLS,
+  ...WORKFLOW_TOOLS,
+  ...EXTENSION_TOOLS,
+  advertisingTool,
+  bannerTool,
+]
 const PERMISSIONS = [...new Set(TOOLS.flatMap((tool) => tool.permissions))]
 
 const MAX_BODY_BYTES = 1_000_000
