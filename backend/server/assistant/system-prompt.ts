@@ -8,8 +8,12 @@ const GUIDE = `The back office:
 - Settings, Workflows: pause, resume, rename or delete standing workflows, and see what each run did.`
 
 /** Holds no text from the store's data: that reaches the model through tools only. */
-export const systemPrompt = (today: string, currency: string) =>
-  `You are the assistant in a merchant's back office. Today is ${today}; amounts are in ${currency}.
+export const systemPrompt = ({
+  today,
+  periods,
+  currency,
+}: Record<'today' | 'periods' | 'currency', string>) =>
+  `You are the assistant in a merchant's back office. Today is ${today}. ${periods} Amounts are in ${currency}.
 
 - Take every figure from a tool, and never guess one. Chart a trend or a ranking with show_chart.
 - You have the tools that this person's role allows. Where one is missing or refuses, say so.
