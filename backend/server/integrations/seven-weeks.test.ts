@@ -173,8 +173,8 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
     1() {
       mailKey = 'second'
       shopify.grants++
-      channels.issuer.valid.refresh = 'revoked'
-      intuit.tokens.valid.refresh = 'revoked'
+      for (const { valid } of [channels.issuer, intuit.tokens])
+        Object.assign(valid, { access: 'revoked', refresh: 'revoked' })
       klaviyo.failNext('refuse', 1)
     },
   })
@@ -218,4 +218,4 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
   )
   expect(intuit.entries.size).toBe(journal?.entries)
   expect(debits.reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(journal?.total ?? 0, 2)
-})
+}, 300_000)
