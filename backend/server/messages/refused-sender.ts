@@ -10,8 +10,8 @@ const SENDERS = {
 
 /** A text that can't go out until the store connects its SMS account again. */
 export class TextWaits extends ProviderError {
-  constructor() {
-    super('provider_busy', 'Twilio refuses this account, so the message waits until it is connected again.')
+  constructor(reason = 'Twilio refuses this account.') {
+    super('provider_busy', `${reason} The message waits until Twilio is connected again.`)
   }
 }
 

@@ -37,6 +37,6 @@ export async function sendSms(backend: Backend, storeId: string, to: string, tex
   }).catch(async (error: unknown) => {
     if (!isRefusedAccount(error)) throw error
     await switchOffSender(backend, storeId, 'twilio', token)
-    throw new TextWaits()
+    throw new TextWaits(error.message)
   })
 }
