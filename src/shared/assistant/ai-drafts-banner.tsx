@@ -29,7 +29,7 @@ function Description({ proposal }: { proposal: AiActionProposal }) {
           Draft · AI
         </Badge>
         {detail && <strong className="min-w-0 font-semibold">{detail.title}</strong>}
-        <span className="text-ink-faint text-xs">{`· ${formatTimeAgo(created_at)}`}</span>
+        <span className="text-ink-soft text-xs">{`· ${formatTimeAgo(created_at)}`}</span>
       </p>
       {(detail?.recipient || detail?.meta) && (
         <p className="mt-1 text-ink-soft">
