@@ -495,13 +495,19 @@ declare
   request returns;
   item return_items;
   asked record;
-  earlier uuid;
 begin
   perform app.require(p_store_id, 'view_returns');
   -- One at a time in a store, for the number and the idempotency key.
   perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
-  select id into earlier from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
-  if found then return earlier; end if;
+  select * into request from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
+  if found then
+    if (select jsonb_agg(i order by i) from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric)) is distinct from
+      (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
+        where return_id = request.id and quantity_returned > 0) i) then
+      raise exception 'This return was already recorded with other items, as %.', request.return_number;
+    end if;
+    return request.id;
+  end if;
 
   perform app.require_returns_enabled(p_store_id);
   if num_nonnulls(p_sale_id, p_online_order_id) <> 1

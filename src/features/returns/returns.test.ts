@@ -587,6 +587,7 @@ test('rejected, undecided and deleted items are returnable again, and only appro
   const key = crypto.randomUUID()
   const returnId = await bringBack(sale, 1, { key })
   expect(await bringBack(sale, 1, { key })).toBe(returnId)
+  await expect(bringBack(sale, 2, { key })).rejects.toThrow('recorded with other items, as RET-00001')
   const [cup = '', , tray = ''] =
     (await returns.getReturn(id, returnId))?.return_items.map((item) => item.id) ?? []
 
