@@ -98,16 +98,21 @@ test('on a phone price, variants and button fit one screen, and stay where they 
   await page.goto(onHost('shop', '/search?q=kirinyaga'))
   const card = page.getByRole('article').first()
   await expect(card).toBeVisible()
-  const held: Route[] = []
-  await page.route('**/rpc/storefront_listings', (route) => void held.push(route))
+  let answer = () => {}
+  const answered = new Promise<void>((done) => {
+    answer = done
+  })
+  await page.route('**/rpc/storefront_listings', async (route) => {
+    await answered
+    await route.continue()
+  })
   await card.getByRole('link').first().click()
   const button = page.getByRole('button', { name: 'Add to Bag' })
   const variants = page.getByRole('navigation', { name: 'Variants' }).getByRole('link')
   await expect(variants).toHaveCount(1)
   const before = await button.boundingBox()
   expect((before?.y ?? 0) + (before?.height ?? 0)).toBeLessThanOrEqual(664)
-  await page.unroute('**/rpc/storefront_listings')
-  for (const route of held) await route.continue()
+  answer()
   await expect(variants).not.toHaveCount(1)
   expect(await button.boundingBox()).toEqual(before)
 })
