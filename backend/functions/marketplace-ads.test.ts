@@ -258,6 +258,37 @@ describe('an auction', () => {
     expect(backend.mails.at(-1)?.subject).toBe('The winning bid of Seller could not be charged')
   })
 
+  it('isn’t held up by a winner who owes too little for a card', async () => {
+    const slot = await openSlot({ contention_strategy: 'auction', capacity: 2 })
+    const [cheap, later] = [await openMerchant(), await openMerchant()]
+    stripe.keepCard((await cheap.book(slot, { bid_amount: 0.05 })).client_secret)
+    stripe.keepCard((await later.book(slot, { bid_amount: 20, starts_at: day(2) })).client_secret)
+    await pass('1 minute')
+    for (const wait of ['1 day', '1 day', '1 minute']) await pass(wait)
+    expect(await cheap.bookings()).toMatchObject([{ status: 'rejected', amount_paid: 0 }])
+    expect(await later.bookings()).toMatchObject([{ status: 'active', amount_paid: 60 }])
+  })
+
+  it('refunds a winner whose slot was closed before the answer to its charge arrived', async () => {
+    const id = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
+    const merchant = await openMerchant()
+    const card = stripe.keepCard((await merchant.book(id, { bid_amount: 15 })).client_secret)
+    await pass('1 minute')
+    stripe.loseAnswers(true)
+    await pass('1 day', true)
+    stripe.loseAnswers(false)
+    expect([stripe.chargedTo(card), await merchant.bookings()]).toMatchObject([
+      [10500],
+      [{ status: 'active', amount_paid: null }],
+    ])
+    await backend.database.query('update ad_slots set is_active = false where id = $1', [id])
+    await backend.database.query('select app.end_ads_in_closed_slots()')
+    await pass('1 minute')
+    const [{ payment_intent_id, ...booking }] = await merchant.bookings()
+    expect(booking).toMatchObject({ status: 'ended', amount_paid: 0, refund_amount: 105 })
+    expect(refundsOf(payment_intent_id)).toEqual([10500])
+  })
+
   it('refunds a bid that was paid when it was placed, as bids once were', async () => {
     const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
     const [paid, high] = [await openMerchant(), await openMerchant()]

@@ -58,15 +58,23 @@ const rowOf = async ({ escrow_id }: { escrow_id: string }) => {
   return row
 }
 const paymentOf = async (escrow: { escrow_id: string }) => {
-  const payment = processor.payments.get((await rowOf(escrow)).payment_intent_id)
+  const payment =
+    processor.payments.get((await rowOf(escrow)).payment_intent_id) ??
+    [...processor.payments.values()].find(({ group }) => group === `escrow-${escrow.escrow_id}`)
   if (!payment) throw new Error('The order has no payment')
   return payment
 }
 
-async function heldEscrow() {
+/** The buyer has paid, and closed the browser before it led back. */
+async function paidUnseen() {
   backend.settings.platformStripeKey = 'sk_test_platform'
   const escrow = await act('accept_quote', { ...(await quotedRequest()).quote })
   processor.pay(idOfPage((await act('pay', escrow)).checkout_url))
+  return escrow
+}
+
+async function heldEscrow() {
+  const escrow = await paidUnseen()
   expect(await act('pay', escrow)).toEqual({ status: 'held' })
   return escrow
 }
@@ -114,6 +122,12 @@ test('a request ends in one order, which is paid on the processor’s page', asy
   const asked = processor.requests.findLast(({ path }) => path === '/v1/checkout/sessions')
   expect(asked?.form.success_url).toBe(`${origin}/procurement?sourcing=orders&paid=${escrow.escrow_id}`)
 
+  const suspend = (tier: string) =>
+    backend.database.query('update sourcing_suppliers set verification_tier = $1', [tier])
+  await suspend('suspended')
+  expect(await act('pay', escrow)).toBe('no_payout_account')
+  await suspend('verified_documents')
+
   // The buyer pays, and closes the browser before it leads back.
   processor.pay(idOfPage(unpaid.checkout_url))
   await mailed()
@@ -125,23 +139,44 @@ test('a request ends in one order, which is paid on the processor’s page', asy
   ])
 })
 
-test.each([
-  ['approve', 'released', { supplier: 4500, buyer: 0, platform: 0 }, 'Payment released: Beans'],
-  ['cancel', 'cancelled', { supplier: 0, buyer: 4500, platform: 0 }, 'Cancelled: Beans'],
-])(
-  'the buyer alone may %s a held order, also one paid by a card hold',
-  async (action, status, shares, lastMail) => {
-    const escrow = await heldEscrow()
-    expect(await act(action, escrow, await openShop(backend, 'Other'))).toBe('not_found')
-    const older = await cardHold()
-    for (const one of [escrow, older.escrow]) {
-      await mailed()
-      expect([await act(action, one), await act(action, one)]).toEqual([{ status }, { status }])
-      expect(processor.whereIs(await paymentOf(one))).toEqual(shares)
-      expect(await mailed()).toEqual([`sales@mill.test: ${lastMail}`, `cafe@example.test: ${lastMail}`])
-    }
-  },
-)
+test('the buyer alone may approve a held order, also one paid by a card hold', async () => {
+  const escrow = await heldEscrow()
+  expect(await act('approve', escrow, await openShop(backend, 'Other'))).toBe('not_found')
+  const older = await cardHold()
+  for (const one of [escrow, older.escrow]) {
+    await mailed()
+    const released = { status: 'released' }
+    expect([await act('approve', one), await act('approve', one)]).toEqual([released, released])
+    expect(processor.whereIs(await paymentOf(one))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+    expect(await mailed()).toEqual([
+      'sales@mill.test: Payment released: Beans',
+      'cafe@example.test: Payment released: Beans',
+    ])
+  }
+})
+
+test('the buyer cancels an order until its supplier has heard of the payment, and later asks to', async () => {
+  const unheard = await paidUnseen()
+  expect(await act('cancel', unheard)).toEqual({ status: 'cancelled' })
+  expect(processor.whereIs(await paymentOf(unheard))).toEqual({ supplier: 0, buyer: 4500, platform: 0 })
+
+  const operator = await addOperator(backend, ['money_movement'])
+  const escrow = await heldEscrow()
+  await mailed()
+  const asked = await act('cancel', escrow)
+  expect(asked).toEqual({ status: 'disputed', dispute_id: expect.any(String) })
+  expect(await act('cancel', escrow)).toEqual(asked)
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 0, buyer: 0, platform: 4500 })
+  expect(await mailed()).toEqual(
+    expect.arrayContaining([
+      'sales@mill.test: Cancellation requested: Beans',
+      'cafe@example.test: Cancellation requested: Beans',
+      'operator@example.test: Cancellation requested: Beans',
+    ]),
+  )
+  expect(await decideAs(operator, asked.dispute_id, 'refund')).toEqual({ status: 'refunded' })
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 0, buyer: 4500, platform: 0 })
+})
 
 test('a supplier is paid in the currency in which the platform has received the payment', async () => {
   const escrow = await heldEscrow()
@@ -249,8 +284,10 @@ test('whatever the processor answers and whoever decides at once, each order’s
   const pick = <One>(all: readonly One[]) => all[Math.floor(random() * all.length)] as One
   const operators = [await addOperator(backend, ['money_movement']), await addOperator(backend)]
   const orders: { escrow_id: string }[] = []
-  for (let count = 0; count < 30; count++)
-    orders.push(count % 5 === 4 ? (await cardHold()).escrow : await heldEscrow())
+  for (let count = 0; count < 30; count++) {
+    if (count % 5 === 4) orders.push((await cardHold()).escrow)
+    else orders.push(await (count % 6 ? heldEscrow() : paidUnseen()))
+  }
   await mailed()
 
   const timeout = backend.settings.outboundTimeoutMs
@@ -266,7 +303,7 @@ test('whatever the processor answers and whoever decides at once, each order’s
   }
   for (const [index, order] of orders.entries()) {
     // Opening a dispute takes longer than the others, and would seldom come first.
-    const actions = index % 2 ? ['dispute'] : ['approve', 'cancel', 'dispute']
+    const actions = index % 2 ? ['dispute'] : ['approve', 'cancel', 'dispute', 'pay']
     const windows = [pick(actions), pick(actions), pick(actions)]
     await Promise.all(windows.map((action) => act(action, { ...order, reason: 'damaged' })))
     await decideDispute(order)
@@ -310,7 +347,30 @@ test('whatever the processor answers and whoever decides at once, each order’s
   for (const [status, subject] of Object.entries(outcomes))
     for (const who of ['sales@mill.test', 'cafe@example.test'])
       expect(told(who, subject)).toBe(ends[status] ?? 0)
+  const toldOfDisputes = (who: string) => told(who, 'Problem reported') + told(who, 'Cancellation requested')
   for (const who of ['sales@mill.test', 'cafe@example.test'])
-    expect(told(who, 'Problem reported')).toBe(disputes.length)
-  expect(told('operator@example.test', 'Problem reported')).toBeGreaterThanOrEqual(2 * disputes.length)
+    expect(toldOfDisputes(who)).toBe(disputes.length)
+  expect(toldOfDisputes('operator@example.test')).toBeGreaterThanOrEqual(2 * disputes.length)
 }, 240_000)
+
+test('an operator decides over an order whose buyer says nothing, a month after the delivery time', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const escrow = await heldEscrow()
+  await backend.database.query(
+    'update sourcing_quotes set lead_time_days = 21 where id = (select quote_id from sourcing_escrows where id = $1)',
+    [escrow.escrow_id],
+  )
+  for (const [wait, status] of Object.entries({ '50 days': 'held', '1 day': 'disputed' })) {
+    await mailed()
+    await moveClock(backend, wait)
+    await follow()
+    expect(await rowOf(escrow)).toMatchObject({ status })
+  }
+  expect(await mailed()).toContain('sales@mill.test: Not approved yet: Beans')
+  const [dispute] = await backend.database.query<{ id: string }>(
+    'select id from marketplace_disputes where sourcing_escrow_id = $1',
+    [escrow.escrow_id],
+  )
+  await decideAs(operator, String(dispute?.id), 'release_to_seller')
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+})

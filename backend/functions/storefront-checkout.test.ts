@@ -753,8 +753,6 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   expect(await seller.books()).toMatchObject({ 1105: 900, 6017: 100 })
   await move({ order_status: 'cancelled' })
   await expect(move({ order_status: 'processing' })).rejects.toThrow('cannot be reopened')
-  expect(await seller.split()).toMatchObject({ status: 'cancelled' })
-  await move({ payment_status: 'refunded' })
   await expect(move({ payment_status: 'paid' })).rejects.toThrow('cannot be taken back')
   expect(await seller.split()).toMatchObject({
     status: 'refunded',

@@ -155,11 +155,15 @@ create function app.may_advertise(store uuid) returns boolean language sql stabl
     select from stores where id = store and is_active and coalesce(marketplace_status, 'active') = 'active')
 $$;
 
-/** Gives a booking its outcome. What the marketplace doesn't keep of the charge is refunded; a bid may have none yet. */
+/**
+ * Gives a booking its outcome. What the marketplace doesn't keep of the charge is refunded; a bid may have none yet. While
+ * one may be under way, nothing is entered as paid, so that it is followed up.
+ */
 create function app.decide_ad_booking(booking uuid, outcome text, kept numeric) returns void
 language plpgsql set search_path = public as $$
 begin
-  update ad_bookings set status = outcome, amount_paid = kept,
+  update ad_bookings set status = outcome,
+    amount_paid = case when card_setup_id is null or payment_intent_id is null or amount_paid is not null then kept end,
     refund_amount = case when card_setup_id is null or amount_paid is not null then amount - kept else 0 end,
     spent = case when outcome = 'ended' then kept else 0 end
   where id = booking;
@@ -203,21 +207,22 @@ begin
     case when booking.status = 'active' then booking.amount else 0 end);
 end $$;
 
-/** The card of a winner was declined, so the place is free for the next bid. */
+/** The card of a winner was not charged and won't be, so the place is free for the next bid. */
 create function app.decline_ad_bid(booking_id uuid) returns void language plpgsql set search_path = public as $$
 declare
   booking ad_bookings;
   contact record;
 begin
-  select * into booking from ad_bookings b
-  where b.id = booking_id and b.status = 'active' and b.amount_paid is null for update;
+  select * into booking from ad_bookings b where b.id = booking_id and b.amount_paid is null for update;
   if not found then return; end if;
-  perform app.decide_ad_booking(booking.id, 'rejected', 0);
+  update ad_bookings set amount_paid = 0, status = case status when 'active' then 'rejected' else status end
+  where id = booking.id;
+  if booking.status <> 'active' then return; end if;
   contact := app.merchant_contact(booking.merchant_store_id);
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', format('The winning bid of %s could not be charged', contact.store_name),
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',',
-      format('Your bid for "%s" won, but your card was declined for %s. The placement goes to the next bid.',
+      format('Your bid for "%s" won, but your card could not be charged %s. The placement goes to the next bid.',
         (select name from ad_slots where id = booking.slot_id), app.currency_text(booking.currency, booking.amount))],
     'button', jsonb_build_object('label', 'Open advertisements', 'url', '/advertisements')),
     store => booking.merchant_store_id);
@@ -317,5 +322,6 @@ begin
   perform app.settle_ad_auction(due.slot_id) from (
     select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) due;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)
-  from ad_bookings where status = 'pending_payment' or status = 'active' and amount_paid is null;
+  from ad_bookings where status = 'pending_payment'
+    or amount_paid is null and (status = 'active' or card_setup_id is not null and payment_intent_id is not null);
 end $$;

@@ -100,9 +100,24 @@ end $$;
 create trigger queue_for_payout after insert or update on marketplace_order_splits
   for each row execute function app.queue_split();
 
+/** Posts that the marketplace owes less for an order. `labels` are those of the lost sale and of what is owed. */
+create function app.post_less_due(
+  o online_orders, kind text, reference uuid, prefix text, description text, labels text[],
+  gross numeric, tax numeric, commission numeric default 0
+) returns void language sql set search_path = public as $$
+  select app.post_entry(o.store_id, jsonb_build_object(
+    'entry_number', concat_ws('-', prefix, o.order_number, left(gen_random_uuid()::text, 4)),
+    'description', description, 'reference_type', kind, 'reference_id', reference), (
+      select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+        'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
+      from (values ('4004', labels[1], gross - tax), ('2101', 'Sales tax reversed', tax),
+        ('1105', labels[2], commission - gross), ('6017', 'Commission given back', -commission)) l (code, label, moved)
+      left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0))
+$$;
+
 /**
  * The marketplace pays nothing for what is left of a cancelled order, so that leaves the books with it. A refund puts
- * it back, since it has entries of its own.
+ * it back, since it has entries of its own. Only older orders need this: today a cancelled one is refunded at once.
  */
 create function app.post_split_cancellation() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -123,16 +138,9 @@ begin
     join chart_of_accounts a on a.id = l.account_id and a.account_code = '2101'
     where e.store_id = o.store_id and e.reference_type = 'MARKETPLACE_CANCELLATION' and e.reference_id = new.id::text)
   into tax from app.posted_for_order(o, '{2101}');
-  perform app.post_entry(o.store_id, jsonb_build_object(
-    'entry_number', concat_ws('-', 'MKT-CAN', o.order_number, left(gen_random_uuid()::text, 4)),
-    'description', concat('Cancellation of marketplace order ', o.order_number, case when gross < 0 then ' undone' end),
-    'reference_type', 'MARKETPLACE_CANCELLATION', 'reference_id', new.id), (
-      select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
-        'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
-      from (values ('4004', 'Order cancelled', gross - tax), ('2101', 'Sales tax reversed', tax),
-        ('1105', 'No longer due from the marketplace', commission - gross),
-        ('6017', 'Commission given back', -commission)) l (code, label, moved)
-      left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
+  perform app.post_less_due(o, 'MARKETPLACE_CANCELLATION', new.id, 'MKT-CAN',
+    concat('Cancellation of marketplace order ', o.order_number, case when gross < 0 then ' undone' end),
+    '{Order cancelled,No longer due from the marketplace}', gross, tax, commission);
   return null;
 end $$;
 create trigger post_cancellation after update on marketplace_order_splits for each row
@@ -280,14 +288,22 @@ begin
 end $$;
 select app.callable('marketplace_payout_adjust');
 
+create function app.lock_payout(wanted uuid) returns marketplace_payouts language plpgsql set search_path = public as $$
+declare
+  payout marketplace_payouts;
+begin
+  select * into payout from marketplace_payouts where id = wanted for update;
+  if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
+  return payout;
+end $$;
+
 create function app.mark_payout_paid(wanted uuid, reference text) returns void
 language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
 begin
   if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
-  select * into payout from marketplace_payouts where id = wanted for update;
-  if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
+  payout := app.lock_payout(wanted);
   if payout.status = 'paid' then
     if payout.payout_reference = reference then return; end if;
     raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
@@ -320,8 +336,7 @@ declare
 begin
   perform app.require_operator('money_movement');
   if coalesce(trim(p_reason), '') = '' then raise exception 'A reason is required.'; end if;
-  select * into payout from marketplace_payouts where id = p_payout_id for update;
-  if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
+  payout := app.lock_payout(p_payout_id);
   if payout.status = 'failed' then return; end if;
   if payout.status <> 'paid' then raise exception 'Only a payout that was marked paid can bounce.'; end if;
   update marketplace_payouts set status = 'failed', paid_at = null, failure_reason = trim(p_reason) where id = payout.id;
@@ -685,15 +700,8 @@ begin
     raise exception 'The amount exceeds what is left of the order.';
   end if;
   update marketplace_disputes set resolution_tax = tax where id = dispute.id;
-  perform app.post_entry(o.store_id, jsonb_build_object(
-    'entry_number', concat_ws('-', 'DSP', o.order_number, left(dispute.id::text, 4)),
-    'description', 'Dispute over order ' || o.order_number,
-    'reference_type', 'MARKETPLACE_DISPUTE', 'reference_id', dispute.id), (
-      select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
-        'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
-      from (values ('4004', 'Dispute decided for the buyer', amount - tax), ('2101', 'Sales tax reversed', tax),
-        ('1105', 'Given back to the buyer', -amount)) l (code, label, moved)
-      left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
+  perform app.post_less_due(o, 'MARKETPLACE_DISPUTE', dispute.id, 'DSP', 'Dispute over order ' || o.order_number,
+    '{Dispute decided for the buyer,Given back to the buyer}', amount, tax);
   perform app.add_order_refund(o, amount);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform app.settle_split(o.id);

@@ -4,13 +4,16 @@
 --
 --   pending_payment -- the buyer pays --> held -- the buyer approves receipt --> released
 --   with the buyer                        with the platform                      with the supplier
---         |     ^                          |  |  |
---         |     `- an old card hold lapses-'  |  `- the buyer reports a problem --> disputed
---         |                                   |                                     with the platform
---         |                                   v                                       |
---         `--- the buyer cancels -------> cancelled                                   | an operator decides
---                                         back with the buyer                         v
+--         |     ^                          |   |
+--         |     `- an old card hold lapses-'   `- the buyer reports a problem, --> disputed
+--         |                                       asks to cancel, or says          with the platform
+--         |                                       nothing for too long
+--         |                                                                          |
+--         `--- the buyer cancels --> cancelled                                       | an operator decides
+--                                    with the buyer                                  v
 --                                                      released, refunded or partially_refunded
+--
+-- The supplier ships once the order is held, so from then on the buyer alone can't take the money back.
 --
 -- Each arrow away from paid money is a decision, and is taken in two steps. app.decide_escrow records it, and only the
 -- first one counts, whichever window or person it comes from. Then the money is moved (escrow-money.ts), again and again
@@ -240,13 +243,22 @@ begin
   into readers, letter
   from (values
     ('accepted', '{supplier}', 'Quote accepted', 'Please ship once you have heard that the order is paid.', null),
-    ('held', '{buyer,supplier}', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.', null),
+    ('held', '{buyer,supplier}', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.',
+      'If they say nothing, the platform decides who gets it, 30 days after the delivery time.'),
     ('lapsed', '{buyer,supplier}', 'No longer paid',
       'The hold on the buyer’s card has lapsed, so no money is held for this order any more.',
       'Nothing should be shipped until the buyer has paid again, under Procurement.'),
-    ('disputed', '{buyer,supplier,operators}', 'Problem reported',
-      format('The buyer has reported a problem: %s. The payment stays held until the platform has decided who gets it.',
-        replace(dispute.reason, '_', ' ')), dispute.description),
+    ('disputed', '{buyer,supplier,operators}',
+      case dispute.reason when 'cancellation' then 'Cancellation requested' when 'not_approved' then 'Not approved yet'
+        else 'Problem reported' end,
+      case dispute.reason when 'cancellation' then 'The buyer asks to cancel this order.'
+        when 'not_approved' then 'The buyer has neither approved receipt nor reported a problem.'
+        else format('The buyer has reported a problem: %s.', replace(dispute.reason, '_', ' ')) end
+        || ' The payment stays held until the platform has decided who gets it.',
+      case dispute.reason when 'cancellation' then 'Supplier: please don’t ship it any more. Reply to this mail to agree, '
+        'or to say when and how it was shipped.'
+        when 'not_approved' then 'Please reply to this mail and say whether the goods have arrived.'
+        else dispute.description end),
     ('awaiting_buyer', '{buyer}', 'Your reply is needed',
       'Please reply to this mail with your side of the problem, so that we can decide who gets the payment.', null),
     ('awaiting_seller', '{supplier}', 'Your reply is needed',

@@ -18,6 +18,7 @@ export async function openCardPayments() {
   const refunds: Refund[] = []
   const setups = new Map<string, Setup>()
   const declined = new Set<string>()
+  let losesAnswers = false
   const standIn = await openStandIn({
     'POST /v1/payment_intents': ({ form, headers }) => {
       const amount = Number(form.amount)
@@ -39,7 +40,7 @@ export async function openCardPayments() {
     'GET /v1/payment_intents/:id': (_, { id = '' }) => intents.get(id) ?? refusal('No such payment'),
     'POST /v1/payment_intents/:id/cancel': (_, { id = '' }) => {
       const intent = intents.get(id)
-      if (intent?.status !== 'requires_payment_method') return refusal('This payment cannot be canceled')
+      if (!intent || intent.status === 'succeeded') return refusal('This payment cannot be canceled')
       return Object.assign(intent, { status: 'canceled' } satisfies Partial<Intent>)
     },
     'POST /v1/payment_intents/:id/confirm': (_, { id = '' }) => {
@@ -49,10 +50,9 @@ export async function openCardPayments() {
         Object.assign(intent, { status: 'requires_payment_method' } satisfies Partial<Intent>)
         return Response.json({ error: { code: 'card_declined' } }, { status: 402 })
       }
-      return Object.assign(intent, {
-        status: 'succeeded',
-        amount_received: intent.amount,
-      } satisfies Partial<Intent>)
+      Object.assign(intent, { status: 'succeeded', amount_received: intent.amount } satisfies Partial<Intent>)
+      if (losesAnswers) standIn.failNext('down')
+      return losesAnswers ? Response.json({}, { status: 503 }) : intent
     },
     'POST /v1/customers': () => ({ id: `cus_${crypto.randomUUID().slice(0, 8)}` }),
     'POST /v1/setup_intents': ({ form }) => {
@@ -94,6 +94,10 @@ export async function openCardPayments() {
       Object.assign(setup, { status: 'succeeded', payment_method: `pm_${setup.id}` } satisfies Partial<Setup>)
       if (isDeclined) declined.add(`pm_${setup.id}`)
       return setup.id
+    },
+    /** Cards are charged, but neither that answer nor the next one arrives. */
+    loseAnswers(isLosing: boolean) {
+      losesAnswers = isLosing
     },
     /** What was charged to a card that was kept. */
     chargedTo: (setupId: string) =>

@@ -68,7 +68,7 @@ const attacks: Record<string, (visitor: Send, owner: Send, scene: Scene) => Prom
     const p_items = Array.from({ length: 200 }, (_, n) => ({ product_id: products[n % products.length] }))
     return times(100, () => visitor('rpc/get_current_offers', { p_items }))
   },
-  'an owner stores texts of 3.9 MB, and looks in them for a pattern of 990 letters': async (
+  'an owner stores texts of 3.9 MB, and looks in them for a pattern of 200 letters': async (
     _,
     owner,
     { stranger },
@@ -76,11 +76,11 @@ const attacks: Record<string, (visitor: Send, owner: Send, scene: Scene) => Prom
     await times(5, (n) =>
       owner('customers', { store_id: stranger.id, name: `C ${n}`, address: 'a'.repeat(LONGEST) }),
     )
-    await times(5, () => owner(`customers?address=like.*${'a'.repeat(989)}b*`))
+    await times(5, () => owner(`customers?address=like.*${'a'.repeat(197)}b*`))
   },
   'an owner looks for many patterns in all products': (_, owner) => {
     const one = `description.ilike.*${'tea '.repeat(12)}x*`
-    return times(20, () => owner(`products?select=id&or=(${Array(19).fill(one)})`))
+    return times(20, () => owner(`products?select=id&or=(${Array(9).fill(one)})`))
   },
   'visitors search 10 products with long descriptions': async (visitor, owner, { stranger }) => {
     await times(10, (n) =>

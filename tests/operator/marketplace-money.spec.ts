@@ -156,7 +156,7 @@ test('an operator ships an order with its tracking number and carrier', async ({
   expect(shipped.data).toEqual([{ carrier: 'Boda Express' }])
 })
 
-test('an operator is told that neither a refund nor a cancellation sends the buyer money', async ({
+test('an operator is told that the money of a refund or a cancellation is still to be sent', async ({
   page,
 }) => {
   const store = await openStore('Called Off')
@@ -169,7 +169,7 @@ test('an operator is told that neither a refund nor a cancellation sends the buy
   await service.from('marketplace_disputes').insert({ reason }).throwOnError()
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   await page.getByRole('row', { name: order_number }).getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByText('sends the buyer no money')).toBeVisible()
+  await expect(page.getByText('listed under Payouts, to be sent back')).toBeVisible()
   await page.goto('/super/disputes')
   await page.getByRole('row', { name: reason.replace('_', ' ') }).click()
   await page.getByLabel(/^Amount/).fill('5')

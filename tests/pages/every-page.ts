@@ -86,11 +86,18 @@ const isSignInPage = (path: string) => /\/(login|register)$/.test(path)
 
 type Tour = (page: Page, visit: (routes: string[]) => Promise<void>, mode: DeploymentMode) => Promise<void>
 
-const SURFACES: Record<string, Tour> = {
-  async 'the back office'(page, visit, mode) {
+/** Every second page of the back office, beginning with the first or the second: together they take minutes. */
+const halfOfBackOffice =
+  (start: 0 | 1): Tour =>
+  async (page, visit, mode) => {
     await signIn(page, 'owner', '/manifest.json')
-    await visit(await backOfficePaths(mode, false))
-  },
+    const paths = await backOfficePaths(mode, false)
+    await visit(paths.filter((_, index) => index % 2 === start))
+  }
+
+const SURFACES: Record<string, Tour> = {
+  'one half of the back office': halfOfBackOffice(0),
+  'the other half of the back office': halfOfBackOffice(1),
   async 'the wholesale back office'(page, visit, mode) {
     await signIn(page, 'supplier', '/manifest.json')
     await visit(await backOfficePaths(mode, true))

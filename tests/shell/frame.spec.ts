@@ -132,20 +132,15 @@ test('someone who is removed from the open store finds the way back to their own
   const jobs = connect(keys().service).from('user_stores')
   await jobs.insert({ user_id: me, store_id: other.id, role: 'manager' }).throwOnError()
   await signIn(page, own)
-  const choose = async (store: string) => {
-    await page.getByRole('combobox', { name: 'Store', exact: true }).click()
-    await page.getByRole('option', { name: store }).click()
-  }
   await page.getByRole('button', { name: /^Own Shop/ }).click()
-  await choose('Second Job')
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByRole('option', { name: 'Second Job' }).click()
   await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
 
   await jobs.delete().match({ user_id: me, store_id: other.id }).throwOnError()
   await page.reload()
-  // Once the page learns of the lost role, it draws its frame anew, which closes the switcher.
-  await page.waitForFunction(() => !localStorage.getItem('user')?.includes('Second Job'))
-  await page.getByRole('button', { name: /^Second Job/ }).click()
-  await choose('Own Shop')
+  await expect(page.getByText('You no longer have access to Second Job')).toBeVisible()
+  await page.getByRole('button', { name: 'Open Own Shop' }).click()
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
 })
 

@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { withoutReason } from '../providers/provider-error.ts'
+import { ProviderError, withoutReason } from '../providers/provider-error.ts'
 import { stripeUnits } from './money.ts'
 
 export const minorUnits = (amount: number, currency: string) =>
@@ -24,3 +24,10 @@ export const platformStripe =
       form,
       headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : undefined,
     }).catch(withoutReason('The payment processor could not complete this.', subject))
+
+/**
+ * Whether the processor has answered such a call, and said no. A key in use, a limit or a wrong credential is no answer to
+ * that.
+ */
+export const isRefused = ({ cause }: Error) =>
+  cause instanceof ProviderError && [400, 402, 403, 404].includes(cause.providerStatus ?? 0)

@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
 import type { Backend } from '../backend.ts'
-import { minorUnits, platformStripe } from '../payments/platform-stripe.ts'
+import { isRefused, minorUnits, platformStripe } from '../payments/platform-stripe.ts'
 
 export const ADVERTISING = 'Advertising'
 const ask = platformStripe(ADVERTISING)
@@ -99,7 +99,10 @@ async function checkCard(backend: Backend, bid: Bid): Promise<void> {
   await releaseHold(backend, bid.id)
 }
 
-/** Charges a bid that won. The payment is stored before it is confirmed, so that no repeat charges twice. */
+/**
+ * Charges a bid that won, or finds out whether one was charged that has ended meanwhile. The payment is stored before it
+ * is confirmed, so that no repeat charges twice.
+ */
 async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
   const { database } = backend
   let paymentId = bid.payment_intent_id
@@ -114,18 +117,36 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
       'automatic_payment_methods[allow_redirects]': 'never',
       'metadata[ad_booking_id]': bid.id,
     }
-    paymentId = (await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`)).id
-    await database.query('update ad_bookings set payment_intent_id = $2 where id = $1', [bid.id, paymentId])
+    const payment = await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch(
+      (failure) => {
+        // Such as an amount too small for a card, which would hold up the auction for as long as the booking runs.
+        if (isRefused(failure)) return null
+        throw failure
+      },
+    )
+    if (!payment) {
+      await database.query('select app.decline_ad_bid($1)', [bid.id])
+      return
+    }
+    paymentId = payment.id
+    const [stored] = await database.query(
+      `update ad_bookings set payment_intent_id = $2
+       where id = $1 and status = 'active' and amount_paid is null returning id`,
+      [bid.id, paymentId],
+    )
+    if (!stored) return
   }
   const path = `payment_intents/${paymentId}`
   let { status } = await ask<Intent>(backend, path)
-  if (status === 'requires_confirmation') {
+  const hasEnded = bid.status !== 'active'
+  if (status === 'requires_confirmation' && !hasEnded) {
     // A declined card is a failure too: the payment itself tells what became of it.
     await ask<Intent>(backend, `${path}/confirm`, { off_session: 'true' }).catch(() => {})
     status = (await ask<Intent>(backend, path)).status
   }
   if (status === 'succeeded') await database.query('select app.note_ad_charge($1)', [bid.id])
-  if (status === 'requires_payment_method' || status === 'requires_action') {
+  const isDeclined = status === 'requires_payment_method' || status === 'requires_action'
+  if (isDeclined || (status === 'requires_confirmation' && hasEnded)) {
     await ask<Intent>(backend, `${path}/cancel`, {})
     status = 'canceled'
   }
@@ -149,7 +170,7 @@ export async function checkPayment(backend: Backend, bookingId: string): Promise
   if (!booking) return
   if (booking.card_setup_id !== null) {
     if (booking.status === 'pending_payment') await checkCard(backend, booking)
-    if (booking.status === 'active') await chargeWinner(backend, booking)
+    else if (booking.status === 'active' || booking.payment_intent_id) await chargeWinner(backend, booking)
     return
   }
   const path = `payment_intents/${booking.payment_intent_id}`

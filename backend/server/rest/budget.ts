@@ -13,7 +13,7 @@ const SIGNED_IN = {
   values: 200_000,
   /** `like` costs the length of a text times that of the pattern, for each pattern and row; within a row nothing ends it. */
   patterns: 20,
-  patternLength: 1000,
+  patternLength: 500,
   longestPattern: 200,
   /** Characters of subqueries; a filter on an embedded table repeats everything nested in it. */
   subqueryLength: 30_000,

@@ -2,8 +2,7 @@ import type Stripe from 'stripe'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { stripeUnits } from '../payments/money.ts'
-import { platformStripe } from '../payments/platform-stripe.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { isRefused, platformStripe } from '../payments/platform-stripe.ts'
 
 // The platform takes the payment itself, and sends the supplier's share on once that is decided. Orders paid before it
 // did so are card holds in the supplier's favour: capturing one pays the supplier, and refunding it takes that back.
@@ -156,10 +155,6 @@ function transferOf(escrow: Escrow, { amount, latest_charge: charge }: Intent, s
     ...(charge && { source_transaction: charge.id }),
   }
 }
-
-/** Whether the processor has answered, and said no. A key in use, a limit or a wrong credential is no answer to that. */
-const isRefused = ({ cause }: Error) =>
-  cause instanceof ProviderError && [400, 402, 403, 404].includes(cause.providerStatus ?? 0)
 
 /**
  * Moves the money of an order as it was decided, or throws a `Refusal`. It can be repeated at any time: each step begins

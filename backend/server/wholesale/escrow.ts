@@ -59,15 +59,15 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
   if (escrow.status === 'held') return { status: escrow.status }
   requireStatus(escrow, 'pending_payment')
   const { session: earlier, intent, isPaid, returned } = await readPayment(backend, escrow)
-  if (earlier?.status === 'open') return { status: escrow.status, checkout_url: earlier.url }
   if (intent && returned < intent.amount) {
     if (isPaid) return save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
     if (earlier?.status === 'complete')
       throw new HttpError('not_held', 'The payment is not authorized yet.', 409)
   }
   if (backend.settings.platformStripeKey && (!escrow.account || escrow.is_suspended)) {
-    throw new HttpError('no_payout_account', 'This supplier cannot receive payments yet.', 409)
+    throw new HttpError('no_payout_account', 'This supplier cannot receive payments at present.', 409)
   }
+  if (earlier?.status === 'open') return { status: escrow.status, checkout_url: earlier.url }
   const page = `${(await siteOf(backend, origin)).origin}/procurement?sourcing=orders`
   const session = await processorFor(escrow)<Pick<Stripe.Checkout.Session, 'id' | 'url'>>(
     backend,
@@ -155,8 +155,14 @@ export async function approveEscrow(backend: Backend, escrow: Escrow) {
   return decide(backend, escrow, { outcome: 'released', refund: 0 })
 }
 
+/**
+ * Ends an order that isn't paid. Of a paid one the supplier has heard, and may have shipped it, so there it is a request:
+ * the payment stays where it is until an operator has heard the supplier.
+ */
 export async function cancelEscrow(backend: Backend, escrow: Escrow) {
   if (escrow.status === 'cancelled') return { status: escrow.status }
+  if (!escrow.decision && (escrow.status === 'held' || escrow.status === 'disputed'))
+    return disputeEscrow(backend, escrow, 'cancellation')
   if (escrow.decision !== 'cancelled') requireStatus(escrow, 'pending_payment', 'held')
   return decide(backend, escrow, { outcome: 'cancelled', refund: escrow.amount })
 }
@@ -183,6 +189,15 @@ export async function followPayment(backend: Backend, storeId: string, id: strin
 }
 
 export async function disputeEscrow(backend: Backend, read: Escrow, reason: string, description?: string) {
+  if (read.status === 'disputed') {
+    // Sent again after a lost response.
+    const [opened] = await backend.database.query<{ id: string }>(
+      `select id from marketplace_disputes where sourcing_escrow_id = $1 and reason = $2
+         and description is not distinct from $3 and status not in ('resolved', 'rejected', 'cancelled')`,
+      [read.id, reason, description ?? null],
+    )
+    if (opened) return { status: read.status, dispute_id: opened.id }
+  }
   requireStatus(read, 'held')
   await followPayment(backend, read.buyer_store_id, read.id)
   const escrow = await loadEscrow(backend, read.buyer_store_id, read.id)
@@ -196,6 +211,20 @@ export async function disputeEscrow(backend: Backend, read: Escrow, reason: stri
   )
   if (!dispute) throw new HttpError('conflict', 'This order was changed meanwhile. Please try again.', 409)
   return { status: 'disputed', dispute_id: dispute.id }
+}
+
+/**
+ * Has an operator decide over an order whose buyer says nothing for a month after the delivery time. Else the supplier
+ * would never be paid.
+ */
+export async function endSilence(backend: Backend, storeId: string, id: string): Promise<void> {
+  const [silent] = await backend.database.query(
+    `select e.id from sourcing_escrows e left join sourcing_quotes q on q.id = e.quote_id
+     where e.id = $1 and e.status = 'held' and e.decision is null and coalesce(e.payment_opened_at, e.created_at)
+       + make_interval(days => 30 + coalesce(q.lead_time_days, 0)) <= app.now()`,
+    [id],
+  )
+  if (silent) await disputeEscrow(backend, await loadEscrow(backend, storeId, id), 'not_approved')
 }
 
 export interface Verdict {

@@ -4,7 +4,7 @@ import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
-import { followPayment } from './escrow.ts'
+import { endSilence, followPayment } from './escrow.ts'
 import { Refusal } from './escrow-money.ts'
 
 export const ageWholesale = defineStoreSchedule({
@@ -26,7 +26,9 @@ export const checkHoldJob = defineJob({
       throw failure
     })
     // Another process is moving the money. Should it stop halfway, this job takes over.
-    return decision && new Continuation({ afterSeconds: 60 })
+    if (decision) return new Continuation({ afterSeconds: 60 })
+    await endSilence(backend, storeId, escrowId)
+    return undefined
   },
 })
 

@@ -128,12 +128,16 @@ export async function openStorefront(month: Month): Promise<Business> {
     return Boolean(order)
   }
 
-  async function refund(order: Purchase | undefined) {
-    if (!order) return false
-    await move(order, { payment_status: 'refunded' })
+  function noteRefund(order: Purchase) {
     order.ended = 'refunded'
     payBack(month, order, order.owed ?? order.total - order.returned)
     order.returned = order.total
+  }
+
+  async function refund(order: Purchase | undefined) {
+    if (!order) return false
+    await move(order, { payment_status: 'refunded' })
+    noteRefund(order)
     return true
   }
 
@@ -144,8 +148,8 @@ export async function openStorefront(month: Month): Promise<Business> {
     order.wasCancelled = true
     moveStock(order.lines, 1)
     order.owed = order.total - order.returned
-    // A store's own sale stays in the books until its money is refunded.
-    if (month.isMarketplace) order.returned = order.total
+    // A store's own sale stays in the books until its money is refunded. The marketplace owes that at once.
+    if (month.isMarketplace) noteRefund(order)
     return true
   }
 
@@ -197,7 +201,9 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is cancelled': [2, () => cancel(pickAny(month, openOrders()))],
       'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
-      'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+      ...(!month.isMarketplace && {
+        'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+      }),
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
       'part of an order is refunded': [9, refundPart(false)],
       'part of an order is refunded by mistake': [1, refundPart(true)],

@@ -5,7 +5,8 @@ import { callAgencyManage } from '@/services/agencies/agency-service'
 import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
@@ -40,14 +41,7 @@ export default function AcceptClientInvitePage() {
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{getErrorMessage(accept.error, 'Something went wrong.')}</AuthNotice>}
-        <TextField
-          form={form}
-          name="name"
-          label="Your name"
-          size="lg"
-          autoComplete="name"
-          placeholder="Jane Doe"
-        />
+        <YourNameField form={formPart(form)} placeholder="Jane Doe" />
         <TextField
           form={form}
           name="email"

@@ -1,9 +1,10 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { callAgencyFunction } from '@/services/agencies/agency-service'
-import { PasswordField, TextField } from '@/shared/forms/fields'
+import { PasswordField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
@@ -42,14 +43,7 @@ export default function AcceptTeamInvitePage() {
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{explain(accept.error)}</AuthNotice>}
-        <TextField
-          form={form}
-          name="name"
-          label="Your name"
-          size="lg"
-          autoComplete="name"
-          placeholder="Jane Doe"
-        />
+        <YourNameField form={formPart(form)} placeholder="Jane Doe" />
         <PasswordField
           form={form}
           name="password"

@@ -6,6 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useAgency } from '../use-agency'
+import { removeRuleQuestion } from './remove-rule-question'
 import {
   type AgencyWorkflowDefault,
   deleteAgencyWorkflowDefault,
@@ -72,16 +73,7 @@ export function DefaultRulesList({
 
   async function askToRemove({ id, name }: AgencyWorkflowDefault) {
     const message = `New stores will no longer start with "${name}". Stores that already have it keep it — it is theirs now.`
-    if (
-      await confirm({
-        title: 'Remove this rule?',
-        message,
-        confirmLabel: 'Remove',
-        tone: 'danger',
-        undo: null,
-      })
-    )
-      remove.mutate(id)
+    if (await confirm(removeRuleQuestion(message))) remove.mutate(id)
   }
 
   return (

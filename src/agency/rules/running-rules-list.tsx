@@ -7,6 +7,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { toast, toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useAgency } from '../use-agency'
+import { removeRuleQuestion } from './remove-rule-question'
 import {
   type AgencyMerchantWorkflow,
   type MerchantWorkflowAction,
@@ -76,16 +77,7 @@ export function RunningRulesList({ workflows }: { workflows: AgencyMerchantWorkf
 
   async function askToRemove(workflow: AgencyMerchantWorkflow) {
     const message = `"${workflow.name}" will stop running in ${storeName(workflow)}. This removes it from their store, not just from your defaults.`
-    if (
-      await confirm({
-        title: 'Remove this rule?',
-        message,
-        confirmLabel: 'Remove',
-        tone: 'danger',
-        undo: null,
-      })
-    )
-      act.mutate({ workflow, action: 'delete' })
+    if (await confirm(removeRuleQuestion(message))) act.mutate({ workflow, action: 'delete' })
   }
 
   return (

@@ -128,12 +128,16 @@ export function useOrderActions() {
     const isPartlyKept = order.payment_status === 'partially_refunded' && order.paid_at
     const kept =
       order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
+    const isHeldByMarketplace = kept && order.marketplace_order_group_id
+    const refund = isHeldByMarketplace
+      ? 'goes back to them through the marketplace'
+      : 'is not refunded by this'
     const confirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${kept ? ` ${kept} is not refunded by this.` : ''}`,
+      message: `The customer will see this order as cancelled.${kept ? ` ${kept} ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
-      undo: 'You can reopen it by choosing another status.',
+      undo: isHeldByMarketplace ? null : 'You can reopen it by choosing another status.',
     })
     if (confirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }

@@ -42,7 +42,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? It sends the buyer no money: make any refund at the payment provider.`,
+        message: `Cancel order ${order.order_number}? What the marketplace took for it is then listed under Payouts, to be sent back.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',

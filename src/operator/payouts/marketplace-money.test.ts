@@ -266,18 +266,21 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   )
 })
 
-test('the operator finds what sellers have refunded, and the seller reads that it was sent', async () => {
-  const seller = await openSeller(800)
-  const [order = ''] = await buyFrom([seller])
-  await seller.change(order, { payment_status: 'refunded' })
-  const toSend = async () => (await payouts.listRefundsToSend()).filter(({ amount }) => amount === 800)
-  const [refund] = await toSend()
-  expect(refund).toMatchObject({ amount: 800, store_name: 'Duka' })
-  await payouts.markMarketplaceRefundSent(refund?.id ?? '')
-  expect(await toSend()).toEqual([])
-  const seen = await asUser(seller.token, (client) => client.from('refunds').select('sent_at, sent_by'))
-  expect(seen.data).toEqual([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
-})
+test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(
+  'the operator finds the refund of an order changed to %o, and the seller reads that it was sent',
+  async (change) => {
+    const seller = await openSeller(800)
+    const [order = ''] = await buyFrom([seller])
+    await seller.change(order, change)
+    const toSend = async () => (await payouts.listRefundsToSend()).filter(({ amount }) => amount === 800)
+    const [refund] = await toSend()
+    expect(refund).toMatchObject({ amount: 800, store_name: 'Duka' })
+    await payouts.markMarketplaceRefundSent(refund?.id ?? '')
+    expect(await toSend()).toEqual([])
+    const seen = await asUser(seller.token, (client) => client.from('refunds').select('sent_at, sent_by'))
+    expect(seen.data).toEqual([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
+  },
+)
 
 test('a cancelled order leaves the books with the earnings, and its refund is not booked again', async () => {
   const seller = await openSeller(200)

@@ -5,9 +5,10 @@ import { useNavigate } from 'react-router'
 import * as z from 'zod'
 import { readRecoveryEmail, resetPassword } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { PasswordField } from '@/shared/forms/fields'
+
 import { Form } from '@/shared/forms/form'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { NewPasswordFields } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
@@ -90,23 +91,10 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
             The new password is for <strong className="font-semibold">{email}</strong>.
           </p>
         )}
-        <PasswordField
-          form={form}
-          name="password"
+        <NewPasswordFields
+          form={formPart(form)}
           label="New password"
-          inputName="new-password"
-          autoComplete="new-password"
-          placeholder="At least 8 characters"
-          leading={<Lock aria-hidden="true" />}
-          required
-        />
-        <PasswordField
-          form={form}
-          name="confirmation"
-          label="Confirm password"
-          inputName="confirm-password"
-          autoComplete="new-password"
-          placeholder="Re-enter your new password"
+          repeatPlaceholder="Re-enter your new password"
           leading={<Lock aria-hidden="true" />}
           required
         />

@@ -5,8 +5,8 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
-import { PasswordField, TextField } from '@/shared/forms/fields'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { NewPasswordFields, YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -123,30 +123,8 @@ export default function JoinPage() {
         {accept.isError && <AuthNotice>{accept.error.message}</AuthNotice>}
         {!user && (
           <>
-            <TextField
-              form={form}
-              label="Your name"
-              size="lg"
-              name="name"
-              autoComplete="name"
-              placeholder="Amina Otieno"
-            />
-            <PasswordField
-              form={form}
-              name="password"
-              label="Password"
-              inputName="new-password"
-              autoComplete="new-password"
-              placeholder="At least 8 characters"
-            />
-            <PasswordField
-              form={form}
-              name="confirmation"
-              label="Confirm password"
-              inputName="confirm-password"
-              autoComplete="new-password"
-              placeholder="Repeat your password"
-            />
+            <YourNameField form={formPart(form)} placeholder="Amina Otieno" />
+            <NewPasswordFields form={formPart(form)} repeatPlaceholder="Repeat your password" />
             <p className="text-ink-faint text-sm">
               Your account is created under the address this invitation was sent to, and you join with the
               role your manager chose.

@@ -7,7 +7,8 @@ import { looksLikeEmail } from '@/foundation/text/email'
 import { PasswordField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -73,14 +74,7 @@ export function RequestToJoinForm() {
         <Form form={form} className="gap-5">
           {send.error && <AuthNotice>{send.error.message}</AuthNotice>}
           {takenEmail && <AccountTaken email={takenEmail} signInPath={APPLICATION} />}
-          <TextField
-            form={form}
-            name="name"
-            label="Your name"
-            size="lg"
-            autoComplete="name"
-            placeholder="Enter your full name"
-          />
+          <YourNameField form={formPart(form)} />
           <TextField
             form={form}
             name="email"

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
@@ -6,11 +5,12 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { COUNTRY_NAME_OPTIONS, currencyForCountryName } from '@/foundation/locale/countries'
-import { PasswordField, SelectField, TextField } from '@/shared/forms/fields'
+import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { VENDOR_TYPE_DESCRIPTIONS, VENDOR_TYPE_LABELS, VENDOR_TYPES } from '@/shared/options/vendor-types'
+import { NewPasswordFields, YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -31,7 +31,7 @@ const COUNTRIES = [{ value: '', label: 'Select a country (optional)' }, ...COUNT
 /** Texts of the backend that mean the invitation itself is no longer good. */
 const DEAD_INVITATION = /invalid_invite|expired|accepted|revoked/
 
-const EMPTY = { name: '', store_name: '', vendor_type: '', country: '', password: '', confirmPassword: '' }
+const EMPTY = { name: '', store_name: '', vendor_type: '', country: '', password: '', confirmation: '' }
 
 const schema = z
   .object({
@@ -42,15 +42,15 @@ const schema = z
     vendor_type: requiredText('Please tell us what kind of business you are'),
     country: z.string(),
     password: z.string(),
-    confirmPassword: z.string(),
+    confirmation: z.string(),
   })
-  .superRefine(({ hasAccount, password, confirmPassword }, context) => {
+  .superRefine(({ hasAccount, password, confirmation }, context) => {
     if (hasAccount) return
     const refuse = (field: string, message: string) =>
       context.addIssue({ code: 'custom', path: [field], message })
     if (!password) refuse('password', 'Password is required')
     else if (password.length < 8) refuse('password', 'Password must be at least 8 characters')
-    if (password !== confirmPassword) refuse('confirmPassword', 'Passwords do not match')
+    if (password !== confirmation) refuse('confirmation', 'Passwords do not match')
   })
 
 export interface SupplierRegistrationProps {
@@ -66,7 +66,6 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
   const { user, login, refreshUser } = useAuth()
   const platform = usePlatformDisplayName()
   const navigate = useNavigate()
-  const [passwordsShown, setPasswordsShown] = useState(false)
 
   const register = useAppMutation({
     mutationFn: async ({ name, store_name, vendor_type, country, password }: z.output<typeof schema>) => {
@@ -139,14 +138,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
         >
           <Input size="lg" type="email" name="email" autoComplete="username" value={email} disabled />
         </Field>
-        <TextField
-          form={form}
-          name="name"
-          label="Your name"
-          size="lg"
-          autoComplete="name"
-          placeholder="Enter your full name"
-        />
+        <YourNameField form={formPart(form)} />
         <TextField
           form={form}
           name="store_name"
@@ -173,27 +165,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
           options={COUNTRIES}
         />
         {!hasAccount && (
-          <>
-            <PasswordField
-              form={form}
-              name="password"
-              label="Password"
-              inputName="new-password"
-              autoComplete="new-password"
-              placeholder="At least 8 characters"
-              shown={passwordsShown}
-              onShownChange={setPasswordsShown}
-            />
-            <PasswordField
-              form={form}
-              name="confirmPassword"
-              label="Confirm password"
-              inputName="confirm-password"
-              autoComplete="new-password"
-              placeholder="Re-enter your password"
-              shown={passwordsShown}
-            />
-          </>
+          <NewPasswordFields form={formPart(form)} repeatPlaceholder="Re-enter your password" shownTogether />
         )}
         <AuthButton loading={form.isSubmitting}>
           {form.isSubmitting ? 'Setting up your store…' : 'Create my wholesale store'}

@@ -70,8 +70,14 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
   const cancelling = useStoreMutation({
     ...common,
     mutationFn: cancelSourcingEscrow,
-    successToast: ({ decision }) =>
-      decision ? { title: 'Order is being cancelled', description: LATER } : 'Order cancelled',
+    successToast: ({ status, decision }) => {
+      if (status === 'disputed')
+        return {
+          title: 'Cancellation requested',
+          description: 'We ask the supplier, and mail you the outcome.',
+        }
+      return decision ? { title: 'Order is being cancelled', description: LATER } : 'Order cancelled'
+    },
   })
 
   // Back from the processor's page: asking to pay again has the backend check the payment.
@@ -91,18 +97,20 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
     if (await confirm({ title: 'Approve receipt?', message, confirmLabel: 'Approve & release' }))
       approving.mutate(id)
   }
-  async function cancel({ id }: SourcingEscrow) {
-    const message = 'What you have paid goes back to your card.'
-    if (
-      await confirm({
-        title: 'Cancel this order?',
-        message,
-        confirmLabel: 'Cancel order',
-        tone: 'danger',
-        undo: null,
-      })
-    )
-      cancelling.mutate(id)
+  async function cancel({ id, status, currency, gross_amount }: SourcingEscrow) {
+    const question =
+      status === 'held'
+        ? {
+            title: 'Ask to cancel this order?',
+            message: `The supplier may have shipped it, so we ask them first. Your payment of ${sourcingAmount(currency, gross_amount)} stays in escrow until that is decided.`,
+            confirmLabel: 'Ask to cancel',
+          }
+        : {
+            title: 'Cancel this order?',
+            message: 'Anything you have paid goes back to your card.',
+            confirmLabel: 'Cancel order',
+          }
+    if (await confirm({ ...question, tone: 'danger', undo: null })) cancelling.mutate(id)
   }
   function actionsOf(row: SourcingEscrow) {
     if (isMoving(row) || (row.status !== 'pending_payment' && row.status !== 'held')) return null
@@ -127,7 +135,7 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
           </Button>
         )}
         <Button {...button} onClick={() => cancel(row)}>
-          Cancel
+          {row.status === 'held' ? 'Ask to cancel' : 'Cancel'}
         </Button>
       </>
     )

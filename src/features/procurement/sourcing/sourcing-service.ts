@@ -82,8 +82,9 @@ export const paySourcingEscrow = (storeId: string, escrowId: string) =>
 export const approveSourcingEscrow = (storeId: string, escrowId: string) =>
   act<Decided>('approve', storeId, { escrow_id: escrowId })
 
+/** An order that is paid becomes `disputed`: the supplier is heard before the money goes back. */
 export const cancelSourcingEscrow = (storeId: string, escrowId: string) =>
-  act<Decided>('cancel', storeId, { escrow_id: escrowId })
+  act<Decided & { status: string }>('cancel', storeId, { escrow_id: escrowId })
 
 export const disputeSourcingEscrow = (
   storeId: string,

@@ -12,6 +12,7 @@ import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
 import { RecordRefundDialog } from './record-refund-dialog'
+import { TakeBackButton } from './take-back-button'
 
 const REVERSAL = 'This reverses its receivable with a contra journal entry.'
 
@@ -59,15 +60,9 @@ export function useInvoiceActions() {
     actionsOf: (invoice: B2BInvoice) => (
       <div className="flex items-end gap-1 md:max-2xl:flex-col-reverse">
         {canVoid(invoice) && (
-          <Button
-            size="sm"
-            variant="ghost"
-            className="text-danger-ink"
-            disabled={voiding.pendingInput === invoice.id}
-            onClick={() => askToVoid(invoice)}
-          >
+          <TakeBackButton disabled={voiding.pendingInput === invoice.id} onClick={() => askToVoid(invoice)}>
             {voiding.pendingInput === invoice.id ? 'Voiding…' : 'Void'}
-          </Button>
+          </TakeBackButton>
         )}
         {invoice.amount_paid > 0 && (
           <Button

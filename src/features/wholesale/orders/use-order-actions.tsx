@@ -11,6 +11,7 @@ import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { RecordFulfilmentDialog } from './record-fulfilment-dialog'
+import { TakeBackButton } from './take-back-button'
 
 const shortageText = ({ name, ordered, available }: Awaited<ReturnType<typeof getOrderShortages>>[number]) =>
   `${name}: ${ordered.toLocaleString()} ordered, ${available.toLocaleString()} available.`
@@ -87,15 +88,9 @@ export function useOrderActions() {
         <Button size="sm" variant="primary" busy={isBusy} onClick={() => confirming.mutate(order)}>
           Confirm
         </Button>
-        <Button
-          size="sm"
-          variant="ghost"
-          className="text-danger-ink"
-          disabled={isBusy}
-          onClick={() => cancel(order)}
-        >
+        <TakeBackButton disabled={isBusy} onClick={() => cancel(order)}>
           Cancel
-        </Button>
+        </TakeBackButton>
       </>
     )
   }

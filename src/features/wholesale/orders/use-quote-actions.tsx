@@ -10,6 +10,7 @@ import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { TakeBackButton } from './take-back-button'
 
 /** The buttons of a quote, and the question that they ask. */
 export function useQuoteActions(accounts: B2BBuyerAccount[]) {
@@ -59,15 +60,9 @@ export function useQuoteActions(accounts: B2BBuyerAccount[]) {
         <Button size="sm" disabled={isBusy} onClick={() => accepting.mutate(quote.id)}>
           {isAccepting ? 'Accepting…' : 'Accept → PO'}
         </Button>
-        <Button
-          size="sm"
-          variant="ghost"
-          className="text-danger-ink"
-          disabled={isBusy}
-          onClick={() => askToWithdraw(quote)}
-        >
+        <TakeBackButton disabled={isBusy} onClick={() => askToWithdraw(quote)}>
           Withdraw
-        </Button>
+        </TakeBackButton>
       </>
     )
   }
