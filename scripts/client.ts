@@ -2,8 +2,17 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
 
 const SOURCES = [
   'src',
@@ -15,6 +24,9 @@ const SOURCES = [
   'package-lock.json',
 ]
 const STAMP = 'dist/client.sha256'
+const ASSETS = 'dist/client/assets'
+/** Pages that are still open load scripts of the version that they began with. */
+const PREVIOUS = 'dist/previous/assets'
 
 function filesOf(path: string): string[] {
   const found = statSync(path, { throwIfNoEntry: false })
@@ -53,6 +65,12 @@ export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
   if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
   console.log('Building the client …')
+  // What an interrupted build has left is no version that anybody has open.
+  if (existsSync(STAMP) && existsSync(ASSETS)) {
+    rmSync(PREVIOUS, { recursive: true, force: true })
+    mkdirSync(dirname(PREVIOUS), { recursive: true })
+    renameSync(ASSETS, PREVIOUS)
+  }
   rmSync(STAMP, { force: true })
   // One after the other, since the builder lets nobody build beside it.
   if ((await build()) !== 0 || (await build('--ssr', 'src/shell/first-view.tsx')) !== 0) {

@@ -262,14 +262,20 @@ end $$;
 create trigger note_added after insert on barcode_inventory referencing new table as touched for each statement execute function app.note_units();
 create trigger note_removed after delete on barcode_inventory referencing old table as touched for each statement execute function app.note_units();
 
+/** From now on the stock is the number of units, which editors scan before they save the change. */
 create function app.recount() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   before integer := (select stock from inventory_tracking where variant_id = new.id for update);
+  after integer;
 begin
-  update inventory_tracking set stock = 0 where variant_id = new.id;
-  if before > 0 and app.user_id() is not null then
-    perform app.post_stock_changes(new.store_id, app.stock_change(new, before, 0));
+  update inventory_tracking set stock = 0 where variant_id = new.id returning stock into after;
+  if after > before then
+    perform app.name_units_to_pack(new.id, after - before);
+    select stock into after from inventory_tracking where variant_id = new.id;
+  end if;
+  if app.user_id() is not null then
+    perform app.post_stock_changes(new.store_id, app.stock_change(new, before, after)) where before <> after;
   end if;
   return null;
 end $$;
@@ -462,7 +468,9 @@ language sql stable set search_path = public as $$
       and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
   ) u on true
   left join lateral app.units_to_pack(v.id) held on one ? 'held_shown'
-  where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0)
+  -- Those that wait for online orders may be among them.
+  where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0) and (one ? 'unit_count'
+      or cardinality(u.barcodes) <> coalesce(t.stock, 0) + (select coalesce(sum(p.units), 0) from app.uncoded_to_pack(v.id) p))
     or coalesce(t.stock, 0) <> (one ->> 'stock_shown')::integer
     or held <> (one ->> 'held_shown')::integer
 $$;

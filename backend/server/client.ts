@@ -21,6 +21,8 @@ import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
+/** The scripts of the version before, for pages that are still open. */
+const PREVIOUS = resolve(ROOT, 'dist/previous')
 const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 const FOR_EVER = 'public, max-age=31536000, immutable'
 const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
@@ -116,6 +118,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
         c.header('cache-control', c.req.path.startsWith('/assets/') ? FOR_EVER : 'no-cache'),
     }),
   )
+  app.get('/assets/*', serveStatic({ root: PREVIOUS }))
   app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
 }
 

@@ -1,4 +1,5 @@
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
@@ -36,8 +37,10 @@ export async function sendApplicantNotice(backend: Backend, noticeId: string): P
     )
     throw new HttpError('not_mailed', message, 502)
   }
-  await database.query(
-    `update agency_applicant_notices set status = 'sent', sent_at = app.now(), error = null where id = $1`,
-    [noticeId],
+  await throughOutage(() =>
+    database.query(
+      `update agency_applicant_notices set status = 'sent', sent_at = app.now(), error = null where id = $1`,
+      [noticeId],
+    ),
   )
 }

@@ -101,12 +101,17 @@ export const writes = {
   }),
 
   async create(call: EdgeCall, storeId: string) {
-    const { extension: given } = parseBody(call, z.object({ extension: jsonObject }))
+    const { extension: given, id } = parseBody(
+      call,
+      z.object({ extension: jsonObject, id: z.guid().optional() }),
+    )
     const [extension] = await write<Extension>(
       call,
-      `insert into merchant_extensions (store_id, ${WRITTEN}) select $1::uuid, given.* from (${GIVEN}) given
-       where (select count(*) from merchant_extensions where store_id = $1) < ${MAX_EXTENSIONS} returning ${SHOWN}`,
-      [storeId, await validated(call, storeId, given)],
+      `insert into merchant_extensions as e (id, store_id, ${WRITTEN})
+       select coalesce($3, gen_random_uuid()), $1::uuid, given.* from (${GIVEN}) given
+       where (select count(*) from merchant_extensions where store_id = $1 and id is distinct from $3) < ${MAX_EXTENSIONS}
+       on conflict (id) do update set (${WRITTEN}) = (${GIVEN}) where e.store_id = excluded.store_id returning ${SHOWN}`,
+      [storeId, await validated(call, storeId, given), id ?? null],
     )
     if (!extension) throw new HttpError('too_many', `A store can have ${MAX_EXTENSIONS} extensions.`)
     return { extension }

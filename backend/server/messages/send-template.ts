@@ -1,4 +1,5 @@
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import type { JobContext } from '../jobs/job.ts'
 import { MailWaits } from '../mail/allowance.ts'
@@ -60,6 +61,6 @@ export async function sendTemplate(
     )
     throw error
   })
-  await record('sent', provider, null)
+  await throughOutage(() => record('sent', provider, null))
   return true
 }

@@ -57,15 +57,21 @@ export function found<T>([row]: T[], what: string): T {
   return row
 }
 
-/** Inserts a record, or updates the one with that id. Its keys become SQL: pass only what a schema has parsed. */
+/**
+ * Inserts a record, or updates the one with that id. Sent again after a lost response, under the id that its form made, it
+ * is stored once. Its keys become SQL: pass only what a schema has parsed.
+ */
 export async function saveRecord(database: Queries, table: string, record: Row, recordId?: string) {
-  const columns = Object.keys(record).join(', ')
+  const columns = Object.keys(record)
+    .filter((key) => record[key] !== undefined)
+    .join(', ')
   const values = `select ${columns} from jsonb_populate_record(null::${table}, $1::text::jsonb)`
   const json = JSON.stringify(record)
   const rows = await database.query<{ saved: Row }>(
     recordId
       ? `update ${table} t set (${columns}) = (${values}) where id = $2 returning to_jsonb(t) as saved`
-      : `insert into ${table} as t (${columns}) ${values} returning to_jsonb(t) as saved`,
+      : `insert into ${table} as t (${columns}) ${values} on conflict (id) do update set (${columns}) = (${values})
+         ${'store_id' in record ? 'where t.store_id = excluded.store_id' : ''} returning to_jsonb(t) as saved`,
     recordId ? [json, recordId] : [json],
   )
   return found(rows, 'Record').saved

@@ -29,7 +29,8 @@ const itemSchema = z.object({
 const byId = z.object({ id })
 
 async function saveCollection(call: EdgeCall, collectionId?: string) {
-  const { collection } = parseBody(call, z.object({ collection: collectionSchema }))
+  const asked = z.object({ collection: collectionSchema, id: id.optional() })
+  const { collection, id: newId } = parseBody(call, asked)
   const { database } = call.backend
   const [hasOtherItems] = await database.query(
     `select from marketplace_collections c where id = $1 and placement_kind <> $2
@@ -39,7 +40,7 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
   const saved = await asOperator(call, (inside) =>
-    saveRecord(inside, 'marketplace_collections', collection, collectionId),
+    saveRecord(inside, 'marketplace_collections', { ...collection, id: newId }, collectionId),
   ).catch(onDuplicate('Another collection already has this slug.'))
   return { collection: saved }
 }

@@ -60,10 +60,10 @@ const optInSchema = z.object({
 const byId = z.object({ id })
 
 async function savePromotion(call: EdgeCall, promotionId?: string) {
-  const { promo } = parseBody(call, z.object({ promo: promoSchema }))
+  const { promo, id: newId } = parseBody(call, z.object({ promo: promoSchema, id: id.optional() }))
   return {
     promo: await asOperator(call, (inside) =>
-      saveRecord(inside, 'marketplace_promotions', promo, promotionId),
+      saveRecord(inside, 'marketplace_promotions', { ...promo, id: newId }, promotionId),
     ),
   }
 }

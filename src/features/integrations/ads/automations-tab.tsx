@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
@@ -33,6 +34,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
     successToast: (_, { op }) => op === 'save_rule' && 'Rule added',
     errorToast: 'Could not save',
   })
+  const retry = useRetryKey()
   const { confirmDelete, dialog } = useConfirmDialog()
   const askToDelete = async (id: string, name: string) => {
     const effect = 'It changes nothing in your ad account any more.'
@@ -40,7 +42,20 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
       change.mutate({ op: 'delete_rule', id })
   }
   const add = (template_key: string, name: string) =>
-    change.mutate({ op: 'save_rule', rule: { name, template_key, condition: {}, action: {}, enabled: true } })
+    change.mutate(
+      {
+        op: 'save_rule',
+        rule: {
+          id: retry.keyFor(template_key),
+          name,
+          template_key,
+          condition: {},
+          action: {},
+          enabled: true,
+        },
+      },
+      { onSuccess: retry.renew },
+    )
   return (
     <>
       {dialog}
