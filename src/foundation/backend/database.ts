@@ -1899,6 +1899,7 @@ export interface Database {
       marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
       marketplace_dispute_set_status: { Args: { p_dispute_id: string | null; p_status: string | null }; Returns: undefined }
       marketplace_operator_fulfill_transition: { Args: { p_order_id: string | null; p_action: string | null; p_tracking_number?: string | null; p_carrier?: string | null }; Returns: string }
+      marketplace_operator_fulfillment_counts: { Args: Record<PropertyKey, never>; Returns: ({ order_status: string | null; orders: number | null })[] }
       marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   order_status: string; tracking_number: string | null
