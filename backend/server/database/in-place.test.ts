@@ -54,7 +54,7 @@ test('an update changes what differs, and leaves the rows where they are', async
   )
   const files = () =>
     database.query(
-      `select relname, relfilenode from pg_class where relname in ('sales', 'customers') order by 1`,
+      `select relname, relfilenode from pg_class where relkind = 'r' and relname in ('sales', 'customers') order by 1`,
     )
   const before = await files()
   await database.script(AGE)

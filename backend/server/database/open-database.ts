@@ -41,8 +41,7 @@ function explain(error: unknown, database: string): unknown {
     return new StartError(
       `${database} has been updated by a newer version of this program. Start that one, or restore a backup from before the update.`,
     )
-  if (error instanceof RowsDontFit)
-    return new StartError(`${database} was left as it is. ${error.message}`)
+  if (error instanceof RowsDontFit) return new StartError(`${database} was left as it is. ${error.message}`)
   if (isDiskFull(error))
     return new StartError(
       `The disk is full. ${database} was left as it is. An update that copies all rows takes as much room again as the database has, and in DATA_DIR twice as much: make room, and start again.`,
