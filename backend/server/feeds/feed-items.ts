@@ -9,6 +9,7 @@ import {
   isRowKind,
 } from '../../../src/services/products/column-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
+import { decodeEntities } from './html-entities.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
 /** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
@@ -95,13 +96,19 @@ const oneOf =
     known.find((one) => one.toLowerCase() === line(given).toLowerCase()) ??
     refuse(`must be one of ${known.join(', ')}`)
 
-const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: ' ' }
+/** Some catalogues tell how much: "used_like_new". */
+const condition = (given: unknown) =>
+  /^used/i.test(line(given)) ? 'used' : oneOf('new', 'refurbished')(given)
+
+/** Without the apostrophe by which spreadsheets take digits for text. */
+const code = (given: unknown) => line(given).replace(/^'\s*(?=\d)/, '')
+
 const prose = (given: unknown) =>
-  text(given)
-    .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
-    .replace(/<\/?[a-z][^<>]*>/gi, '')
-    .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => ENTITIES[name] ?? '')
-    .trim()
+  decodeEntities(
+    text(given)
+      .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
+      .replace(/<\/?[a-z][^<>]*>/gi, ''),
+  ).trim()
 
 const category = (given: unknown) => (isRowKind(line(given)) ? undefined : line(given))
 
@@ -131,18 +138,18 @@ const VARIANT_FIELDS = {
   cost_price: [amount, 'cost', 'cost_of_goods_sold'],
   stock: [count, 'quantity', 'qty', 'inventory_quantity', 'stock_quantity'],
   threshold: [count, 'low_stock_threshold'],
-  barcode: [line],
+  barcode: [code],
   barcode_type: [oneOf('CODE128', 'EAN13', 'EAN8', 'UPC_A', 'UPC_E', 'CODE39', 'CODE93', 'ITF', 'CODABAR')],
-  gtin: [line, 'ean', 'upc'],
+  gtin: [code, 'ean', 'upc'],
   mpn: [line],
-  condition: [oneOf('new', 'refurbished', 'used')],
+  condition: [condition],
   weight_grams: [grams, 'grams', 'shipping_weight'],
   dimensions_cm: [line, 'dimensions'],
   variant_image: [picture],
 } satisfies Partial<Record<OwnedField | 'variant_image', Reader>>
 
 const SKU_NAMES = ['sku', 'variant_sku', 'id']
-const GROUP_NAMES = ['item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
+const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
@@ -170,6 +177,7 @@ const SHARED_NAMES = new Map(
   ]),
 )
 SKU_NAMES.push(...(SHARED_NAMES.get('sku') ?? []))
+GROUP_NAMES.push(...(SHARED_NAMES.get('product_group') ?? []))
 const KNOWN = new Set([...OWN_NAMES, ...[...SHARED_NAMES.values()].flat()])
 
 type Columns = Map<string, unknown>
@@ -218,7 +226,10 @@ function columnOf(heading: string): string {
     .replace(/^_|_$/g, '')
     .replace(/^\d/, 'field_$&')
     .slice(0, 64)
-  const column = [heading, name, asColumn(heading)].find((one) => KNOWN.has(one)) ?? name
+  // Some exports have a column for each branch: "Price [Main Street]".
+  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[.*\]$/, ''))]
+  const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
+  const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
   columnNames.set(heading, column)
   return column
@@ -297,7 +308,9 @@ function joinOptions(columns: Columns, names: Columns) {
 }
 
 /** What the sizes have from their product's own row. */
-const PARENT_FIELDS = ['name', 'description', 'category', 'categories', 'brand', 'image', 'images', 'tags']
+const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'tags'] as const).flatMap(
+  (field) => [field, ...PRODUCT_FIELDS[field].slice(1).map(String), ...(SHARED_NAMES.get(field) ?? [])],
+)
 
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
@@ -357,7 +370,14 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const parents = new Set(records.map((record) => isRecord(record) && line(record.Parent ?? record.parent)))
+  const groupHeadings = Object.keys(isRecord(records[0]) ? records[0] : {}).filter((heading) =>
+    GROUP_NAMES.includes(columnOf(heading)),
+  )
+  const parents = new Set(
+    records.flatMap((record) =>
+      isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
+    ),
+  )
   let hasForeignPrices = false
   let hasPrices = false
   let hasSkus = false
@@ -372,16 +392,14 @@ export async function readRecords(records: unknown[], currency: string | null): 
       hasSkus ||= sku !== ''
       // The row of a product whose sizes have rows of their own, and name it by its SKU or its id.
       const ownName = [sku, `id:${line(columns.get('id'))}`].find((name) => name && parents.has(name))
-      if (ownName && !isPriced && !columns.has('parent')) {
+      if (ownName && !isPriced && !pick(columns, GROUP_NAMES)) {
         parentRows.set(ownName, columns)
         continue
       }
-      const parentName = line(columns.get('parent'))
-      const parent = parentRows.get(parentName)
+      const groupName = line(pick(columns, GROUP_NAMES))
+      const parent = parentRows.get(groupName)
       for (const name of parent ? PARENT_FIELDS : [])
         if (parent?.has(name)) columns.set(name, parent.get(name))
-      if (parent) columns.delete('parent')
-      const groupName = parent ? parentName : line(pick(columns, GROUP_NAMES))
       // A further picture of the product above.
       if (!sku && !isPriced && products.has(groupName)) continue
       const optionNames = namesOfOptions.get(groupName) ?? optionNamesIn(columns)

@@ -163,6 +163,64 @@ test.each([
   ])
 })
 
+test.each([
+  [
+    'with surcharges below the row of a product',
+    [
+      'handleId,fieldType,name,productImageUrl,collection,sku,price,surcharge,inventory,productOptionName1,productOptionDescription1',
+      'p1,Product,Tee,https://x.test/1.jpg,Shirts,,10,,,Size,S;M',
+      'p1,Variant,,,,T-M,,2.5,6,,M',
+      'p1,Variant,,,,T-S,,0,5,,S',
+    ],
+  ],
+  [
+    'with all sizes in one cell',
+    [
+      'TITLE,PRICE,QUANTITY,IMAGE1,IMAGE2,VARIATION 1 VALUES,SKU,CATEGORY',
+      'Tee,10,11,https://x.test/1.jpg,https://x.test/2.jpg,"S,M","T-S,T-M",Shirts',
+    ],
+  ],
+  [
+    'with a product that lists its sizes further up',
+    [
+      'sku,categories,name,price,base_image,qty,configurable_variations',
+      'T-M,"Default Category/Shirts,Default Category/New/Shirts",Tee-M,12.5,https://x.test/1.jpg,6,',
+      'T-S,"Default Category/Shirts,Default Category/New/Shirts",Tee-S,10,https://x.test/1.jpg,5,',
+      'T,,Tee,10,,0,"sku=T-S,size=S|sku=T-M,size=M"',
+    ],
+  ],
+  [
+    'with a price for each branch',
+    [
+      'Handle;REF;Nombre;Categoria;Opci\u00f3n 1 nombre;Opci\u00f3n 1 valor;Precio [Sol];En inventario [Sol];Imagen;image',
+      'tee;T-M;Tee;Shirts;Talla;M;12,50;6;;https://x.test/1.jpg',
+      'tee;T-S;Tee;Shirts;;S;10,00;5;;https://x.test/1.jpg',
+    ],
+  ],
+])('sizes come as one product from an export %s', async (_, lines) => {
+  const { sync, catalogue } = await openStore()
+  expect(await sync(lines.join('\n'))).toMatchObject({ status: 'success', summary: { rows_created: 2 } })
+  const sizes = await catalogue()
+  const product = { name: 'Tee', subcategory_name: 'Shirts', image: 'https://x.test/1.jpg' }
+  expect(sizes).toMatchObject([
+    { ...product, sku: 'T-M', variant_name: 'M' },
+    { ...product, sku: 'T-S', variant_name: 'S', price: 10 },
+  ])
+  expect(new Set(sizes.map(({ product_id }) => product_id)).size).toBe(1)
+})
+
+test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
+  const { sync, rows } = await openStore()
+  const feed =
+    "sku,name,price,description,barcode,condition\nA,Tea,5,<p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
+  expect(await sync(feed)).toMatchObject({ status: 'success' })
+  expect(
+    await rows(
+      'select description, barcode, condition from products p join product_variants v on v.product_id = p.id where p.store_id = $1',
+    ),
+  ).toEqual([{ description: 'Caf\u00e9 \u2013 90\u00b0\n&unknown;', barcode: '0012', condition: 'used' }])
+})
+
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
   const { shop, sync, call, catalogue } = await openStore()
   for (const [feed, reason] of [

@@ -1987,14 +1987,14 @@ export interface Database {
       post_unposted: { Args: { p_store_id: string | null; p_id?: string | null }; Returns: number }
       preview_kept_gifts: { Args: { p_store_id: string | null; p_sale_id: string | null; p_items: Json | null }; Returns: { name: string; amount: number }[] }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
-  amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
-  was_refunded: boolean
+  amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
+  is_posted: boolean; was_refunded: boolean
 } }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
   restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
-  to_send: number; providers: string[]; is_posted: boolean; was_refunded: boolean
+  to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
