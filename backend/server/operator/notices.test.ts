@@ -141,5 +141,5 @@ test("an operator's notice reaches an agency's merchant under the agency's name"
   await runJobs(backend)
   const sender = (email = '') => backend.mails.find(({ to }) => to === email)?.fromName
   expect(sender(owner?.email)).toBe(owner?.name)
-  expect(sender(backend.mails.find(({ to }) => to.startsWith('bob'))?.to)).toBe('Merovant')
+  expect(sender(backend.mails.find(({ to }) => to.startsWith('ann'))?.to)).toBe('Merovant')
 })
