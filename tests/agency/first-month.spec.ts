@@ -67,22 +67,19 @@ test('an agency, its team, two merchants and an app get through their first mont
     await expect(page.getByRole('link', { name: email })).toBeVisible()
   }
 
-  await Promise.all(
-    Object.keys(PAGES).map(async (section) => {
-      const member = { email: `${section}-${slug}@e2e.test`, password }
-      const { data } = await connect().auth.signUp(member)
-      const row = { agency_id: id, user_id: data.user?.id ?? '', capabilities: [section] }
-      await service
-        .from('agency_members')
-        .insert({ ...row, role: 'member' })
-        .throwOnError()
-      const colleague = await (await browser.newContext({ baseURL })).newPage()
-      await signIn(colleague, member, '/agency')
-      await enterAgencyCode(colleague, member.email)
-      await tryEverySection(colleague, section)
-      await colleague.context().close()
-    }),
-  )
+  for (const section of Object.keys(PAGES)) {
+    const member = { email: `${section}-${slug}@e2e.test`, password }
+    const { data } = await connect().auth.signUp(member)
+    await service
+      .from('agency_members')
+      .insert({ agency_id: id, user_id: data.user?.id ?? '', role: 'member', capabilities: [section] })
+      .throwOnError()
+    const colleague = await (await browser.newContext({ baseURL })).newPage()
+    await signIn(colleague, member, '/agency')
+    await enterAgencyCode(colleague, member.email)
+    await tryEverySection(colleague, section)
+    await colleague.context().close()
+  }
 
   const [bakery, florist] = [await newPage(browser), await newPage(browser)]
   const [first, second] = merchants as [(typeof merchants)[0], (typeof merchants)[0]]
