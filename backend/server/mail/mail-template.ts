@@ -44,7 +44,8 @@ function paragraph(text: string): string {
     return `<p style="${PARAGRAPH}">${escaped(text)}</p>`
   const rows = lines.map(([, label = '', value = '']) => {
     const weight = label === 'Total' ? ';font-weight:600' : ''
-    return `<tr><td style="${FACT}${weight};color:#4b5563">${escaped(label)}</td><td align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;word-break:break-word;overflow-wrap:anywhere">${escaped(value)}</td></tr>`
+    const wrapping = value.length < 25 ? 'white-space:nowrap' : 'word-break:break-word;overflow-wrap:anywhere'
+    return `<tr><td style="${FACT}${weight};color:#4b5563">${escaped(label)}</td><td align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escaped(value)}</td></tr>`
   })
   return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin:0 0 16px">${rows.join('')}</table>`
 }

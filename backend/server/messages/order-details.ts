@@ -24,11 +24,12 @@ export async function describeOrder({ database, settings }: Backend, orderId: st
     [orderId],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { number, in_storefront } = row.found
+  const { number, in_storefront, others } = row.found
   const isReview = trigger === 'order_delivered'
   const address = new URLSearchParams({ tab: 'orders', order: number, ...(isReview && { review: 'true' }) })
   return {
-    items: orderLines(row.found).join('\n'),
+    // Only the confirmation gives the total that these add up to.
+    items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
     button: in_storefront
       ? {
           label: isReview ? 'Review your order' : 'View your order',

@@ -1,7 +1,6 @@
 import { z } from 'zod'
-import { getOrderStatusLabel } from '../../../src/services/online-orders/order-statuses.ts'
 import type { Queries } from '../database/database.ts'
-import { type MailedOrder, orderLines } from '../messages/order-details.ts'
+import { describeStoreOrder } from './describe-store-order.ts'
 
 /** The notifications of one event that were raised together, with the first few of their records. */
 export const alertSchema = z.object({
@@ -160,47 +159,6 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   daily_summary: ['Daily summary', 'Your daily store summary is ready.', { path: '/reports', button: 'Open the reports' }],
 }
 
-interface StoreOrder extends MailedOrder {
-  total: string
-  status: string
-  payment: string
-  buyer: string
-  method: 'delivery' | 'pickup' | null
-  address: string
-  expected: string | null
-  is_first: boolean
-  is_abandoned: boolean
-}
-
-/** What a change of status has come to. */
-function newsOf({ status, payment }: StoreOrder): string {
-  const isRefund = status !== 'cancelled' && payment.endsWith('refunded')
-  return getOrderStatusLabel(isRefund ? payment : status).toLowerCase()
-}
-
-function orderFacts(order: StoreOrder, events: string[]): string[] {
-  const { status, payment, method, address } = order
-  const facts = [
-    [
-      `Total: ${order.total}`,
-      `Payment: ${payment === 'pending' ? 'not paid yet' : getOrderStatusLabel(payment)}`,
-    ],
-    [
-      order.buyer && `Customer: ${order.buyer}`,
-      method === 'pickup' ? 'Delivery: picked up at your store' : address && `Delivery: ${address}`,
-      order.expected && `Expected: ${order.expected}`,
-      `Status: ${getOrderStatusLabel(status)}`,
-    ],
-  ].map((group) => group.filter(Boolean).join('\n'))
-  const remarks = [
-    events.includes('high_value_order') && 'This is well above the size of your usual orders.',
-    events.includes('order_received') &&
-      order.is_first &&
-      'It is this customer’s first online order with you.',
-  ]
-  return [remarks.filter(Boolean).join(' '), orderLines(order).join('\n'), ...facts].filter(Boolean)
-}
-
 /**
  * The words and the page of an alert, and what only the mail says, since pushes also reach staff who may not see the
  * takings. Null for what isn't sent out.
@@ -228,19 +186,19 @@ export async function describeAlert(database: Queries, storeId: string, alert: A
         : path,
   }
   if (subject === ORDER && recordId && count === 1) {
-    const [row] = await database.query<{ found: StoreOrder | null }>(
-      'select app.order_for_store($1, $2) as found',
-      [storeId, recordId],
-    )
-    const order = row?.found
-    if (!order || order.is_abandoned) return null
-    if (event === 'order_status_changed') words.title = `Order ${newsOf(order)}: ${order.number}`
-    return {
-      ...words,
-      mail: { subject: `${words.title}, ${order.total}`, text: orderFacts(order, events), button },
-    }
+    const order = await describeStoreOrder(database, storeId, recordId, events)
+    if (!order) return null
+    if (event === 'order_status_changed') words.title = `Order ${order.news}: ${order.number}`
+    return { ...words, mail: { subject: `${words.title}, ${order.total}`, text: order.facts, button } }
   }
   const found = subject.facts ? await database.query<{ fact: string | null }>(subject.facts, about) : []
   const facts = found.flatMap(({ fact }) => fact || [])
-  return { ...words, mail: { subject: words.title, text: [words.body, ...facts], button } }
+  return {
+    ...words,
+    mail: {
+      subject: words.title,
+      text: [words.body, ...facts],
+      button: parameter && count > 1 ? 'Take a look' : button,
+    },
+  }
 }
