@@ -4,7 +4,7 @@ import type { Backend, Mail } from '../backend.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
-import { buttonHtml, escaped, PARAGRAPH, renderMail } from '../mail/mail-template.ts'
+import { buttonHtml, escaped, PARAGRAPH, renderMail, withoutDoubleStops } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
@@ -69,7 +69,7 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
       return [url, buttonHtml({ label, url }, letterhead.accent)]
     }),
   )
-  const paragraphs = fillPlaceholders(due.body, values).split(/\n\s*\n/)
+  const paragraphs = withoutDoubleStops(fillPlaceholders(due.body, values)).split(/\n\s*\n/)
   const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)
   return renderMail({
     // The welcome email asks for replies, also while the agency has no support address.

@@ -35,7 +35,7 @@ export const buttonHtml = ({ label, url }: NonNullable<Letter['button']>, accent
   `<a href="${escaped(url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colourOf(accent)};color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(label)}</a>`
 
 /** A name such as "Kiln Works Ltd." ends a sentence with its own full stop. */
-const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
+export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
 
 /** Lines such as "Total: KSh 1,600.00" become a table with the values on the right. */
 function paragraph(text: string): string {

@@ -111,7 +111,8 @@ export const customerMessageJob = defineJob({
   async run({ button, ...rest }, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
-    const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl), mayWait: true }
+    const { origin } = await senderToMerchant(backend, storeId)
+    const message = { ...rest, button: withOrigin(button, origin), mayWait: true }
     return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
   },
 })
