@@ -66,7 +66,10 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
   const buttons = new Map(
     Object.entries(labels).map(([name, label]) => {
       const url = values.get(name) ?? ''
-      return [url, buttonHtml({ label, url }, letterhead.accent)]
+      return [
+        url,
+        `<span style="display:block;padding-top:8px">${buttonHtml({ label, url }, letterhead.accent)}</span>`,
+      ]
     }),
   )
   const paragraphs = withoutDoubleStops(fillPlaceholders(due.body, values)).split(/\n\s*\n/)

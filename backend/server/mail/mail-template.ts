@@ -42,10 +42,13 @@ function paragraph(text: string): string {
   const lines = text.split('\n').map((line) => /^([^:]{1,120}): (.+)$/.exec(line))
   if (lines.length < 2 || !lines.every((line) => line !== null))
     return `<p style="${PARAGRAPH}">${escaped(text)}</p>`
+  const isShort = (value = '') => value.length < 29
+  // Amounts leave the rest of the width to the names of the goods.
+  const width = lines.every((line) => isShort(line[2])) ? 'width="1%" ' : ''
   const rows = lines.map(([, label = '', value = '']) => {
     const weight = label === 'Total' ? ';font-weight:600' : ''
-    const wrapping = value.length < 25 ? 'white-space:nowrap' : 'word-break:break-word;overflow-wrap:anywhere'
-    return `<tr><td style="${FACT}${weight};color:#4b5563">${escaped(label)}</td><td align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escaped(value)}</td></tr>`
+    const wrapping = isShort(value) ? 'white-space:nowrap' : 'word-break:break-word;overflow-wrap:anywhere'
+    return `<tr><td style="${FACT}${weight};color:#4b5563">${escaped(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escaped(value)}</td></tr>`
   })
   return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin:0 0 16px">${rows.join('')}</table>`
 }

@@ -76,8 +76,7 @@ const REVIEW = {
       `'Product: ' || (select name from products where id = r.product_id)`,
       `'Stars: ' || r.rating || ' of 5'`,
       `'Customer: ' || nullif(r.customer_name, '')`,
-      `nullif(r.title, '')`,
-      `left(nullif(r.body, ''), 1000)`,
+      `E'\\n' || nullif(concat_ws(E'\\n', nullif(r.title, ''), left(nullif(r.body, ''), 1000)), '')`,
     ) + among('product_reviews r'),
 }
 const CUSTOMER = {
@@ -192,7 +191,7 @@ export async function describeAlert(database: Queries, storeId: string, alert: A
     return { ...words, mail: { subject: `${words.title}, ${order.total}`, text: order.facts, button } }
   }
   const found = subject.facts ? await database.query<{ fact: string | null }>(subject.facts, about) : []
-  const facts = found.flatMap(({ fact }) => fact || [])
+  const facts = found.flatMap(({ fact }) => fact?.trim().split(/\n{2,}/) ?? []).filter(Boolean)
   return {
     ...words,
     mail: {
