@@ -42,7 +42,7 @@ function paragraph(text: string): string {
   const lines = text.split('\n').map((line) => /^([^:]{1,120}): (.+)$/.exec(line))
   if (lines.length < 2 || !lines.every((line) => line !== null))
     return `<p style="${PARAGRAPH}">${escaped(text)}</p>`
-  const isShort = (value = '') => value.length < 29
+  const isShort = (value = '') => value.length < 23
   // Amounts leave the rest of the width to the names of the goods.
   const width = lines.every((line) => isShort(line[2])) ? 'width="1%" ' : ''
   const rows = lines.map(([, label = '', value = '']) => {

@@ -97,7 +97,7 @@ describe('a refusal for too many requests', () => {
   test('leaves the notice to the page where the answer says how long to wait', async () => {
     vi.spyOn(console, 'warn').mockImplementation(() => undefined)
     vi.mocked(toast).mockClear()
-    await vi.advanceTimersByTimeAsync(15_000)
+    await vi.advanceTimersByTimeAsync(60_000)
     const body = {
       code: 'over_request_rate_limit',
       message: 'Too many attempts. Please try again in 4 minutes.',
