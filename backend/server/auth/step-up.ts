@@ -32,9 +32,13 @@ export async function mailOwnCode(
   )
 }
 
-/** What a scope covers, where its name doesn't say it. */
-const SUBJECTS: Record<string, string> = {
-  agency_pricing: "your merchants' apps or the look of their back office",
+/** What a code allows, after "Enter this code to". */
+const CHANGES: Record<string, string> = {
+  agency_go_live: 'take the agency live',
+  agency_integrations: 'change the integrations of the agency',
+  agency_pricing: "change your merchants' apps or the look of their back office",
+  merchant_ban: 'ban a merchant',
+  throttle_enforce: 'enforce the request limits',
 }
 
 /** Handles the action `send_<scope>`: the code that app.confirm requires before a sensitive change. */
@@ -43,7 +47,7 @@ export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
   if (!scope) throw new HttpError('unknown_action', 'There is no such action')
   await mailOwnCode(call, `step-up:${scope}`, {
     subject: 'Confirm a change',
-    text: `Someone signed in as you is about to make a change that needs your word: ${SUBJECTS[scope] ?? scope.replaceAll('_', ' ')}.`,
+    text: `Enter this code to ${CHANGES[scope] ?? 'confirm the change that you are making'}.`,
   })
   return { ok: true }
 }
