@@ -7,6 +7,16 @@ import { PROVIDERS, type ProviderName, urlSettingOf } from './providers/director
 
 type Environment = Record<string, string | undefined>
 
+/** A bucket that speaks S3. */
+export interface BucketSettings {
+  /** Without a slash at its end. */
+  url: string
+  keyId: string
+  secretKey: string
+  /** Where the address doesn't tell it. */
+  region?: string
+}
+
 export interface Settings {
   port: number
   host: string
@@ -16,6 +26,8 @@ export interface Settings {
   secretKey: string | null
   /** Proxies whose word on a request's sender is taken; always those on this machine. */
   trustedProxies: BlockList
+  /** Keeps pictures and other files, in place of the data folder. */
+  bucket: BucketSettings | null
   demo: boolean
   demoPassword: string
   /** The platform's own payment processor, which holds escrows and takes payments for ads. */
@@ -190,11 +202,19 @@ function proxies(text: string): BlockList {
       )
     } catch {
       throw new StartError(
-        `TRUSTED_PROXIES must list addresses or networks like 10.0.0.0/8, not "${network}"`,
+        `TRUSTED_PROXIES must be addresses or networks like 10.0.0.0/8, not "${network}"`,
       )
     }
   }
   return list
+}
+
+function bucket(env: Environment): BucketSettings | null {
+  const url = web(env, 'BUCKET_URL')
+  const { BUCKET_KEY_ID: keyId, BUCKET_SECRET_KEY: secretKey, BUCKET_REGION: region } = env
+  if (!url) return null
+  if (keyId && secretKey) return { url, keyId, secretKey, region: region || undefined }
+  throw new StartError('BUCKET_URL must be set together with BUCKET_KEY_ID and BUCKET_SECRET_KEY')
 }
 
 function count(name: string, text: string): number {
@@ -239,6 +259,7 @@ export function readSettings(env: Environment): Settings {
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
     secretKey: secretKey(env.SECRET_KEY),
+    bucket: bucket(env),
     trustedProxies: proxies(env.TRUSTED_PROXIES || ''),
     demo,
     demoPassword,

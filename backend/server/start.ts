@@ -6,6 +6,7 @@ import { databaseFolder, openDatabase } from './database/open-database.ts'
 import { agreeOnKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
+import { tryBucket } from './storage/bucket-store.ts'
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const wanted = readSettings(process.env)
@@ -28,6 +29,7 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const { database, fresh } = await openDatabase(settings, console.log)
   try {
     const keys = await agreeOnKeys(settings, database, fresh)
+    await tryBucket(settings)
     const [{ serve }, { createMailer }] = await rest
     await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
   } catch (error) {
