@@ -2,8 +2,17 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
 
 const SOURCES = [
   'src',
@@ -15,6 +24,9 @@ const SOURCES = [
   'package-lock.json',
 ]
 const STAMP = 'dist/client.sha256'
+const ASSETS = 'dist/client/assets'
+/** Pages that are still open load scripts of the version that they began with. */
+const PREVIOUS = 'dist/previous/assets'
 
 function filesOf(path: string): string[] {
   const found = statSync(path, { throwIfNoEntry: false })
@@ -34,19 +46,34 @@ function sourcesHash(): string {
   return hash.digest('hex')
 }
 
+async function build(...options: string[]): Promise<unknown> {
+  const builder = spawn(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error', ...options],
+    {
+      stdio: ['ignore', 'inherit', 'inherit'],
+      // Vite leaves another mode in the environment of a process that used it, and would build for that.
+      env: { ...process.env, NODE_ENV: 'production' },
+    },
+  )
+  process.once('exit', () => builder.kill())
+  const [status] = await once(builder, 'exit')
+  return status
+}
+
 export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
   if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
   console.log('Building the client …')
+  // What an interrupted build has left is no version that anybody has open.
+  if (existsSync(STAMP) && existsSync(ASSETS)) {
+    rmSync(PREVIOUS, { recursive: true, force: true })
+    mkdirSync(dirname(PREVIOUS), { recursive: true })
+    renameSync(ASSETS, PREVIOUS)
+  }
   rmSync(STAMP, { force: true })
-  const builder = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'], {
-    stdio: ['ignore', 'inherit', 'inherit'],
-    // Vite leaves another mode in the environment of a process that used it, and would build for that.
-    env: { ...process.env, NODE_ENV: 'production' },
-  })
-  process.once('exit', () => builder.kill())
-  const [status] = await once(builder, 'exit')
-  if (status !== 0) {
+  // One after the other, since the builder lets nobody build beside it.
+  if ((await build()) !== 0 || (await build('--ssr', 'src/shell/first-view.tsx')) !== 0) {
     console.error('The client could not be built; see the lines above.')
     process.exit(1)
   }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { REPLY_MAILBOXES } from '../../src/foundation/deployment/reply-mailboxes.ts'
+import { throughOutage } from '../server/database/through-outage.ts'
 import { type EdgeFunction, HttpError, parseBody, requireUserId } from '../server/edge-function.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { platformMailbox } from '../server/mail/platform-mailbox.ts'
@@ -41,11 +42,22 @@ const contactReply: EdgeFunction = async (call) => {
       () => null,
       (error: unknown) => (error instanceof Error && error.message) || 'The mail was not sent.',
     )
-  await backend.database.query(
-    `insert into contact_replies (id, submission_id, from_persona, to_email, subject, body, error)
-     values ($1, $2, $3, $4, $5, $6, $7)`,
-    // A reply that didn't go out leaves its id to the next attempt.
-    [failure ? randomUUID() : id, submission_id, persona, submission.email, subject, message, failure],
+  // A reply that didn't go out leaves its id to the next attempt.
+  const record = [
+    failure ? randomUUID() : id,
+    submission_id,
+    persona,
+    submission.email,
+    subject,
+    message,
+    failure,
+  ]
+  await throughOutage(() =>
+    backend.database.query(
+      `insert into contact_replies (id, submission_id, from_persona, to_email, subject, body, error)
+       values ($1, $2, $3, $4, $5, $6, $7) on conflict (id) do nothing`,
+      record,
+    ),
   )
   if (failure) throw new HttpError('send_failed', failure, 502)
   return { ok: true }

@@ -189,6 +189,15 @@ create table campaign_spend_events (
   environment text not null default 'production'
 );
 
+/** How a campaign was last handed to the marketing provider, so that a request that is repeated mails nobody twice. */
+create table app.campaign_sends (
+  campaign_id uuid primary key,
+  send_key uuid not null,
+  began_at timestamptz not null,
+  answer jsonb
+);
+comment on column app.campaign_sends.answer is 'Null while it is being sent.';
+
 -- == keys and policies ==
 
 alter table customers add constraint customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -207,6 +216,7 @@ alter table store_credit_transactions add constraint store_credit_transactions_s
 alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (store_id, budget_account_id) references chart_of_accounts (store_id, id);
+alter table app.campaign_sends add foreign key (campaign_id) references campaigns (id) on delete cascade;
 alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 

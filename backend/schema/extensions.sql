@@ -125,11 +125,12 @@ declare
   r extension_runs := jsonb_populate_record(null::extension_runs, run);
   failures integer;
 begin
-  insert into extension_runs (store_id, environment, extension_id, status, trigger, event_id, subject, duration_ms,
+  insert into extension_runs (id, store_id, environment, extension_id, status, trigger, event_id, subject, duration_ms,
     error, output, log, created_at)
-  select e.store_id, r.environment, e.id, r.status, r.trigger, r.event_id, r.subject, r.duration_ms, r.error, r.output,
+  select r.id, e.store_id, r.environment, e.id, r.status, r.trigger, r.event_id, r.subject, r.duration_ms, r.error, r.output,
     r.log, app.now()
-  from merchant_extensions e where e.id = r.extension_id;
+  from merchant_extensions e where e.id = r.extension_id on conflict (id) do nothing;
+  if not found then return; end if;
   if r.environment <> 'production' or r.status = 'skipped' then return; end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
   where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
@@ -184,6 +185,13 @@ begin
     select coalesce(jsonb_agg(kept), '[]') from jsonb_array_elements(e.secret_refs) kept
     where not secrets @> jsonb_build_array(jsonb_build_object('alias', kept -> 'alias')));
   if not found then raise exception 'This app is not available to your store.' using errcode = 'P0002'; end if;
+  -- The till takes a payment app beside the built-in methods, once it has the account details that it asks for.
+  insert into store_provider_selection (store_id, interface, extension_id)
+  select store, e.provides, e.id from merchant_extensions e
+  where e.store_id = store and e.agency_extension_id = app_id and e.provides = 'PaymentProvider' and e.execution = 'remote'
+    and not exists (select from jsonb_path_query(e.manifest, '$.secrets[*].alias') alias
+      where not e.secret_refs @> jsonb_build_array(jsonb_build_object('alias', alias)))
+  on conflict do nothing;
 end $$;
 
 /** A change to an app reaches every store that has installed it. */

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 
@@ -35,4 +37,34 @@ test('a procedure that creates a record takes its id, so that a call whose respo
   )
   const listed = Object.values(ONCE).flatMap((names) => names.split(/\s+/))
   expect(creating.map(({ name }) => name)).toEqual(listed.sort())
+})
+
+/** The same for what edge functions, routes and jobs insert themselves. */
+const ONCE_ON_THE_SERVER = {
+  'another key, or a look before the insert': `ads_autonomous_config agency_clients agency_domains agency_members
+    b2b_supplier_invites channel_item_status cms_lookbooks cms_posts custom_field_definitions customer_message_activity
+    data_export_jobs integration_settings marketplace_promotion_optins merchant_ingestion_sources sales_channels
+    transactional_notification_logs users`,
+  'the record that it belongs to': `ads_experiment_variants marketplace_disputes sourcing_escrows support_tickets`,
+  'nothing: it logs each attempt': `audit_log automation_workflow_runs credit_score_calculations merchant_ingestion_logs
+    payment_transaction_logs super_admin_audit webhook_events`,
+  'nothing: no form asks for it': 'automation_workflows',
+}
+
+test('so does a request that creates a record without a procedure', async () => {
+  const ids = await backend.database.query<{ name: string }>(
+    `select table_name as name from information_schema.columns
+     where table_schema = 'public' and column_name = 'id' and data_type = 'uuid'`,
+  )
+  const creating = ['backend/functions', 'backend/server'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((file) => /(?<!\.test)\.ts$/.test(file))
+      .flatMap((file) => [
+        ...readFileSync(join(folder, file), 'utf8').matchAll(/insert into (\w+)(?: as \w+)?\s*\(([^)]*)\)/g),
+      ])
+      .flatMap(([, table = '', columns = '']) => (/\bid\b/.test(columns) ? [] : [table])),
+  )
+  const listed = Object.values(ONCE_ON_THE_SERVER).flatMap((names) => names.split(/\s+/))
+  const known = new Set(ids.map(({ name }) => name))
+  expect([...new Set(creating)].filter((table) => known.has(table)).sort()).toEqual(listed.sort())
 })

@@ -47,6 +47,47 @@ language sql stable set search_path = public as $$
   where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
 $$;
 
+/**
+ * The coded units that left the stock with an order and are with its customer. Orders of earlier versions don't name theirs:
+ * those that were sold when the order was. Goods that were counted by number then have none.
+ */
+create function app.units_of_order(order_key uuid, variant uuid) returns setof uuid
+language sql stable set search_path = public as $$
+  select u.id from online_orders o join barcode_inventory u on u.variant_id = variant and u.status = 'sold'
+  where o.id = order_key and (u.id = any (o.stock_unit_ids) or o.stock_unit_ids = '{}' and u.created_at <= o.created_at
+    and u.updated_at between o.created_at and coalesce(o.paid_at, o.created_at) + interval '1 minute')
+  order by u.updated_at desc, u.barcode
+$$;
+
+/** The online orders whose goods lie on the shelf without being known by their codes, and how many units each has there. */
+create function app.uncoded_to_pack(variant uuid) returns table (order_id uuid, units integer)
+language sql stable set search_path = public as $$
+  select o.id, (sum(i.quantity) - (select count(*) from app.units_of_order(o.id, variant)))::integer
+  from online_order_items i join online_orders o on o.id = i.order_id
+  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
+  group by o.id having sum(i.quantity) > (select count(*) from app.units_of_order(o.id, variant))
+$$;
+
+/** Gives some available units to the online orders whose goods were scanned with them: they had left the stock already. */
+create function app.name_units_to_pack(variant uuid, most integer) returns void
+language plpgsql set search_path = public as $$
+declare
+  holding record;
+  named uuid[];
+begin
+  for holding in
+    select o.id, u.units from app.uncoded_to_pack(variant) u join online_orders o on o.id = u.order_id
+    -- Orders are locked before the stock elsewhere, so this must not wait for one.
+    order by o.created_at for no key update of o skip locked
+  loop
+    named := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit least(holding.units, most));
+    update barcode_inventory set status = 'sold' where id = any (named);
+    update online_orders set stock_unit_ids = stock_unit_ids || named where id = holding.id;
+    most := most - cardinality(named);
+  end loop;
+end $$;
+
 /** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
 create function app.set_order_stock(order_key uuid, taken boolean) returns void
 language plpgsql set search_path = public as $$
@@ -69,13 +110,12 @@ begin
         select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
           and id <> all (stock_unit_ids) order by created_at desc limit line.units)
       where id = order_key and line.tracking_mode = 'barcode';
-    elsif line.tracking_mode = 'barcode' then
-      update barcode_inventory set status = 'available' where id in (
-        select u.id from barcode_inventory u, online_orders o
-        where o.id = order_key and u.variant_id = line.variant_id and u.status = 'sold'
-        order by u.id = any (o.stock_unit_ids) desc, u.updated_at desc limit line.units);
     else
-      update inventory_tracking set stock = stock + line.units where variant_id = line.variant_id;
+      -- Those of goods that are counted by now too: they may be tracked by unit again.
+      update barcode_inventory set status = 'available'
+      where id in (select unit from app.units_of_order(order_key, line.variant_id) unit limit line.units);
+      update inventory_tracking set stock = stock + line.units
+      where variant_id = line.variant_id and line.tracking_mode is distinct from 'barcode';
     end if;
   end loop;
   if not taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;

@@ -436,10 +436,16 @@ $$;
 
 -- == the sales history ==
 
-/** What a sale was paid with, as the providers name it, and who picked that by hand. */
+/** What a sale was paid with, as the providers name it, and who picked that by hand; also what is left to cash beside that. */
 create function app.payments_of(sale uuid) returns jsonb language sql stable security definer set search_path = public as $$
-  select jsonb_agg(jsonb_build_object('reference', coalesce(r.receipt, r.reference), 'picked_by', u.name) order by r.amount desc, r.id)
-  from app.received_payments r left join users u on u.id = r.picked_by where r.sale_id = sale
+  select jsonb_agg(jsonb_build_object('reference', reference, 'picked_by', picked_by) order by amount desc nulls last, id)
+  from (
+    select coalesce(r.receipt, r.reference) as reference, u.name as picked_by, r.amount, r.id
+    from app.received_payments r left join users u on u.id = r.picked_by where r.sale_id = sale
+    union all
+    select app.money_text(s.store_id, app.cash_part(s)) || ' in cash', null, null, s.id
+    from sales s where s.id = sale and s.payment_method <> 'cash' and app.cash_part(s) > 0
+  ) parts
 $$;
 
 /** The sales whose payments have this text in a reference. */
@@ -511,16 +517,24 @@ create function app.follow_payments_of(sale sales, cash numeric) returns void la
 declare
   main app.received_payments;
   paid sales;
+  booked numeric := cash;
+  moved numeric;
 begin
   select * into main from app.received_payments where sale_id = sale.id order by amount desc, id limit 1;
   update sales set payment_method = coalesce(app.method_of(main.provider), 'cash'), payment_provider = coalesce(main.provider, 'cash'),
     payment_reference = main.reference, change = 0
   where id = sale.id returning * into paid;
-  if exists (select from journal_entries where store_id = sale.store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
-    perform app.post_transfer(sale.store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale',
-      case when main.id is null then 'Sale paid in cash after all' else 'Sale not paid in cash' end, cash - app.cash_part(paid),
-      array['1002', 'Payment ' || coalesce(main.reference, sale.payment_reference)], '{1001,Cash of the sale}');
+  if not exists (select from journal_entries where store_id = sale.store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
+    -- The entry to come takes all of the sale for cash or none of it, whatever has been moved before.
+    select case when paid.payment_method = 'cash' then paid.total else 0 end + coalesce(sum(l.debit_amount - l.credit_amount), 0)
+    into booked from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+    join chart_of_accounts a on a.id = l.account_id and a.account_code = '1001'
+    where e.store_id = sale.store_id and e.reference_type = 'SALE_PAYMENT' and e.reference_id = sale.id::text;
   end if;
+  moved := booked - app.cash_part(paid);
+  perform app.post_transfer(sale.store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale',
+    case when moved < 0 then 'Sale paid in cash after all' else 'Sale not paid in cash' end, moved,
+    array['1002', 'Payment ' || coalesce(main.reference, sale.payment_reference)], '{1001,Cash of the sale}');
   perform app.note_activity(sale.store_id, 'update', 'sales', sale.id::text, '#' || right(sale.id::text, 12),
     jsonb_build_object('payment_method', jsonb_build_object('from', sale.payment_method, 'to', paid.payment_method),
       'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', paid.payment_reference)),

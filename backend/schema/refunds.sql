@@ -82,7 +82,9 @@ begin
   select * into o from online_orders
   where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
-  if exists (select from refunds where id = p_refund_id and online_order_id = o.id) then return; end if;
+  select * into refund from refunds where id = p_refund_id and online_order_id = o.id;
+  if refund.amount = amount then return; end if;
+  if found then raise exception 'This refund was already recorded with %.', app.money_text(p_store_id, refund.amount); end if;
   if o.payment_status = 'refunded' then raise exception 'This order was already refunded.'; end if;
   if not coalesce(app.is_paid(o.payment_status, o.paid_at), false) then
     raise exception 'This order has no payment that could be refunded.';

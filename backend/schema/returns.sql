@@ -495,13 +495,19 @@ declare
   request returns;
   item return_items;
   asked record;
-  earlier uuid;
 begin
   perform app.require(p_store_id, 'view_returns');
   -- One at a time in a store, for the number and the idempotency key.
   perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
-  select id into earlier from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
-  if found then return earlier; end if;
+  select * into request from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
+  if found then
+    if (select jsonb_agg(i order by i) from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric)) is distinct from
+      (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
+        where return_id = request.id and quantity_returned > 0) i) then
+      raise exception 'This return was already recorded with other items, as %.', request.return_number;
+    end if;
+    return request.id;
+  end if;
 
   perform app.require_returns_enabled(p_store_id);
   if num_nonnulls(p_sale_id, p_online_order_id) <> 1
@@ -670,8 +676,12 @@ language plpgsql set search_path = public as $$
 begin
   if request.status <> 'approved' then raise exception 'Approve this return first.'; end if;
   perform app.lock_purchase(request);
-  -- What was offered to the customer stays as it is.
-  if request.credit_offer_status is null then perform app.charge_kept_gifts(request); end if;
+  -- What was offered to the customer stays as it is, unless a free unit that it charges for has come back since.
+  if request.credit_offer_status is null or exists (
+    select from return_items where return_id = request.id and quantity_returned = 0 and item_status = 'approved'
+      and source_item_id not in (select line from app.kept_gifts((app.first_purchase(request)).sale_id, request.id))) then
+    perform app.charge_kept_gifts(request);
+  end if;
   select sum(i.return_amount), sum(i.tax_amount), sum(i.added_tax) into amount, tax, added_tax
   from return_items i where i.return_id = request.id and i.item_status = 'approved';
   if amount is null then raise exception 'This return has no approved items.'; end if;
@@ -710,6 +720,9 @@ declare
   units uuid[];
 begin
   if (select tracking_mode from product_variants where id = item.inventory_id) is distinct from 'barcode' then
+    -- The variant may be tracked by unit again.
+    update barcode_inventory set status = 'available'
+    where variant_id = item.inventory_id and status = 'sold' and barcode = any (item.unit_codes);
     insert into inventory_tracking (variant_id, store_id, stock)
     values (item.inventory_id, request.store_id, item.quantity_returned)
     on conflict (variant_id) do update set stock = coalesce(inventory_tracking.stock, 0) + excluded.stock;
@@ -720,11 +733,18 @@ begin
     select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold'
       -- The other scanned ones are still with the customer.
       and (item.unit_codes is null or barcode = any (item.unit_codes) or not coalesce(scanned ? barcode, false))
+      and (request.online_order_id is null or id in (select app.units_of_order(request.online_order_id, item.inventory_id)))
     order by coalesce(barcode = any (item.unit_codes), scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
     limit item.quantity_returned);
-  -- Sold before the variant was tracked by codes: there is no unit to revive.
-  if cardinality(units) < item.quantity_returned then return false; end if;
+  -- Sold before the variant was tracked by codes: there is no unit to revive, and others are with other customers.
+  if cardinality(units) < item.quantity_returned
+    or exists (select from sale_items where id = item.source_item_id and tracking_mode = 'quantity') then
+    return false;
+  end if;
   update barcode_inventory set status = 'available' where id = any (units);
+  -- Somebody else may buy them before the order is cancelled.
+  update online_orders set stock_unit_ids = array(select unnest(stock_unit_ids) except select unnest(units))
+  where id = request.online_order_id and stock_unit_ids && units;
   return true;
 end $$;
 
@@ -776,8 +796,8 @@ begin
   return lines;
 end $$;
 
-/** Restocks, and reverses revenue and tax. The value is credited to `account`, but for `to_gift_card`. */
-create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0)
+/** Restocks, and reverses revenue and tax. The value is credited to `account`, but for `to_gift_card` and `in_cash`. */
+create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0, in_cash numeric default 0)
 returns integer language plpgsql set search_path = public as $$
 declare
   due record := app.approved_value(request);
@@ -797,7 +817,8 @@ begin
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || app.named_return(request),
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
     jsonb_build_array('2101', due.tax, 'Sales tax reversed'),
-    jsonb_build_array(account, to_gift_card - due.amount, memo),
+    jsonb_build_array(account, to_gift_card + in_cash - due.amount, memo),
+    jsonb_build_array('1001', -in_cash, 'Refund in cash'),
     jsonb_build_array('2003', -to_gift_card, 'Refund to gift card'));
   return lines;
 end $$;
@@ -862,6 +883,10 @@ language sql stable set search_path = public as $$
     select app.method_of(r.provider) as provider, coalesce(r.receipt, r.reference) as reference, r.amount, r.id
     from app.received_payments r
     where r.store_id = request.store_id and r.sale_id = (select sale_id from app.first_purchase(request))
+    union all
+    -- Where a payment was taken off the sale again, the rest counts as cash.
+    select 'cash', s.id::text, app.cash_part(s), s.id from sales s
+    where s.id = (select sale_id from app.first_purchase(request)) and s.payment_method <> 'cash' and app.cash_part(s) > 0
   ),
   left_over as (
     select coalesce(came.provider, paid.provider) as provider, coalesce(came.reference, paid.reference) as reference,
@@ -946,6 +971,7 @@ declare
   request returns;
   due numeric;
   gift record;
+  parts jsonb;
 begin
   perform app.require(p_store_id, 'view_returns');
   select * into request from returns where id = p_return_id and store_id = p_store_id and environment = 'production';
@@ -953,16 +979,17 @@ begin
   due := (app.approved_value(request)).amount;
   if app.is_order_refunded(request) then due := 0; end if;
   gift := app.gift_card_share(request, due);
-  return jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
-    'providers', array(
-      select distinct provider from app.refund_parts(request, due - gift.share) where part > 0 order by provider),
+  select jsonb_build_object('cash_refund', coalesce(sum(part) filter (where lower(provider) = 'cash'), 0),
+    'providers', coalesce(jsonb_agg(distinct provider) filter (where lower(provider) <> 'cash'), '[]'))
+  into parts from app.refund_parts(request, due - gift.share) where part > 0;
+  return parts || jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
     'was_refunded', app.is_order_refunded(request));
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
-  amount: number; providers: string[]; gift_card_refund: number; gift_card_code: string | null; is_posted: boolean
-  was_refunded: boolean
+  amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
+  is_posted: boolean; was_refunded: boolean
 }}';
 
 /**
@@ -980,6 +1007,7 @@ declare
   gift record := app.gift_card_share(request, amount);
   to_gift_card numeric := 0;
   to_send numeric := 0;
+  in_cash numeric := 0;
   providers text[];
   code text;
   lines integer := 0;
@@ -998,29 +1026,36 @@ begin
     lines := app.issue_return_credit(request);
   else
     to_gift_card := gift.share;
+    if lower(paid.provider) <> 'cash' then
+      to_send := amount - to_gift_card;
+      with added as (
+        insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
+        select p_store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
+        from app.refund_parts(request, to_send) where part > 0
+        returning refunds.provider, refunds.amount
+      )
+      select array_agg(distinct provider) filter (where provider <> 'cash'),
+        coalesce(sum(added.amount) filter (where provider <> 'cash'), 0), coalesce(sum(added.amount) filter (where provider = 'cash'), 0)
+      into providers, to_send, in_cash from added;
+    end if;
     if is_posted then
       code := app.refund_gift_card(request, to_gift_card, gift.card);
       lines := app.take_back(request, app.refund_account(request.online_order_id, paid.method),
-        'Refund via ' || paid.method, to_gift_card);
+        'Refund via ' || paid.method, to_gift_card, in_cash);
     end if;
     update returns set gift_card_refund = to_gift_card, gift_card_code = code where id = request.id;
-    if lower(paid.provider) <> 'cash' then to_send := amount - to_gift_card; end if;
-    with added as (
-      insert into refunds (store_id, return_id, amount, provider, reference)
-      select p_store_id, request.id, part, provider, reference from app.refund_parts(request, to_send) where part > 0
-      returning refunds.provider
-    )
-    select array_agg(distinct provider) into providers from added;
     perform app.close_return(request, amount, paid.method);
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
-    'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send, 'providers', coalesce(providers, '{}'),
+    'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send,
+    'cash_refund', case when p_process_type = 'refund' and not was_refunded then amount - to_gift_card - to_send else 0 end,
+    'providers', coalesce(providers, '{}'),
     'is_posted', is_posted, 'was_refunded', was_refunded);
 end $$;
 select app.callable('process_return');
 comment on function process_return is '{{
   restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
-  to_send: number; providers: string[]; is_posted: boolean; was_refunded: boolean
+  to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
 /**

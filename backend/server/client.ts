@@ -15,11 +15,14 @@ import { whiteLabelAt } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
+import { withFirstView } from './site/first-view.ts'
 import { withHead } from './site/page-head.ts'
 import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
+/** The scripts of the version before, for pages that are still open. */
+const PREVIOUS = resolve(ROOT, 'dist/previous')
 const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 const FOR_EVER = 'public, max-age=31536000, immutable'
 const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
@@ -95,7 +98,8 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
     const whiteLabel = await whiteLabelAt(backend, c.req.url)
-    return c.html(whiteLabel ? withName(page, whiteLabel) : await withHead(page, backend, c.req.url))
+    if (whiteLabel) return c.html(withName(page, whiteLabel))
+    return c.html(await withFirstView(await withHead(page, backend, c.req.url), backend, c.req.url))
   }
   app.get('/assets/*', packedAssets())
   app.use('*', compress(), etag())
@@ -114,6 +118,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
         c.header('cache-control', c.req.path.startsWith('/assets/') ? FOR_EVER : 'no-cache'),
     }),
   )
+  app.get('/assets/*', serveStatic({ root: PREVIOUS }))
   app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
 }
 

@@ -1,5 +1,6 @@
 import { openCardPayments } from '../../backend/testing/card-payments.ts'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { signInOperator } from '../support/operator.ts'
 
 test.use({ deploymentMode: 'marketplace' })
@@ -23,15 +24,23 @@ test('a merchant books the slot that the operator opened', async ({ page, standI
   const dialog = page.getByRole('dialog')
   const slot = page.getByRole('listitem').filter({ hasText: name })
   const press = (button: string) => dialog.getByRole('button', { name: button, exact: true }).click()
+  /** What is listed twice would break the steps that follow. */
+  async function saveTwice(button: string) {
+    await loseNextResponse(page, '**/marketplace-ads')
+    await press(button)
+    await expect(page.getByText('No answer from the server').first()).toBeVisible()
+    await press(button)
+    await expect(dialog).toBeHidden()
+  }
 
   await signInOperator(page, '/super/advertisements', ['catalog_admin'])
   await page.getByRole('button', { name: 'New slot' }).click()
   await dialog.getByLabel('Slot key').fill(name)
   await dialog.getByLabel('Name').fill(name)
-  await press('Save slot')
+  await saveTwice('Save slot')
   await slot.getByRole('button', { name: 'Rate card', exact: true }).click()
   await dialog.getByLabel('Unit rate').fill('10')
-  await press('Save rate card')
+  await saveTwice('Save rate card')
   await expect(slot.getByText('$10.00')).toBeVisible()
 
   await signIn(page, await openStore(), '/advertisements')
@@ -40,7 +49,8 @@ test('a merchant books the slot that the operator opened', async ({ page, standI
   await page.getByRole('tab', { name: 'My campaigns' }).click()
   await page.getByRole('button', { name: 'New campaign' }).first().click()
   await dialog.getByLabel('Campaign name').fill('Spring')
-  await press('Create campaign')
+  await saveTwice('Create campaign')
+  await expect(page.getByText('Spring', { exact: true })).toHaveCount(1)
   await page.getByRole('tab', { name: 'Browse & book' }).click()
 
   await page.route(SCRIPT, (route) => route.abort())
@@ -77,6 +87,9 @@ test('a merchant joins the operator’s promotion and appears on its roster', as
   await dialog.getByText('Merchant opt-in').click()
   await dialog.getByLabel('Value').fill('20')
   await dialog.getByLabel('Status').selectOption('active')
+  await loseNextResponse(page, '**/marketplace-merchandising')
+  await dialog.getByRole('button', { name: 'Save promotion' }).click()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
   await dialog.getByRole('button', { name: 'Save promotion' }).click()
   await expect(page.getByText('Promotion created').first()).toBeVisible()
 

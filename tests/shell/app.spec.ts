@@ -1,3 +1,4 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from '../support/fixtures.ts'
 
 test('every address of the program opens it, and what is missing says so', async ({ page, request }) => {
@@ -13,4 +14,12 @@ test('every address of the program opens it, and what is missing says so', async
     const answer = await request.get(path, { headers: { accept: 'image/webp,*/*;q=0.8' } })
     expect([path, answer.status(), (await answer.json()).code]).toEqual([path, 404, 'not_found'])
   }
+})
+
+test('pages of the version before still find their scripts', async ({ request }) => {
+  const [folder, script] = ['dist/previous', '/assets/page-of-yesterday.js']
+  mkdirSync(`${folder}/assets`, { recursive: true })
+  writeFileSync(folder + script, 'export default 1')
+  expect(await (await request.get(script)).text()).toBe('export default 1')
+  rmSync(folder + script)
 })

@@ -1,15 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import type { Page, Response } from '@playwright/test'
 import { signInAgency } from '../support/agency.ts'
-import { connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, type FreshStore, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 import { signInOperator } from '../support/operator.ts'
-import { shelve } from '../support/shop.ts'
+import { sellForCash, shelve } from '../support/shop.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 
 interface Save {
   path: string
+  /** What the store needs besides a product and a customer's thread. */
+  prepare?: (store: FreshStore, variant: { product: string; variant: string }) => PromiseLike<unknown>
   /** Opens the form and fills it in; the name tells the record from those of other tests. */
   type: (page: Page, name: string) => Promise<void>
   submit: (page: Page) => Promise<void>
@@ -18,6 +20,8 @@ interface Save {
   table: string
   /** Where the name is stored; without one, the store's only record counts. */
   column?: string
+  /** What the record holds if it was changed once. */
+  holds?: Record<string, string | number>
   by?: (page: Page, path: string) => Promise<unknown>
 }
 
@@ -39,7 +43,101 @@ const oneField = (
   ...more,
 })
 
+const today = () => new Date().toISOString().slice(0, 10)
+
 const CASES: Record<string, Save> = {
+  'a payment on an invoice': {
+    path: '/collections',
+    async prepare({ client, id }) {
+      const customer = { id: randomUUID(), store_id: id, name: 'Ada' }
+      await client.from('customers').insert(customer).throwOnError()
+      const invoice = { customer_id: customer.id, issue_date: today(), due_date: today(), amount: 50 }
+      await client
+        .rpc('save_collection', {
+          p_store_id: id,
+          p_collection_id: randomUUID(),
+          p_values: invoice,
+          p_items: [],
+        })
+        .throwOnError()
+    },
+    async type(page) {
+      await press(page, 'Record Payment')
+      await page.getByLabel('Payment Amount').fill('10')
+    },
+    submit: (page) => press(page, 'Record Payment'),
+    request: 'record_collection_payment',
+    table: 'collection_payments',
+  },
+  'a refund of part of an order': {
+    path: '/orders',
+    prepare: ({ id }) =>
+      connect(keys().service)
+        .from('online_orders')
+        .insert({
+          store_id: id,
+          order_number: `ORD-${id}`,
+          total_amount: 40,
+          payment_status: 'paid',
+          paid_at: new Date().toISOString(),
+        })
+        .throwOnError(),
+    async type(page) {
+      await page.getByLabel(/^Payment status for/).selectOption('partially_refunded')
+      await page.getByLabel('Amount to refund').fill('12.5')
+    },
+    submit: (page) => press(page, 'Refund'),
+    request: 'refund_order_in_part',
+    table: 'refunds',
+  },
+  'a return': {
+    path: '/returns',
+    async prepare(store, lamp) {
+      await connect(keys().service)
+        .from('stores')
+        .update({ settings: { returns_enabled: true } })
+        .eq('id', store.id)
+        .throwOnError()
+      await sellForCash(store, lamp, 20, { total: 20 })
+    },
+    async type(page) {
+      await press(page, 'New in-store return')
+      await press(page, 'Select')
+      await page.getByRole('combobox', { name: 'Reason' }).selectOption('defective')
+    },
+    submit: (page) => press(page, 'Create return'),
+    request: 'create_return',
+    table: 'returns',
+  },
+  'a step of the stock': {
+    path: '/inventory',
+    type: (page) => expect(page.getByRole('button', { name: 'Increase stock of Lamp' }).last()).toBeVisible(),
+    submit: (page) => press(page, 'Increase stock of Lamp'),
+    request: 'change_variant_stock',
+    table: 'inventory_tracking',
+    holds: { stock: 11 },
+  },
+  'a journal entry': {
+    path: '/accounting?tab=journal-entries',
+    async type(page, name) {
+      await press(page, 'New Journal Entry')
+      await page.getByPlaceholder('Describe the journal entry...').fill(name)
+      for (const [at, side] of ['Debit', 'Credit'].entries()) {
+        const line = page.getByRole('group', { name: `Line ${at + 1}` })
+        await line.getByLabel('Account').selectOption({ index: at + 1 })
+        await line.getByLabel(side).fill('30')
+      }
+    },
+    submit: (page) => press(page, 'Create Entry'),
+    request: 'create_journal_entry',
+    table: 'journal_entries',
+    column: 'description',
+  },
+  'an automation': oneField(
+    ['/integrations?section=extensions', 'New automation', 'Name', 'Create automation'],
+    'merchant_extensions',
+    { request: 'extensions-manage' },
+  ),
   'a search rule': {
     path: '/recommendations?tab=search-rules',
     async type(page) {
@@ -181,7 +279,8 @@ const CASES: Record<string, Save> = {
   },
 }
 
-for (const [what, { path, type, submit, request, table, column, by }] of Object.entries(CASES)) {
+for (const [what, save] of Object.entries(CASES)) {
+  const { path, prepare, type, submit, request, table, column, holds, by } = save
   test(`${what} is saved once, though its response was lost`, async ({ page }) => {
     const name = `Once ${randomUUID()}`
     let rows = connect(keys().service)
@@ -189,11 +288,12 @@ for (const [what, { path, type, submit, request, table, column, by }] of Object.
     else {
       const store = await openStore()
       if (!column) rows = store.client
-      await shelve(store, [{ name: 'Lamp', price: 20 }])
+      const shelved = await shelve(store, [{ name: 'Lamp', price: 20 }])
       await connect(keys().service)
         .from('ecommerce_message_threads')
         .insert({ id: randomUUID(), store_id: store.id, customer_name: 'Bo' })
         .throwOnError()
+      await prepare?.(store, shelved('Lamp'))
       await signIn(page, store, path)
     }
     await type(page, name)
@@ -205,7 +305,7 @@ for (const [what, { path, type, submit, request, table, column, by }] of Object.
     const { data } = await rows
       .from(table as 'customers')
       .select()
-      .match(column ? { [column]: name } : {})
+      .match(column ? { [column]: name } : (holds ?? {}))
       .throwOnError()
     expect(data).toHaveLength(1)
   })

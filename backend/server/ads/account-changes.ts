@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -59,22 +61,26 @@ export function accountChanges(account: AdAccount, review: Review) {
       refusals.push(error)
       return false
     }
-    await backend.database.query(
-      `with logged as (
-         insert into ads_write_log (store_id, provider, kind, target, summary, status, previous_amount, amount, created_at)
-         values ($1, $2, $3, $4, $5, $6, $8, $9, app.now()) returning id)
+    const id = randomUUID()
+    await throughOutage(() =>
+      backend.database.query(
+        `with logged as (
+         insert into ads_write_log (store_id, provider, kind, target, summary, status, previous_amount, amount, created_at, id)
+         values ($1, $2, $3, $4, $5, $6, $8, $9, app.now(), $10) on conflict (id) do nothing returning id)
        select app.notify($1, $7, id) from logged`,
-      [
-        storeId,
-        provider,
-        kind,
-        target,
-        summary,
-        write ? 'made' : 'held',
-        write ? NOTICES[kind] : 'ads_change_held',
-        amounts?.from ?? null,
-        amounts?.to ?? null,
-      ],
+        [
+          storeId,
+          provider,
+          kind,
+          target,
+          summary,
+          write ? 'made' : 'held',
+          write ? NOTICES[kind] : 'ads_change_held',
+          amounts?.from ?? null,
+          amounts?.to ?? null,
+          id,
+        ],
+      ),
     )
     return Boolean(write)
   }
@@ -130,8 +136,9 @@ export function accountChanges(account: AdAccount, review: Review) {
       if (!terms || !nameOf(term.campaignId) || (await lastChange(target))) return
       await record('block', target, `“${term.text}” was blocked`, () => terms.block(term))
     },
-    /** A budget moves once a day at most. */
+    /** A budget moves once a day at most, and only down until the merchant has set a cap. */
     async scaleBudgets(campaign: Campaign, factor: number) {
+      if (factor > 1 && !review.config?.max_monthly_spend_usd) return
       for (const { id, daily: from } of campaign.isRunning ? campaign.budgets : []) {
         const move = await scaled(from, factor)
         const { to } = move

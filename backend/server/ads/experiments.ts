@@ -28,6 +28,7 @@ export const listExperiments = ({ backend, storeId }: AdStore) =>
   )
 
 const experimentSchema = z.object({
+  id: z.guid().optional(),
   name: z.string().min(1).max(200),
   variants: z.array(variantSchema).min(2).max(5),
   min_sample: z.int().min(1).max(1e9),
@@ -41,11 +42,12 @@ export async function saveExperiment({ backend, storeId }: AdStore, call: EdgeCa
   if (fault) throw new HttpError('policy_violation', fault)
   await backend.database.query(
     `with saved as (
-       insert into ads_experiments (store_id, name, min_sample, confidence_target) values ($1, $2, $3, $4) returning id)
+       insert into ads_experiments (store_id, name, min_sample, confidence_target, id)
+       values ($1, $2, $3, $4, coalesce($6, gen_random_uuid())) on conflict (id) do nothing returning id)
      insert into ads_experiment_variants (store_id, experiment_id, position, label, headlines, descriptions)
      select $1, saved.id, n, v ->> 'label', v -> 'headlines', v -> 'descriptions'
      from saved, jsonb_array_elements($5::text::jsonb) with ordinality given (v, n)`,
-    [storeId, name, min_sample, confidence_target, JSON.stringify(variants)],
+    [storeId, name, min_sample, confidence_target, JSON.stringify(variants), experiment.id ?? null],
   )
 }
 

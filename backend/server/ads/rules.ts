@@ -54,11 +54,17 @@ export const ruleReads = (provider: AdProvider): Operations => ({
 export const ruleWrites = (provider: AdProvider): Operations => ({
   async save_rule({ backend, storeId }, call) {
     const template_key = z.enum(Object.keys(TEMPLATES[provider]))
-    const schema = z.object({ name: z.string().min(1).max(200), template_key, enabled: z.boolean() })
+    const schema = z.object({
+      id: z.guid().optional(),
+      name: z.string().min(1).max(200),
+      template_key,
+      enabled: z.boolean(),
+    })
     const { rule } = parseBody(call, z.object({ rule: schema }))
     await backend.database.query(
-      'insert into ads_automation_rules (store_id, provider, name, template_key, enabled) values ($1, $2, $3, $4, $5)',
-      [storeId, provider, rule.name, rule.template_key, rule.enabled],
+      `insert into ads_automation_rules (store_id, provider, name, template_key, enabled, id)
+       values ($1, $2, $3, $4, $5, coalesce($6, gen_random_uuid())) on conflict (id) do nothing`,
+      [storeId, provider, rule.name, rule.template_key, rule.enabled, rule.id ?? null],
     )
   },
   async toggle_rule({ backend, storeId }, call) {

@@ -1,8 +1,9 @@
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { platformMailbox } from '../mail/platform-mailbox.ts'
+import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { agencySender } from './agency-sender.ts'
 
 /** Mails a notice once. A claim keeps a second sender out, and lapses should this process end meanwhile. */
@@ -25,7 +26,7 @@ export async function sendApplicantNotice(backend: Backend, noticeId: string): P
   try {
     const { letterhead } = await agencySender(backend, notice.agency_id)
     const { to, subject, body } = notice
-    const replyTo = platformMailbox(backend.settings, 'support')
+    const replyTo = await supportMailbox(backend)
     await backend.sendMail(renderMail({ replyTo, ...letterhead, to, subject, text: body.split(/\n\s*\n/) }))
   } catch (failure) {
     logFailure('applicant notice could not be mailed', failure)
@@ -36,8 +37,10 @@ export async function sendApplicantNotice(backend: Backend, noticeId: string): P
     )
     throw new HttpError('not_mailed', message, 502)
   }
-  await database.query(
-    `update agency_applicant_notices set status = 'sent', sent_at = app.now(), error = null where id = $1`,
-    [noticeId],
+  await throughOutage(() =>
+    database.query(
+      `update agency_applicant_notices set status = 'sent', sent_at = app.now(), error = null where id = $1`,
+      [noticeId],
+    ),
   )
 }

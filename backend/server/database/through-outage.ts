@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { DatabaseAway } from './connections.ts'
 
 const PAUSE_MS = 500
 const LONGEST_MS = 30_000
+/** The database was away, held a lock for too long or was told to stop the statement. */
+const PASSING = /^(08006|55P03|57014)$/
 
 /**
  * Notes what has been done outside, such as a mail that was sent, also if the database is away for a moment: it would
@@ -14,7 +15,7 @@ export async function throughOutage<T>(work: () => Promise<T>): Promise<T> {
     try {
       return await work()
     } catch (error) {
-      if (!(error instanceof DatabaseAway) || performance.now() > end) throw error
+      if (!PASSING.test(Object(error).code) || performance.now() > end) throw error
       await sleep(PAUSE_MS)
     }
   }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ExtensionTestResult } from '../../../src/services/integrations/extension-catalogue.ts'
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { openNetwork } from './network.ts'
 import { runRecipe } from './recipe.ts'
@@ -64,18 +65,18 @@ export async function recordRun(
   subject?: string,
 ): Promise<void> {
   const text = JSON.stringify(output ?? null)
-  await backend.database.query('select app.record_extension_run($1::text::jsonb)', [
-    storable({
-      ...result,
-      extension_id: extensionId,
-      environment: event.environment,
-      trigger: event.environment === 'sandbox' ? null : event.type,
-      event_id: event.id,
-      subject,
-      duration_ms: durationMs,
-      output: text.length > KEPT_OUTPUT_LENGTH ? `${text.slice(0, KEPT_OUTPUT_LENGTH)}…` : output,
-    }),
-  ])
+  const run = storable({
+    ...result,
+    id: randomUUID(),
+    extension_id: extensionId,
+    environment: event.environment,
+    trigger: event.environment === 'sandbox' ? null : event.type,
+    event_id: event.id,
+    subject,
+    duration_ms: durationMs,
+    output: text.length > KEPT_OUTPUT_LENGTH ? `${text.slice(0, KEPT_OUTPUT_LENGTH)}…` : output,
+  })
+  await throughOutage(() => backend.database.query('select app.record_extension_run($1::text::jsonb)', [run]))
 }
 
 /** Runs an extension once and records the run. What the extension does wrong is a result, not an exception. */

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import PostalMime from 'postal-mime'
@@ -7,6 +8,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
 import type { Backend } from '../backend.ts'
+import { DatabaseAway } from '../database/connections.ts'
 import { queueCustomerMessage, queueMail } from './mail.jobs.ts'
 import { createMailer, outboxFolder } from './mail.ts'
 
@@ -40,6 +42,22 @@ test.each([
   }
   await runJobs(backend)
   expect(backend.mails).toEqual(Array(delivered).fill(mail))
+})
+
+test('a message is sent once, though the database was away when that was to be noted', async () => {
+  const { database } = backend
+  const { id, token } = await openShop(backend, 'Kiosk')
+  const customer = { id: randomUUID(), store_id: id, name: 'Ada', email: mail.to }
+  await backend.client(token).from('customers').insert(customer).throwOnError()
+  const ask = database.query
+  let outages = 0
+  vi.spyOn(database, 'query').mockImplementation(async (sql, values) => {
+    if (sql.includes('into customer_message_activity') && !outages++) throw new DatabaseAway('gone')
+    return ask(sql, values)
+  })
+  await runJobs(backend)
+  expect(outages).toBe(2)
+  expect(backend.mails).toHaveLength(1)
 })
 
 test('what a store sends beyond its allowance waits for the next hours, and the store is told', async () => {

@@ -1,8 +1,8 @@
-import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { Backend } from '../backend.ts'
 import { readSettings } from '../settings.ts'
 import { createMailer, pruneOutbox } from './mail.ts'
@@ -120,6 +120,14 @@ test('a configured mail server gets the same mail, and its refusal is an error u
   received.length = 0
   await send({ ...letter, fromAddress: 'unknown@studio.example' })
   expect(received.join('')).toMatch(/MAIL FROM:<hello@shop.example>.*From: .*<hello@shop.example>/s)
+
+  // As on a full disk, its copy can't be written.
+  await rm(join(settings.dataDir, 'outbox'), { recursive: true })
+  await writeFile(join(settings.dataDir, 'outbox'), '')
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  received.length = 0
+  await send(letter)
+  expect(received.join('')).toContain('012345')
   server.close()
 })
 

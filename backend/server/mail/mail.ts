@@ -3,6 +3,7 @@ import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import type { Backend } from '../backend.ts'
+import { logFailure } from '../log.ts'
 import { type Settings, senderAddress } from '../settings.ts'
 
 export const outboxFolder = (settings: Pick<Settings, 'dataDir'>) => join(settings.dataDir, 'outbox')
@@ -26,6 +27,13 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
   const sender = senderAddress(settings)
   const composer = createTransport({ streamTransport: true, buffer: true })
   const server = settings.smtpUrl ? createTransport(settings.smtpUrl) : null
+  async function keep(name: string, raw: Parameters<typeof writeFile>[1]) {
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    // Readers of the folder never see half a mail.
+    const part = join(folder, `${name}.part`)
+    await writeFile(part, raw, { mode: 0o600 })
+    await rename(part, join(folder, `${name}.eml`))
+  }
   const send: Backend['sendMail'] = async (
     mail,
     { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() },
@@ -47,11 +55,11 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
       date,
       messageId: `<${name}@${new URL(settings.publicUrl).hostname}>`,
     })
-    await mkdir(folder, { recursive: true, mode: 0o700 })
-    // Readers of the folder never see half a mail.
-    const part = join(folder, `${name}.part`)
-    await writeFile(part, raw, { mode: 0o600 })
-    await rename(part, join(folder, `${name}.eml`))
+    await keep(name, raw).catch((failure) => {
+      if (!server) throw failure
+      // A full disk must not keep a code from whoever signs in with it.
+      logFailure('outbox', failure)
+    })
     try {
       await server?.sendMail({ envelope, raw })
     } catch (failure) {

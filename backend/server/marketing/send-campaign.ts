@@ -1,4 +1,5 @@
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
@@ -17,12 +18,55 @@ interface Campaign extends CampaignOffer {
 
 const notSent = (reason: string): Delivery => ({ dispatched: false, channels: [], reason })
 
+const INTERRUPTED = `interval '10 minutes'`
+
+/** Sends a campaign unless that key has done so: then the answer is the first one's. One at a time, whatever the key. */
+async function sendOnce(
+  { database }: Backend,
+  campaignId: string,
+  key: string,
+  send: () => Promise<Delivery>,
+): Promise<Delivery> {
+  const [begun] = await database.query(
+    `insert into app.campaign_sends as s (campaign_id, send_key, began_at) values ($1, $2, app.now())
+     on conflict (campaign_id) do update set send_key = excluded.send_key, began_at = excluded.began_at, answer = null
+       where s.send_key <> excluded.send_key and (s.answer is not null or s.began_at < app.now() - ${INTERRUPTED})
+     returning 1`,
+    [campaignId, key],
+  )
+  if (!begun) {
+    const [earlier] = await database.query<{ answer: Delivery | null }>(
+      'select answer from app.campaign_sends where campaign_id = $1 and send_key = $2',
+      [campaignId, key],
+    )
+    if (earlier?.answer) return earlier.answer
+    throw new HttpError(
+      'being_sent',
+      'This campaign is being sent already. Look at your marketing provider before you send it again.',
+      409,
+    )
+  }
+  let answer: Delivery | undefined
+  try {
+    answer = await send()
+    return answer
+  } finally {
+    const [statement, values] = answer?.dispatched
+      ? ['update app.campaign_sends set answer = $3::text::jsonb', [JSON.stringify(answer)]]
+      : ['delete from app.campaign_sends', []]
+    await throughOutage(() =>
+      database.query(`${statement} where campaign_id = $1 and send_key = $2`, [campaignId, key, ...values]),
+    )
+  }
+}
+
 /** Hands a campaign to the store's marketing provider, for the customers who agreed to marketing. */
 export async function sendCampaign(
   backend: Backend,
   storeId: string,
   campaignId: string,
   audienceId: string | null,
+  key: string,
 ): Promise<Delivery> {
   const { database } = backend
   const [campaign] = await database.query<Campaign>(
@@ -44,7 +88,7 @@ export async function sendCampaign(
     const listId = settings.klaviyo_default_list_id
     if (!listId) return notSent('Choose the marketing list on the Klaviyo card under Integrations first.')
     if (audienceId) return notSent('Klaviyo sends to the whole marketing list, not to an audience.')
-    return sendKlaviyoCampaign(backend, storeId, listId, campaign)
+    return sendOnce(backend, campaign.id, key, () => sendKlaviyoCampaign(backend, storeId, listId, campaign))
   }
 
   const recipients = await database.query(
@@ -56,14 +100,16 @@ export async function sendCampaign(
   )
   if (!recipients.length) return notSent('None of your customers has agreed to marketing yet.')
   const { is_current: _, ...details } = campaign
-  const answer = await callExtension<Delivery | null>(backend, extension, {
-    type: 'campaign.send',
-    store_id: storeId,
-    data: { campaign: details, audience_id: audienceId, recipients },
+  return sendOnce(backend, campaign.id, key, async () => {
+    const answer = await callExtension<Delivery | null>(backend, extension, {
+      type: 'campaign.send',
+      store_id: storeId,
+      data: { campaign: details, audience_id: audienceId, recipients },
+    })
+    return {
+      dispatched: answer?.dispatched !== false,
+      channels: answer?.channels ?? campaign.channels,
+      reason: answer?.reason,
+    }
   })
-  return {
-    dispatched: answer?.dispatched !== false,
-    channels: answer?.channels ?? campaign.channels,
-    reason: answer?.reason,
-  }
 }

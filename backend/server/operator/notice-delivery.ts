@@ -1,6 +1,7 @@
 import { BROADCAST_KINDS } from '../../../src/services/notices/broadcast-kinds.ts'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
@@ -92,9 +93,11 @@ export async function deliverNoticeBatch(backend: Backend, broadcastId: string):
       logFailure('A notice was not delivered', failure)
       status = isRejectedRecipient(failure) || recipient.attempts >= ATTEMPTS ? 'failed' : 'pending'
     }
-    await backend.database.query(
-      `update app.broadcast_recipients set status = $2 where id = $1 and status = 'pending'`,
-      [recipient.id, status],
+    await throughOutage(() =>
+      backend.database.query(
+        `update app.broadcast_recipients set status = $2 where id = $1 and status = 'pending'`,
+        [recipient.id, status],
+      ),
     )
     // The mail server is down: the others would wait for the same timeout.
     if (status === 'pending') break

@@ -8,6 +8,7 @@ import { availabilityOf, bookingRequest, context, day, holdPlace } from './hold-
 const READ = ['view_advertising', 'manage_advertising']
 
 const campaignRequest = z.object({
+  id: id.optional(),
   name,
   creative: z
     .object({

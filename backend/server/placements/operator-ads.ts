@@ -9,6 +9,7 @@ import {
   id,
   name,
   onDuplicate,
+  saveAsOperator,
   saveRecord,
 } from './actions.ts'
 
@@ -58,17 +59,17 @@ const EARNED = `b.status in ('active', 'ended')`
 
 export const operatorAdActions = forOperators({
   async upsert_slot(call) {
-    const { id: slotId, ...slot } = parseBody(call, z.object({ slot: slotSchema })).slot
+    const { slot } = parseBody(call, z.object({ slot: slotSchema }))
     const { database } = call.backend
     if (slot.is_active && slot.contention_strategy === 'auction') {
       const [isMixed] = await database.query(
         'select from ad_rate_cards where slot_id = $1 and is_active having count(distinct currency) > 1',
-        [slotId ?? null],
+        [slot.id ?? null],
       )
       if (isMixed) throw mixedCurrencies()
     }
     return asOperator(call, async (inside) => {
-      const saved = await saveRecord(inside, 'ad_slots', slot, slotId).catch(
+      const saved = await saveRecord(inside, 'ad_slots', slot).catch(
         onDuplicate('Another slot already has this slot key.'),
       )
       if (!slot.is_active) await inside.query('select app.end_ads_in_closed_slots()')
@@ -77,19 +78,17 @@ export const operatorAdActions = forOperators({
   },
 
   async upsert_rate_card(call) {
-    const { id: cardId, ...card } = parseBody(call, z.object({ rate_card: rateCardSchema })).rate_card
+    const { rate_card: card } = parseBody(call, z.object({ rate_card: rateCardSchema }))
     const { database } = call.backend
     const slots = await database.query<{ mixes_currencies: boolean }>(
       `select s.contention_strategy = 'auction' and exists (
          select from ad_rate_cards r
          where r.slot_id = s.id and r.is_active and r.currency <> $2 and r.id is distinct from $3) as mixes_currencies
        from ad_slots s where s.id = $1`,
-      [card.slot_id, card.currency, cardId ?? null],
+      [card.slot_id, card.currency, card.id ?? null],
     )
     if (found(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
-    return {
-      rate_card: await asOperator(call, (inside) => saveRecord(inside, 'ad_rate_cards', card, cardId)),
-    }
+    return { rate_card: await saveAsOperator(call, 'ad_rate_cards', card) }
   },
 
   async list_bookings(call) {

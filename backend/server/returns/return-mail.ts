@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
+import { throughOutage } from '../database/through-outage.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
 import type { EmailNotification } from '../mail/email-notification.ts'
@@ -89,7 +90,9 @@ export async function sendReturnMail(
     text: [`Hello ${facts.name},`, ...message.text],
   })
   if (type === 'return_credit_offered')
-    await backend.database.query(`select app.cancel_job('returns.mail-offer', $1)`, [returnId])
+    await throughOutage(() =>
+      backend.database.query(`select app.cancel_job('returns.mail-offer', $1)`, [returnId]),
+    )
   return true
 }
 

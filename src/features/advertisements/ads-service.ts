@@ -7,7 +7,7 @@ import { type AdWindow, callMarketplaceAds, listAdSlots } from '@/services/place
 export type AdCampaign = Omit<Row<'ad_campaigns'>, 'creative'> & {
   creative: { headline?: string; image_url?: string }
 }
-type NewAdCampaign = Pick<AdCampaign, 'name' | 'creative' | 'promoted_product_ids' | 'total_budget'>
+type NewAdCampaign = Pick<AdCampaign, 'id' | 'name' | 'creative' | 'promoted_product_ids' | 'total_budget'>
 
 export interface AdSlotAvailability {
   available: boolean

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { productSearchQuery } from '@/services/products/product-search'
@@ -76,6 +77,7 @@ function PromotedProducts({
 }
 
 export function CampaignDialog({ onClose }: { onClose: () => void }) {
+  const [id] = useState(newId)
   const create = useStoreMutation({
     mutationFn: createAdCampaign,
     invalidates: [['ads']],
@@ -88,6 +90,7 @@ export function CampaignDialog({ onClose }: { onClose: () => void }) {
     defaultValues: { name: '', headline: '', imageUrl: '', cap: null, products: [] },
     onSubmit: ({ name, headline, imageUrl, cap, products }) =>
       create.mutateAsync({
+        id,
         name,
         creative: { headline: headline || undefined, image_url: imageUrl || undefined },
         promoted_product_ids: products.length > 0 ? products.map((product) => product.value) : null,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -201,7 +202,7 @@ test('the delivery status agrees with what sending a scheduled campaign finds', 
     backend.client(token).rpc('store_marketing_delivery_status', { p_store_id: shop.id })
   const expectDelivery = async (can_deliver: boolean) => {
     expect((await status()).data).toEqual({ can_deliver })
-    const { reason } = await campaigns.sendCampaign(campaign?.id ?? '', shop.id)
+    const { reason } = await campaigns.sendCampaign(campaign?.id ?? '', shop.id, newId())
     expect(reason).toMatch(can_deliver ? /agreed to marketing/ : /No marketing provider/)
   }
   await expectDelivery(false)

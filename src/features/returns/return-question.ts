@@ -1,3 +1,4 @@
+import { roundToCents } from '@/foundation/money/money'
 import { paymentMethodLabels } from '@/shared/receipts/receipt-rules'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import type { ProcessType, ReturnPreview } from './return-decisions-service'
@@ -8,7 +9,8 @@ export function returnQuestion(
   type: ProcessType,
   formatPrice: (amount: number) => string,
 ): ConfirmOptions {
-  const { amount, providers, gift_card_refund, gift_card_code, is_posted, was_refunded } = preview
+  const { amount, providers, cash_refund, gift_card_refund, gift_card_code, is_posted, was_refunded } =
+    preview
   if (was_refunded) {
     return {
       title: 'Take the goods back?',
@@ -23,13 +25,12 @@ export function returnQuestion(
       confirmLabel: 'Issue store credit',
     }
   }
-  const money = formatPrice(amount - gift_card_refund)
+  const toSend = roundToCents(amount - gift_card_refund - cash_refund)
   const gift = formatPrice(gift_card_refund)
   const sentences = [
-    amount > gift_card_refund &&
-      (providers[0]?.toLowerCase() === 'cash'
-        ? `Give the customer ${money} in cash.`
-        : `${money} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`),
+    cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
+    toSend > 0 &&
+      `${formatPrice(toSend)} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`,
     gift_card_refund > 0 &&
       (!is_posted
         ? `A gift card paid ${gift} of it: put that back onto the card by hand.`

@@ -342,6 +342,22 @@ test('a free unit is charged for once, in whatever order its returns are settled
   expect([await other.refund(first), await other.refund(second)]).toEqual([0, 110])
 })
 
+test.each([true, false])(
+  'a free unit that comes back while store credit is offered is no longer charged for: accepted %s',
+  async (accepts) => {
+    const shop = await setUp()
+    const { id, customer, books } = shop
+    const { sale, paid, free, bringSome, refund } = await sellThreeForTwo(shop)
+    await sql('update sales set customer_id = $2 where id = $1', sale, customer)
+    const returnId = await bringSome({ [paid.id]: 2 })
+    await decide.offerStoreCredit(id, returnId, 55)
+    expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(0)
+    await sql('select app.answer_credit_offer($1, $2)', returnId, accepts)
+    if (!accepts) expect(await refund(returnId)).toBe(110)
+    expect(await books('^RETURN$')).toEqual({ [accepts ? 2300 : 1001]: -110, 4004: 100, 2101: 10 })
+  },
+)
+
 test('what the store has deleted since can be brought back', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
   const sale = await sellKettles(1)
@@ -454,7 +470,7 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
       const asked = await decide.previewReturn(id, returnId)
       const done = await decide.processReturn(id, returnId, 'refund')
       expect(asked).toMatchObject({
-        providers: ['cash'],
+        providers: [],
         gift_card_refund: done.gift_card_refund,
         gift_card_code: null,
       })
@@ -526,6 +542,57 @@ test('the refund of a sale that took several payments names each with its part',
   ])
 })
 
+test.each(['before', 'after'])(
+  'what a payment leaves to cash when it is taken off its sale %s that is posted is given back in cash',
+  async (moment) => {
+    const { id, kettle, sell, approved, books } = await setUp()
+    await sql(`update stores set currency = 'KES' where id = $1`, id)
+    const checkout_key = crypto.randomUUID()
+    const received: string[] = []
+    for (const amount of [70, 40]) {
+      await sql('select app.confirm_c2b_payment($1, $2, $3, null)', id, amount, `Q${amount}`)
+      const [payment] = await sql(
+        'select id from pending_c2b_payments where transaction_id = $1 and store_id = $2',
+        `Q${amount}`,
+        id,
+      )
+      received.push(payment?.id ?? '')
+      await backendClient
+        .rpc('pick_payment', {
+          p_store_id: id,
+          p_payment_id: payment?.id ?? '',
+          p_checkout_key: checkout_key,
+        })
+        .throwOnError()
+    }
+    const sale = await sell([{ variant_id: kettle, quantity: 2 }], 110, {
+      checkout_key,
+      payment_method: 'mpesa_c2b',
+      payment_provider: 'mpesa_c2b',
+      payment_reference: 'Q70',
+      c2b_payment_id: received[0],
+    })
+    if (moment === 'after') await runPostingTick()
+    await backendClient
+      .rpc('resolve_payment', { p_store_id: id, p_payment_id: received[1] ?? '' })
+      .throwOnError()
+    await runPostingTick()
+    expect(await books()).toMatchObject({ 1001: 40, 1002: 70 })
+
+    const returnId = await approved(sale, 2)
+    const { data: listed } = await backendClient
+      .rpc('find_sales', { p_store_id: id, p_filter: {} })
+      .throwOnError()
+    expect(listed[0]?.payments.map(({ reference }) => reference)).toEqual(['Q70', '$40.00 in cash'])
+    expect(await decide.previewReturn(id, returnId)).toMatchObject({
+      cash_refund: 40,
+      providers: ['mpesa_c2b'],
+    })
+    expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ cash_refund: 40, to_send: 70 })
+    expect(await books()).toEqual({ 4001: -100, 4004: 100 })
+  },
+)
+
 test('the unit that came back is the one that can be sold again', async () => {
   const { id, stock, sell } = await setUp()
   const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
@@ -566,6 +633,46 @@ test('the unit that came back is the one that can be sold again', async () => {
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
 })
 
+test('goods that were sold by number bring back none of the units that got codes since', async () => {
+  const { id, kettle, sellKettles, approved } = await setUp()
+  const sale = await sellKettles(1)
+  await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, kettle)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) values ($1, $2, 'K-1')`,
+    id,
+    kettle,
+  )
+  await sellKettles(1)
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 0 })
+  expect(await stockOf(kettle)).toBe(0)
+})
+
+test('a returned unit of an order that was sold again stays sold when the order is cancelled', async () => {
+  const { id, kettle, sellKettles, onlineReturn, moveOrder } = await setUp()
+  await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, kettle)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode, created_at)
+     select $1, $2, 'K-' || n, now() + n * interval '1 second' from generate_series(1, 3) n`,
+    id,
+    kettle,
+  )
+  const available = async () =>
+    (
+      await sql<{ barcode: string }>(
+        `select barcode from barcode_inventory where variant_id = $1 and status = 'available' order by 1`,
+        kettle,
+      )
+    ).map(({ barcode }) => barcode)
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  await decide.processReturn(id, returnId, 'refund')
+  const [returned = ''] = await available()
+  expect(returned).not.toBe('K-3')
+  await sellKettles(2)
+  await moveOrder({ order_status: 'cancelled' })
+  expect(await available()).toEqual(['K-1', 'K-2'].filter((code) => code !== returned))
+})
+
 test('a returned item is named with its variant, however short', async () => {
   const { id, kettle, sellKettles, onlineReturn } = await setUp()
   await sql(`update product_variants set name = 'K' where id = $1`, kettle)
@@ -587,6 +694,7 @@ test('rejected, undecided and deleted items are returnable again, and only appro
   const key = crypto.randomUUID()
   const returnId = await bringBack(sale, 1, { key })
   expect(await bringBack(sale, 1, { key })).toBe(returnId)
+  await expect(bringBack(sale, 2, { key })).rejects.toThrow('recorded with other items, as RET-00001')
   const [cup = '', , tray = ''] =
     (await returns.getReturn(id, returnId))?.return_items.map((item) => item.id) ?? []
 

@@ -50,6 +50,7 @@ export function useReturnActions() {
         gift_card_refund,
         gift_card_code,
         to_send,
+        cash_refund,
         providers,
         is_posted,
         was_refunded,
@@ -66,6 +67,7 @@ export function useReturnActions() {
               ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
               : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
+        to_send > 0 && cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
         was_refunded && 'The order was already refunded, so nothing more is owed.',
         gift_card_code !== null &&
           `${formatPrice(gift_card_refund)} of it went onto gift card ${gift_card_code}.`,

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { listAdSlots } from '@/services/placements/ads-client'
 import { NumberField, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -32,11 +34,12 @@ interface RateCardDialogProps {
 }
 
 export function RateCardDialog({ card, slotName, onClose }: RateCardDialogProps) {
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: async (values: z.output<typeof schema>) => {
       const readAgain = async () => (await listAdSlots()).rate_cards.find(({ id }) => id === card.id) ?? card
       return upsertAdRateCard(
-        card.id ? await mergedRecord({ ...card, ...values }, card, readAgain) : { ...card, ...values },
+        card.id ? await mergedRecord({ ...card, ...values }, card, readAgain) : { ...card, ...values, id },
       )
     },
     invalidates: ADVERTISING_KEYS,

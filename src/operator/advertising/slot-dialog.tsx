@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { AD_PLACEMENT_LABELS } from '@/services/placements/ad-vocabulary'
 import { listAdSlots } from '@/services/placements/ads-client'
 import {
@@ -66,10 +68,11 @@ const AUCTION_TYPES = [
 
 export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () => void }) {
   const { closing, dialog } = useSlotClosing()
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: async (values: AdSlotDraft) => {
       const readAgain = async () => (await listAdSlots()).slots.find(({ id }) => id === slot.id) ?? slot
-      return upsertAdSlot(slot.id ? await mergedRecord(values, slot, readAgain) : values)
+      return upsertAdSlot(slot.id ? await mergedRecord(values, slot, readAgain) : { ...values, id })
     },
     invalidates: ADVERTISING_KEYS,
     successToast: slot.id ? 'Slot updated' : 'Slot created',

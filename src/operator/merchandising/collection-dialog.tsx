@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { NumberField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -48,11 +50,12 @@ export function CollectionDialog({
   collection?: MerchandisingCollection
   onClose: () => void
 }) {
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: (body: CollectionBody) =>
       collection
         ? updateMerchandisingCollection(collection.id, editedFields(body, collection))
-        : createMerchandisingCollection(body),
+        : createMerchandisingCollection(id, body),
     invalidates: COLLECTION_KEYS,
     successToast: collection ? 'Collection updated' : 'Collection created',
     errorToast: 'Save failed',

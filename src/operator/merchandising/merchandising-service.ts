@@ -23,8 +23,9 @@ const PROMOTIONS = ['operator', 'marketplace-promotions']
 export const COLLECTION_KEYS = [COLLECTIONS]
 export const PROMOTION_KEYS = [PROMOTIONS]
 
-export const createMerchandisingCollection = (collection: CollectionBody) =>
-  callMerchandising('create_collection', { collection })
+/** `id` is the idempotency key, here and for promotions. */
+export const createMerchandisingCollection = (id: string, collection: CollectionBody) =>
+  callMerchandising('create_collection', { id, collection })
 /** A whole collection is sent, so what isn't changed is read again: another operator may have switched it off. */
 export async function updateMerchandisingCollection(id: string, changes: Partial<CollectionBody>) {
   const stored = (await listMerchandisingCollections()).find((one) => one.id === id)
@@ -34,8 +35,8 @@ export const deleteMerchandisingCollection = (id: string) => callMerchandising('
 export const addCollectionItem = (item: Body<ItemRow>) => callMerchandising('add_collection_item', { item })
 export const removeCollectionItem = (id: string) => callMerchandising('remove_collection_item', { id })
 
-export const createMarketplacePromotion = (promo: PromotionBody) =>
-  callMerchandising('create_marketplace_promo', { promo })
+export const createMarketplacePromotion = (id: string, promo: PromotionBody) =>
+  callMerchandising('create_marketplace_promo', { id, promo })
 /** As with collections: another operator may have ended it. */
 export async function updateMarketplacePromotion(id: string, changes: Partial<PromotionBody>) {
   const stored = (await listMarketplacePromotions()).find((one) => one.id === id)

@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import type { MarketplacePromotion } from '@/services/placements/merchandising-client'
 import { editedFields } from '@/shared/forms/edited-fields'
 import {
@@ -80,11 +82,12 @@ const valuesOf = (promo?: MarketplacePromotion): z.input<typeof schema> => ({
 })
 
 export function PromotionDialog({ promo, onClose }: { promo?: MarketplacePromotion; onClose: () => void }) {
+  const [id] = useState(newId)
   const save = useAppMutation({
     mutationFn: (body: PromotionBody) =>
       promo
         ? updateMarketplacePromotion(promo.id, editedFields(body, promo, ['promo_type', 'value']))
-        : createMarketplacePromotion(body),
+        : createMarketplacePromotion(id, body),
     invalidates: PROMOTION_KEYS,
     successToast: promo ? 'Promotion updated' : 'Promotion created',
     errorToast: 'Save failed',

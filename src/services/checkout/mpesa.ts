@@ -54,7 +54,7 @@ export async function createPendingC2bPayment(
     })
     .select('*')
     .single()
-  if (error) throw new Error(`Failed to create pending payment: ${error.message}`)
+  if (error) throw new Error(`Failed to create pending payment: ${error.message}`, { cause: error })
   return data
 }
 

@@ -209,18 +209,20 @@ test('a campaign goes to the marketing provider, for those who agreed to it', as
     },
     shop.id,
   )
-  const sent = async () => (await sendCampaign(id, shop.id)).reason
+  const sent = async () => (await sendCampaign(id, shop.id, newId())).reason
   expect(await sent()).toMatch(/^Only a campaign that is active/)
   await updateCampaign(id, { status: 'active' }, shop.id)
   expect(await sent()).toMatch(/^No marketing provider is connected/)
-  await install('MarketingProvider', await openEndpoint([{}]))
+  await install('MarketingProvider', await openEndpoint([{}, { dispatched: false }]))
   expect(await sent()).toMatch(/^None of your customers/)
   await backend.database.query(
     `insert into newsletter_subscribers (store_id, email) values ($1, 'ada@mail.example')`,
     [shop.id],
   )
-  expect(await sendCampaign(id, shop.id)).toEqual({ dispatched: true, channels: ['email'] })
-  await expect(sendCampaign(shop.id, shop.id)).rejects.toThrow('This campaign was not found.')
+  const key = newId()
+  for (const _ of ['first', 'repeated'])
+    expect(await sendCampaign(id, shop.id, key)).toEqual({ dispatched: true, channels: ['email'] })
+  await expect(sendCampaign(shop.id, shop.id, newId())).rejects.toThrow('This campaign was not found.')
 })
 
 test('a payment smaller than asked for is kept with what has come', async () => {

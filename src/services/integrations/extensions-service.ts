@@ -52,8 +52,9 @@ export const getExtension = async (storeId: string, id: string) =>
 export const extensionQuery = (storeId: string, id: string) =>
   queryOptions({ queryKey: [storeId, 'extension', id], queryFn: () => getExtension(storeId, id), gcTime: 0 })
 
-export const createExtension = (storeId: string, extension: ExtensionDraft) =>
-  callExtensionsManage(storeId, 'create', { extension })
+/** `id` is the idempotency key. */
+export const createExtension = (storeId: string, created: { id: string; extension: ExtensionDraft }) =>
+  callExtensionsManage(storeId, 'create', created)
 
 export const updateExtension = (storeId: string, change: { id: string; patch: ExtensionDraft }) =>
   callExtensionsManage(storeId, 'update', change)

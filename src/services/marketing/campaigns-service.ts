@@ -22,7 +22,12 @@ export interface CampaignBudgetCheck {
   message: string
 }
 
-type CampaignSyncRequest = { store_id: string; campaign_id: string; audience_id: string | null }
+type CampaignSyncRequest = {
+  store_id: string
+  campaign_id: string
+  audience_id: string | null
+  send_key: string
+}
 
 /** What the marketing provider was given; without a delivery, `reason` says why. */
 export interface CampaignSyncReply {
@@ -73,7 +78,7 @@ export async function updateCampaign(
     .single()
   if (!error) return data
   console.error('Campaign update error:', error)
-  throw new Error(`Failed to update campaign: ${getErrorMessage(error, '')}`)
+  throw new Error(`Failed to update campaign: ${getErrorMessage(error, '')}`, { cause: error })
 }
 
 /** The books get back a prepaid budget, until the campaign is restored. */
@@ -83,10 +88,11 @@ export async function deleteCampaign(campaignId: string, storeId: string): Promi
   return true
 }
 
-/** Hands the campaign to the store's marketing provider. */
+/** Hands the campaign to the store's marketing provider. `sendKey` is the idempotency key. */
 export async function sendCampaign(
   campaignId: string,
   storeId: string,
+  sendKey: string,
   audienceId: string | null = null,
 ): Promise<CampaignSyncReply> {
   await setStoreContext(storeId)
@@ -95,6 +101,7 @@ export async function sendCampaign(
       store_id: storeId,
       campaign_id: campaignId,
       audience_id: audienceId,
+      send_key: sendKey,
     } satisfies CampaignSyncRequest)
   } catch (error) {
     if (error instanceof EdgeFunctionError) throw new Error(error.rawMessage || error.message)

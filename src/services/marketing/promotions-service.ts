@@ -94,7 +94,7 @@ export async function updatePromotion(
     .single()
   if (error) {
     console.error('Promotion update error:', error)
-    throw new Error(`Failed to update promotion: ${getErrorMessage(error, '')}`)
+    throw new Error(`Failed to update promotion: ${getErrorMessage(error, '')}`, { cause: error })
   }
   void refreshStoreInfoCache(storeId)
   return data

@@ -138,6 +138,45 @@ test('a cancellation frees the coded units that the order took, not those sold s
   ).toBe('U3')
 })
 
+test('an order that lapses brings back its own units, also of goods that got their codes meanwhile', async () => {
+  const { store, id, product, variant, stock, balance } = await openOrder()
+  const units = async (status: string) =>
+    (
+      await sql(
+        'select barcode from barcode_inventory where variant_id = $1 and status = $2 order by 1',
+        variant,
+        status,
+      )
+    ).map(({ barcode }) => barcode)
+  await orders.updateStatus(id, 'confirmed', store)
+  await sql('select app.set_order_stock($1, true)', id)
+  // All ten are on the shelf and are scanned there, as the editor does before the change is saved.
+  const codes = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 'I', 'J']
+  const rows = codes.map((barcode) => ({ barcode, variant_id: variant, store_id: store }))
+  for (const row of rows) await backendClient.from('barcode_inventory').insert(row).throwOnError()
+  const track = (tracking_mode: string) =>
+    backendClient
+      .rpc('update_product_with_variants', {
+        p_store_id: store,
+        p_product: { id: product },
+        p_variants: [{ id: variant, tracking_mode }],
+      })
+      .throwOnError()
+  await track('barcode')
+  expect([await stock(), await units('sold'), await balance('1201')]).toEqual([8, ['A', 'B'], 0])
+
+  await sql('select app.take_stock($1, $2, 2)', store, variant)
+  await orders.updateStatus(id, 'cancelled', store)
+  expect([await stock(), await units('sold')]).toEqual([8, ['C', 'D']])
+
+  // The other way round, its units are there when the goods are tracked by unit again.
+  await sql(`update online_orders set order_status = 'confirmed' where id = $1`, id)
+  await sql('select app.set_order_stock($1, true)', id)
+  await track('quantity')
+  await orders.updateStatus(id, 'cancelled', store)
+  expect([await stock(), await units('sold')]).toEqual([8, ['C', 'D']])
+})
+
 test('a refund reverses what returns have left, once, and paying again keeps the finished posting', async () => {
   const { store, id, post, balance, stock } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)
@@ -235,6 +274,7 @@ test.each(['posted first', 'posted last'])(
       await expect(orders.refundInPart(store, id, refundId, amount)).rejects.toThrow('below $116.00')
     }
     await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29)))
+    await expect(orders.refundInPart(store, id, refundId, 30)).rejects.toThrow('recorded with $29.00')
     await orders.refundInPart(store, id, randomUUID(), 14.5)
     if (order === 'posted last') await runPostingTick()
     expect(await books()).toEqual([72.5, 37.5, 10])

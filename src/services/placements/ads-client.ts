@@ -19,8 +19,8 @@ export class AdActionError extends Error {
   readonly code?: string
   readonly next_free_window: AdWindow | null
 
-  constructor(action: string, { code, message, next_free_window = null }: Refusal) {
-    super(message || code || `Ad action "${action}" failed.`)
+  constructor(action: string, { code, message, next_free_window = null }: Refusal, cause?: unknown) {
+    super(message || code || `Ad action "${action}" failed.`, { cause })
     this.code = code
     this.next_free_window = next_free_window
   }
@@ -33,7 +33,7 @@ export async function callMarketplaceAds<Answer>(action: string, params: object 
   })
   const answer: { error?: Refusal } | null = error ? await readEdgeErrorBody(error) : data
   if (error || answer?.error)
-    throw new AdActionError(action, answer?.error ?? { message: getErrorMessage(error, '') })
+    throw new AdActionError(action, answer?.error ?? { message: getErrorMessage(error, '') }, error)
   return data
 }
 

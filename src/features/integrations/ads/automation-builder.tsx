@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { buildExtension } from '@/services/integrations/extension-builder'
 import type { ExtensionDraft } from '@/services/integrations/extension-catalogue'
@@ -14,6 +16,7 @@ import type { AdPlatform } from './ad-platform'
 const schema = z.object({ description: z.string().trim() })
 
 export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform; onClose: () => void }) {
+  const [id] = useState(newId)
   const build = useStoreMutation({
     mutationFn: (storeId, { description }: z.infer<typeof schema>) =>
       buildExtension(storeId, { description: platform.automationPreamble + description, kind: 'automation' }),
@@ -22,10 +25,13 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
   const save = useStoreMutation({
     mutationFn: (storeId, draft: ExtensionDraft) =>
       createExtension(storeId, {
-        ...draft,
-        kind: 'automation',
-        trigger_event: draft.trigger_event ?? 'ads.review',
-        enabled: true,
+        id,
+        extension: {
+          ...draft,
+          kind: 'automation',
+          trigger_event: draft.trigger_event ?? 'ads.review',
+          enabled: true,
+        },
       }),
     invalidates: [['extensions']],
     successToast: { title: 'Custom automation created', description: 'It is live and will run on schedule.' },

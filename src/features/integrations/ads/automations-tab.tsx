@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
@@ -25,6 +26,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
   const canAsk = useAssistantEnabled()
   const list = useQuery(rulesQuery(platform, useStoreId()))
   const autonomous = useQuery(autonomousQuery(platform, useStoreId()))
+  const hasNoCap = autonomous.isSuccess && !autonomous.data.config?.max_monthly_spend_usd
   const [isBuilding, setIsBuilding] = useState(false)
   const change = useStoreMutation({
     mutationFn: (storeId, body: { op: string; id?: string; enabled?: boolean; rule?: object }) =>
@@ -33,6 +35,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
     successToast: (_, { op }) => op === 'save_rule' && 'Rule added',
     errorToast: 'Could not save',
   })
+  const retry = useRetryKey()
   const { confirmDelete, dialog } = useConfirmDialog()
   const askToDelete = async (id: string, name: string) => {
     const effect = 'It changes nothing in your ad account any more.'
@@ -40,7 +43,20 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
       change.mutate({ op: 'delete_rule', id })
   }
   const add = (template_key: string, name: string) =>
-    change.mutate({ op: 'save_rule', rule: { name, template_key, condition: {}, action: {}, enabled: true } })
+    change.mutate(
+      {
+        op: 'save_rule',
+        rule: {
+          id: retry.keyFor(template_key),
+          name,
+          template_key,
+          condition: {},
+          action: {},
+          enabled: true,
+        },
+      },
+      { onSuccess: retry.renew },
+    )
   return (
     <>
       {dialog}
@@ -74,9 +90,16 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
             {rules.length > 0 && (
               <Card title="Active rules">
                 <ul className="divide-y divide-line text-sm">
-                  {rules.map(({ id, name, enabled }) => (
+                  {rules.map(({ id, name, template_key, enabled }) => (
                     <li key={id} className="flex items-center gap-3 py-1.5">
-                      <span className="flex-1">{name}</span>
+                      <span className="flex-1">
+                        {name}
+                        {enabled && template_key === 'raise_budget_on_roas' && hasNoCap && (
+                          <span className="block text-warning-ink">
+                            Waits until you set a max monthly spend below.
+                          </span>
+                        )}
+                      </span>
                       <button
                         type="button"
                         className="focus-ring tap rounded-full"

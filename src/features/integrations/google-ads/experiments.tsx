@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Badge, StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -40,9 +41,16 @@ function describe({ promoted, concluded, queued_for_approval, reason }: Conclusi
 }
 
 export function RunAsExperiment({ draft: { campaign, variants } }: { draft: AdCampaignDraft }) {
+  const retry = useRetryKey()
   const experiment = { name: campaign.name, variants, min_sample: 100, confidence_target: 0.95 }
   const save = useStoreMutation({
-    mutationFn: (storeId) => GOOGLE.call({ storeId, op: 'save_experiment', experiment }),
+    mutationFn: (storeId) =>
+      GOOGLE.call({
+        storeId,
+        op: 'save_experiment',
+        experiment: { id: retry.keyFor(JSON.stringify(experiment)), ...experiment },
+      }),
+    onSuccess: retry.renew,
     invalidates,
     successToast: { title: 'Experiment created', description: 'Its variants are saved and ready to run.' },
     errorToast: 'Could not create the experiment',

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type Campaign, deleteCampaign, sendCampaign } from '@/services/marketing/campaigns-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -34,8 +35,10 @@ export function useCampaignActions() {
     errorToast: 'Could not delete campaign',
   })
 
+  const retry = useRetryKey()
   const send = useStoreMutation({
-    mutationFn: (storeId, id: string) => sendCampaign(id, storeId),
+    mutationFn: (storeId, id: string) => sendCampaign(id, storeId, retry.keyFor(id)),
+    onSuccess: retry.renew,
     successToast: ({ dispatched, channels, reason }) =>
       dispatched
         ? {

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   DEFAULT_PROVIDES_BY_KIND,
@@ -52,9 +53,10 @@ interface EditorProps {
 
 function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
   const platform = usePlatformDisplayName()
+  const [createdId] = useState(newId)
   const save = useStoreMutation({
     mutationFn: async (storeId, draft: ExtensionDraft) => {
-      if (!id) return createExtension(storeId, draft)
+      if (!id) return createExtension(storeId, { id: createdId, extension: draft })
       const patch = await mergedRecord(draft, initialDraft ?? {}, () => getExtension(storeId, id))
       return updateExtension(storeId, { id, patch })
     },
