@@ -201,9 +201,7 @@ function proxies(text: string): BlockList {
         family,
       )
     } catch {
-      throw new StartError(
-        `TRUSTED_PROXIES must be addresses or networks like 10.0.0.0/8, not "${network}"`,
-      )
+      throw new StartError(`TRUSTED_PROXIES must be addresses or networks like 10.0.0.0/8, not "${network}"`)
     }
   }
   return list
