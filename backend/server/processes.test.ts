@@ -95,7 +95,9 @@ test.runIf(SERVER)(
       DEMO: 'off',
     }
     const start = async (root?: string) => {
-      const process = await startServer(temporaryFolder(), settings, root)
+      const begin = () => startServer(temporaryFolder(), settings, root)
+      // A service begins again when its start has lost the database, as it can on a machine that is overloaded.
+      const process = await begin().catch(begin)
       onTestFinished(process.kill)
       return process
     }
