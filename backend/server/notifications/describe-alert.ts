@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { integrationPage } from '../../../src/services/notifications/integration-page.ts'
 import type { Queries } from '../database/database.ts'
 
 /** The notifications of one event that were raised together, with the first few of their records. */
@@ -6,7 +7,7 @@ export const alertSchema = z.object({ event: z.string(), count: z.number(), reco
 export type Alert = z.infer<typeof alertSchema>
 
 interface Subject {
-  path: string
+  path: string | typeof integrationPage
   /** The query parameter that opens one record there. */
   parameter?: string
   /** Selects a `name` for each record of the store $1 among the ids $2. */
@@ -24,7 +25,7 @@ const REVIEW = { path: '/ecommerce?section=reviews' }
 const integration = (section: string) => ({ path: `/integrations?section=${section}` })
 const EXTENSION = integration('extensions')
 const CHANNEL = integration('sales-channels')
-const AD_CHANGE = { ...integration('google-ads'), names: named('ads_write_log', 'summary') }
+const AD_CHANGE = { path: integrationPage, names: named('ads_write_log', 'summary') }
 const WORKFLOW = { path: '/settings/workflows' }
 
 // biome-ignore format: one event a line.
@@ -45,7 +46,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   out_of_stock: ['Out of stock', 'The last unit is gone.', PRODUCT],
   feed_sync_failed: ['Product feed sync failed', 'A scheduled catalog import didn’t complete.', integration('catalog-sync')],
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
-  integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', integration('marketing')],
+  integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', { path: integrationPage }],
   extension_auto_disabled: ['Automation switched off', 'An extension failed repeatedly and was switched off.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],
@@ -61,8 +62,10 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
 export async function describeAlert(database: Queries, storeId: string, { event, count, recordIds }: Alert) {
   const known = EVENTS[event]
   if (!known) return null
-  const [title, sentence, { path, parameter, names }] = known
-  const records = names ? await database.query<{ name: string }>(names, [storeId, recordIds.join()]) : []
+  const [title, sentence, { parameter, names, ...subject }] = known
+  const path = typeof subject.path === 'string' ? subject.path : subject.path(recordIds[0])
+  const ids = recordIds.map((id) => id.replace(/^.*:/, '')).join()
+  const records = names ? await database.query<{ name: string }>(names, [storeId, ids]) : []
   const listed = records.map(({ name }) => name).join(', ')
   const more = count > recordIds.length ? ` and ${count - recordIds.length} more` : ''
   const [recordId] = recordIds

@@ -2,7 +2,13 @@ import { agencyCredentials } from '../agencies/credentials.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { MissingSetting } from '../missing-setting.ts'
-import { appSettingsOf, OAUTH_PROVIDERS, type OAuthApp, type OAuthProviderName } from './directory.ts'
+import {
+  appSettingsOf,
+  type IntegrationSection,
+  OAUTH_PROVIDERS,
+  type OAuthApp,
+  type OAuthProviderName,
+} from './directory.ts'
 
 /** A store's link to one provider. */
 export interface Connection {
@@ -34,20 +40,22 @@ export class NotConnected extends HttpError {
   }
 }
 
-/** Runs an update that switches a connection off, and tells the store if it did. */
+/** Runs an update that switches a connection off, and tells the store if it did, with the section that connects it again. */
 export const tellDisconnected = (
   { database }: Backend,
   storeId: string,
+  section: IntegrationSection,
   update: string,
   values: string[] = [],
 ) =>
   database.query(
-    `with expired as (${update}) select app.notify($1, 'integration_disconnected') from expired`,
+    `with expired as (${update}) select app.notify_of_integration($1, 'integration_disconnected', '${section}') from expired`,
     [storeId, ...values],
   )
 
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */
 export async function expire({ backend, storeId, provider }: Connection): Promise<NotConnected> {
-  await tellDisconnected(backend, storeId, OAUTH_PROVIDERS[provider].markExpired)
+  const { section, markExpired } = OAUTH_PROVIDERS[provider]
+  await tellDisconnected(backend, storeId, section, markExpired)
   return new NotConnected(provider)
 }

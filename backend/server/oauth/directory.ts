@@ -2,6 +2,10 @@ import type { ProviderName } from '../providers/directory.ts'
 
 type Endpoint = [host: ProviderName, path: string]
 
+/** Tabs of the integrations page. */
+export type IntegrationSection =
+  'accounting' | 'catalog-sync' | 'google-ads' | 'marketing' | 'meta-ads' | 'notifications' | 'sales-channels'
+
 export interface OAuthProvider {
   label: string
   consent: Endpoint
@@ -10,6 +14,7 @@ export interface OAuthProvider {
   /** Set where the token to revoke goes in JSON instead of a form. */
   revokesByJson?: boolean
   scope: string
+  section: IntegrationSection
   /** Marks the store `$1` as no longer connected; it returns a row if it was. */
   markExpired: string
 }
@@ -21,6 +26,7 @@ const MARKED_BY_PUSH = 'select where false'
 export const OAUTH_PROVIDERS = {
   google_channel: {
     label: 'Google',
+    section: 'sales-channels',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -29,6 +35,7 @@ export const OAUTH_PROVIDERS = {
   },
   meta_channel: {
     label: 'Meta',
+    section: 'sales-channels',
     consent: ['meta_consent', '/v24.0/dialog/oauth'],
     token: ['meta', '/v24.0/oauth/access_token'],
     scope: 'catalog_management,business_management',
@@ -36,6 +43,7 @@ export const OAUTH_PROVIDERS = {
   },
   klaviyo: {
     label: 'Klaviyo',
+    section: 'marketing',
     consent: ['klaviyo_consent', '/oauth/authorize'],
     token: ['klaviyo', '/oauth/token'],
     revoke: ['klaviyo', '/oauth/revoke'],
@@ -46,6 +54,7 @@ export const OAUTH_PROVIDERS = {
   },
   quickbooks: {
     label: 'QuickBooks',
+    section: 'accounting',
     consent: ['intuit_consent', '/connect/oauth2'],
     token: ['intuit_token', '/oauth2/v1/tokens/bearer'],
     revoke: ['intuit_revoke', '/v2/oauth2/tokens/revoke'],
@@ -56,6 +65,7 @@ export const OAUTH_PROVIDERS = {
   },
   shopify: {
     label: 'Shopify',
+    section: 'catalog-sync',
     consent: ['shopify', '/admin/oauth/authorize'],
     token: ['shopify', '/admin/oauth/access_token'],
     scope: 'read_products,write_products,read_inventory,write_inventory,read_locations',
@@ -64,6 +74,7 @@ export const OAUTH_PROVIDERS = {
   },
   google_ads: {
     label: 'Google Ads',
+    section: 'google-ads',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -72,6 +83,7 @@ export const OAUTH_PROVIDERS = {
   },
   google_data_manager: {
     label: 'Google Data Manager',
+    section: 'google-ads',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -80,6 +92,7 @@ export const OAUTH_PROVIDERS = {
   },
   meta_ads: {
     label: 'Meta Ads',
+    section: 'meta-ads',
     consent: ['meta_consent', '/v24.0/dialog/oauth'],
     token: ['meta', '/v24.0/oauth/access_token'],
     scope: 'ads_management,ads_read,business_management',
