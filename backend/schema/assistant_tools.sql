@@ -90,7 +90,7 @@ begin
     select jsonb_build_object('matching_products', count(*), 'units_in_stock', coalesce(sum(stock), 0),
       'rows', coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object('id', id, 'product', left(name, 120),
         'price', price, 'stock', stock, 'units', case when sees_sales then units end,
-        'revenue', case when sees_sales then revenue end,
+        'revenue', case when sees_sales then round(revenue, 2) end,
         'margin_percent', case when sees_margin then round(margin, 1) end)) order by place)
         filter (where place <= most), '[]'))
     from picked);

@@ -139,8 +139,7 @@ export function PromotionList(props: PromotionListProps) {
             <>
               <p>{`Used: ${uses(row)}`}</p>
               <p className="whitespace-normal text-xs">
-                Discount:{' '}
-                <span className="whitespace-nowrap">{row.total_discount_given !== null && given(row)}</span>
+                Discount: <span className="whitespace-nowrap">{given(row)}</span>
               </p>
             </>
           ),
