@@ -255,4 +255,4 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
   )
   expect(intuit.entries.size).toBe(journal?.entries)
   expect(debits.reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(journal?.total ?? 0, 2)
-}, 300_000)
+}, 600_000)

@@ -158,7 +158,10 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
           )}
           <OfferChoice
             title={`Available Promotions (${appliedPromotions.length} applied)`}
-            offers={found.promotions.map((one) => ({ id: one.id, label: `${one.name} - ${worthOf(one, formatPrice)}` }))}
+            offers={found.promotions.map((one) => ({
+              id: one.id,
+              label: `${one.name} - ${worthOf(one, formatPrice)}`,
+            }))}
             selected={offers.selectedPromotions}
             onChange={offers.setSelectedPromotions}
           />
