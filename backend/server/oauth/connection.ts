@@ -2,13 +2,7 @@ import { agencyCredentials } from '../agencies/credentials.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { MissingSetting } from '../missing-setting.ts'
-import {
-  appSettingsOf,
-  type IntegrationSection,
-  OAUTH_PROVIDERS,
-  type OAuthApp,
-  type OAuthProviderName,
-} from './directory.ts'
+import { appSettingsOf, OAUTH_PROVIDERS, type OAuthApp, type OAuthProviderName } from './directory.ts'
 
 /** A store's link to one provider. */
 export interface Connection {
@@ -40,17 +34,19 @@ export class NotConnected extends HttpError {
   }
 }
 
-/** Runs an update that switches a connection off, and tells the store if it did, with the section that connects it again. */
+/** Runs an update that switches a connection off, and tells the store if it did. Its record is its tab's id. */
 export const tellDisconnected = (
   { database }: Backend,
   storeId: string,
-  section: IntegrationSection,
+  section: string,
   update: string,
   values: string[] = [],
 ) =>
   database.query(
-    `with expired as (${update}) select app.notify_of_integration($1, 'integration_disconnected', '${section}') from expired`,
-    [storeId, ...values],
+    `with expired as (${update})
+     insert into transactional_notification_logs (store_id, trigger_key, record_id)
+     select $1, 'integration_disconnected', $${values.length + 2} from expired`,
+    [storeId, ...values, section],
   )
 
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */

@@ -2,19 +2,16 @@ import type { ProviderName } from '../providers/directory.ts'
 
 type Endpoint = [host: ProviderName, path: string]
 
-/** Tabs of the integrations page. */
-export type IntegrationSection =
-  'accounting' | 'catalog-sync' | 'google-ads' | 'marketing' | 'meta-ads' | 'notifications' | 'sales-channels'
-
 export interface OAuthProvider {
   label: string
+  /** The tab under Integrations where it is connected. */
+  section: string
   consent: Endpoint
   token: Endpoint
   revoke?: Endpoint
   /** Set where the token to revoke goes in JSON instead of a form. */
   revokesByJson?: boolean
   scope: string
-  section: IntegrationSection
   /** Marks the store `$1` as no longer connected; it returns a row if it was. */
   markExpired: string
 }
