@@ -89,7 +89,7 @@ test('an agency, its team, two merchants and an app get through their first mont
   await expect(florist).toHaveTitle('Terms of Service · Harbour Studio')
   await expect(florist.getByRole('banner')).toHaveText('Harbour Studio')
   for (const file of ['/robots.txt', '/llms.txt'])
-    expect(await (await florist.request.get(onHost(slug, file))).text()).not.toContain('Merovant')
+    expect(await (await florist.goto(onHost(slug, file)))?.text()).not.toContain('Merovant')
 
   // The bakery starts to sell to cafés as well, and keeps its till.
   await page.getByRole('link', { name: first.email }).click()
