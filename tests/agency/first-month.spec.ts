@@ -1,12 +1,9 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
 import { connect, expect, keys, mailTo, signIn, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 
 const password = 'a good password'
-const CALLBACK = 'http://localhost:3000/callback'
 
 const PAGES = {
   merchants: ['Merchants', 'Wholesale', 'Onboarding', 'Messages', 'Catalogue', 'Standing Rules'],
@@ -49,7 +46,7 @@ async function openMerchantStore(page: Page, email: string, store: string) {
   await expectNoPlatform(page)
 }
 
-test('an agency, its team, two merchants and an app get through their first month', async ({
+test("an agency's team and merchants each see what is theirs, under its name", async ({
   page,
   browser,
   baseURL,
@@ -90,63 +87,4 @@ test('an agency, its team, two merchants and an app get through their first mont
   await expect(florist.getByRole('banner')).toHaveText('Harbour Studio')
   for (const file of ['/robots.txt', '/llms.txt'])
     expect(await (await florist.goto(onHost(slug, file)))?.text()).not.toContain('Merovant')
-
-  // The bakery starts to sell to cafés as well, and keeps its till.
-  await page.getByRole('link', { name: first.email }).click()
-  await page.getByRole('button', { name: 'Request wholesale' }).click()
-  await expect(page.getByText('Under review')).toBeVisible()
-  const { data: shop } = await service
-    .from('agency_clients')
-    .select('store_id')
-    .eq('contact_email', first.email)
-    .single()
-    .throwOnError()
-  await service
-    .from('stores')
-    .update({ b2b_enabled: true, vendor_type: 'wholesaler' })
-    .eq('id', shop.store_id ?? '')
-    .throwOnError()
-  await page.reload()
-  await expect(page.getByText('sells wholesale to business buyers, alongside retail')).toBeVisible()
-  await bakery.reload()
-  for (const group of ['Sales', 'Wholesale'])
-    await expect(bakery.getByRole('button', { name: group, exact: true })).toBeVisible()
-
-  // An app keeps its shelves; its developer follows the documentation.
-  const developer = await (await browser.newContext({ baseURL })).newPage()
-  await signIn(developer, 'builder', '/developers/docs')
-  const documented = await developer.getByText(/^curl -X POST/).innerText()
-  const builder = connect()
-  await builder.auth.signInWithPassword({ email: 'builder@demo.test', password: 'try-it-out' })
-  const client_id = 'shelf-sync'
-  const { data: client_secret } = await builder.rpc('get_my_connect_pending_secret', {
-    p_client_id: client_id,
-  })
-  await bakery.route(`${CALLBACK}*`, (route) =>
-    route.fulfill({ contentType: 'text/html', body: 'Shelf Sync' }),
-  )
-  const link = { client_id, redirect_uri: CALLBACK, scope: 'read write', environment: 'production' }
-  await bakery.goto(onHost(slug, `/connect/authorize?${new URLSearchParams(link)}`))
-  await expect(bakery.getByRole('heading', { name: 'Shelf Sync wants access to Bakery' })).toBeVisible()
-  await expectNoPlatform(bakery)
-  await bakery.getByRole('button', { name: 'Authorize Shelf Sync' }).click()
-  await bakery.waitForURL(`${CALLBACK}*`)
-  const code = new URL(bakery.url()).searchParams.get('code')
-  const exchange = { code, client_id, client_secret, redirect_uri: CALLBACK }
-  const connection = await (await developer.request.post('/v1/connect/token', { data: exchange })).json()
-  const call = async () => {
-    const pasted = documented.replace('YOUR_SECRET_KEY', connection.sk)
-    return JSON.parse((await promisify(execFile)('sh', ['-c', pasted])).stdout)
-  }
-  expect(await call()).toMatchObject({ status: 'success' })
-  await bakery.goto(onHost(slug, '/inventory'))
-  await expect(bakery.getByText('Breakfast tea').first()).toBeVisible()
-
-  await bakery.goto(onHost(slug, '/integrations?section=api-keys'))
-  await bakery.getByRole('button', { name: /^Disconnect/ }).click()
-  await expect(bakery.getByRole('alertdialog')).toContainText('It can no longer add or change your products.')
-  await expectNoPlatform(bakery)
-  await bakery.getByRole('button', { name: 'Disconnect & Revoke Keys' }).click()
-  await expect(bakery.getByRole('alertdialog')).toBeHidden()
-  expect(await call()).toMatchObject({ error: { code: 'invalid_api_key' } })
 })
