@@ -7,7 +7,7 @@ export const PROCEDURES: Entries = {
     get_current_offers get_public_sale is_within_delivery_zone log_system_error resolve_branding
     storefront_collections storefront_directory storefront_facet storefront_listings storefront_products
     storefront_reviews storefront_specifications storefront_stats storefront_stores submit_agency_application
-    submit_contact_message validate_order_threshold validate_supplier_invite`,
+    agency_invitation_name submit_contact_message validate_order_threshold validate_supplier_invite`,
   accounts: 'resolve_onboarding_template',
   signedIn: `
     add_to_cart add_to_wishlist agency_session_required caller_has_store_permission clear_shopper_cart

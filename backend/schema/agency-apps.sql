@@ -87,6 +87,10 @@ begin
   if given.execution = 'remote' and given.endpoint_url is null then
     raise exception 'A remote app needs the address on your servers that receives the request.';
   end if;
+  if given.execution = 'hosted' and saved.execution = 'remote' and coalesce(saved.code, '') !~ '\S'
+    and exists (select from merchant_extensions where agency_extension_id = saved.id and enabled) then
+    raise exception 'Merchants use this app, and it has no code that could run here. It stays on your servers.';
+  end if;
   perform app.confirm('agency_pricing', p_otp_code);
 
   update agency_extensions set name = trim(given.name), kind = coalesce(given.kind, 'automation'), tier = 'function',

@@ -143,7 +143,9 @@ begin
   perform app.queue_mail(jsonb_build_object('to', u.email, 'agencyId', agency.id,
     'subject', format('%s: %s', applicant.business, case outcome when 'approved' then 'approved for wholesale'
       when 'needs_clarification' then 'more detail needed' else 'declined for wholesale' end),
-    'text', array[nullif(trim(reason), ''), 'The message to your applicant is under "Messages to send".'],
+    'text', array[nullif(trim(reason), ''), case agency.applicant_notification_mode
+      when 'automatic' then 'Your applicant is being told.'
+      else 'The message to your applicant is under "Messages to send".' end],
     'button', jsonb_build_object('label', 'Open applications', 'url', '/agency/wholesale-applications')))
   from agency_members m join users u on u.id = m.user_id
   where not by_agency and m.agency_id = agency.id and m.role in ('owner', 'admin') and m.status = 'active'

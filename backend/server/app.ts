@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
+import { whiteLabelAt } from './agencies/white-label.ts'
 import { signingSecretRoutes } from './api-keys/signing-secret.ts'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
@@ -43,6 +44,9 @@ export function createApp(backend: Backend): Hono {
   app.route('/functions/v1', functionRoutes(backend))
   app.route('/', outboxRoutes(backend))
   app.route('/', publicApiRoutes(backend))
-  app.route('/', siteFileRoutes(backend))
+  app.route(
+    '/',
+    siteFileRoutes(backend, (address) => whiteLabelAt(backend, address)),
+  )
   return app
 }

@@ -1,12 +1,38 @@
-import { Navigate, useLocation } from 'react-router'
-import { useBranding } from '@/foundation/deployment/use-branding'
+import { Suspense } from 'react'
+import { Link, Navigate, Outlet, useLocation } from 'react-router'
+import { useBranding, usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
+import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { MarketingLayout } from '@/site/frame/marketing-layout'
-import { isMarketingPath } from '@/site/frame/route-meta'
+import { isMarketingPath, metaOf, pagePath } from '@/site/frame/route-meta'
+
+/** The legal pages on an agency's host: under its logo or name, without the platform's menu. */
+function AgencyLegalFrame() {
+  const [page] = metaOf(pagePath(useLocation().pathname)).title.split(' — ')
+  useDocumentTitle(`${page} · ${usePlatformDisplayName()}`)
+  return (
+    <div className="mv-v2">
+      <header className="border-line border-b px-6 py-4">
+        <Link to="/login" className="focus-ring block w-fit rounded-lg">
+          <AuthBrand variant="combined" className="h-10" />
+        </Link>
+      </header>
+      <main>
+        <Suspense fallback={<div className="min-h-screen" />}>
+          <Outlet />
+        </Suspense>
+      </main>
+    </div>
+  )
+}
 
 /** The public site's frame. On an agency's host only the legal pages are shown: the rest is not its brand. */
 export default function SiteFrame() {
   const { pathname } = useLocation()
   const { isAgency, ready } = useBranding()
-  if (ready && isAgency && isMarketingPath(pathname)) return <Navigate replace to="/login" />
-  return <MarketingLayout />
+  const isMarketing = isMarketingPath(pathname)
+  if (ready && isAgency && isMarketing) return <Navigate replace to="/login" />
+  if (isAgency) return <AgencyLegalFrame />
+  // Not the platform's frame first, and then the agency's.
+  return ready || isMarketing ? <MarketingLayout /> : null
 }

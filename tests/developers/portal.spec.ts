@@ -118,6 +118,10 @@ test('a merchant declines, then grants less than an application asks for', async
   await page.goto(link)
   await button(page, 'Granting 3 permissions').click()
   await expectAccessible(page)
+  await expect(page.getByRole('heading', { name: 'wants access to Corner Shop' })).toBeVisible()
+  await expect(page.getByLabel('View orders')).toHaveAccessibleDescription(
+    /Not available to apps yet|cannot look/,
+  )
   await page.getByLabel('Write store data').uncheck()
   await expect(page.getByText('Granting 2 of 3 permissions')).toBeVisible()
   await button(page, 'Authorize Shelf Sync').click()

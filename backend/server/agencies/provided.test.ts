@@ -200,6 +200,7 @@ test('a default app is installed for new clients and called with the secret that
   await client.rpc('agency_extension_set_enabled', { ...install, p_enabled: false }).throwOnError()
   await save({ name: 'CRM', kind: 'automation', install_by_default: true }, id)
   const shop = await openClientShop(backend, agency)
+  await expect(save({ name: 'CRM', execution: 'hosted' }, id)).rejects.toThrow(/no code/)
   expect(await agency.rpc('list_agency_extensions')).toMatchObject([
     { name: 'CRM', provides: null, is_sync: null, fail_mode: null, installs_enabled: 1 },
   ])

@@ -36,7 +36,7 @@ export async function mailOwnCode(
 const CHANGES: Record<string, string> = {
   agency_go_live: 'take the agency live',
   agency_integrations: 'change the integrations of the agency',
-  agency_pricing: 'change the prices of the agency',
+  agency_pricing: "change your merchants' apps or the look of their back office",
   merchant_ban: 'ban a merchant',
   throttle_enforce: 'enforce the request limits',
 }

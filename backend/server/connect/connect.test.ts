@@ -1,5 +1,6 @@
 import { createHmac, randomUUID } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { API_ADDRESSES } from '../../../src/services/connect/protocol.ts'
 import { CONNECT_SCOPE_CATALOG } from '../../../src/services/connect/scope-catalog.ts'
 import { openTestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
@@ -109,6 +110,35 @@ async function sendProduct(key: string) {
 }
 
 const refusal = (code: string) => ({ error: { code, message: expect.any(String) } })
+
+test('the documented addresses are those that take keys, and their examples work', async () => {
+  const send = async (method: string, path: string, key: string, body?: object) => {
+    const headers = { authorization: `Bearer ${key}` }
+    const response = await api.request(path.replace(/:\w+/g, 'x'), {
+      method,
+      headers,
+      body: body && JSON.stringify(body),
+    })
+    const answer = await response.json().catch(() => null)
+    return answer?.error?.code ?? answer?.status
+  }
+  const taking: string[] = []
+  for (const { method, path } of api.routes) {
+    if (method === 'ALL' || !path.startsWith('/v1/')) continue
+    const body = method === 'GET' ? undefined : {}
+    if ((await send(method, path, 'no-key', body)) === 'invalid_api_key') taking.push(`${method} ${path}`)
+  }
+  expect(taking).toEqual(API_ADDRESSES.map(({ method, path }) => `${method} ${path}`))
+
+  const { connect } = await addApp()
+  for (const { method, path, scope, example } of API_ADDRESSES) {
+    const others = ['read', 'write', 'orders:read', 'store:read'].filter((one) => one !== scope).join(' ')
+    expect(await send(method, path, (await connect({ scope: others })).sk, example)).toBe(
+      'insufficient_scope',
+    )
+    expect(await send(method, path, (await connect({ scope })).sk, example)).toBe('success')
+  }
+})
 
 test('the secret of an approval waits, encrypted, for its developer alone until it is acknowledged', async () => {
   const { developer, credentials, ref, application, connect } = await addApp()

@@ -1,13 +1,15 @@
+import { CATALOGUE_EVENT_SCOPES, ORDER_EVENT_SCOPES } from '../../../src/services/connect/protocol.ts'
+
 /** The order, catalogue and store events that the consent page announces, with the scopes of which each needs one. */
 const FEEDS = [
   {
-    needs: ['orders:read', 'orders:write'],
+    needs: ORDER_EVENT_SCOPES,
     types: ['created', 'paid', 'fulfilled', 'shipped', 'cancelled', 'refunded', 'updated'].map(
       (change) => `order.${change}`,
     ),
   },
   {
-    needs: ['read', 'write', 'products:read'],
+    needs: CATALOGUE_EVENT_SCOPES,
     types: [
       'product.created',
       'product.updated',

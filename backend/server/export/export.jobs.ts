@@ -25,7 +25,11 @@ export async function buildExport(backend: Backend, exportId: string, signal?: A
   if (!open) return undefined
   const counts = await saveArchive(backend, exportId, open.store_id, signal)
   const path = await downloadLink(backend, 'documents', archiveName(exportId), LINK_SECONDS)
-  const link = `${settings.publicUrl}/storage/v1${path}&download=merovant-data-export.zip`
+  const [agency] = await database.query<{ slug: string }>(
+    'select a.slug from agencies a join stores s on s.agency_id = a.id where s.id = $1',
+    [open.store_id],
+  )
+  const link = `${settings.publicUrl}/storage/v1${path}&download=${agency?.slug ?? 'merovant'}-data-export.zip`
   await database.transaction(async (inside) => {
     const [done] = await inside.query<{ expires_at: string }>(
       `update data_export_jobs set status = 'complete', download_url = $2, row_counts = $3::text::jsonb,

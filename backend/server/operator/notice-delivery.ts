@@ -66,6 +66,18 @@ function recordProgress({ database }: Backend, broadcastId: string): Promise<Del
   })
 }
 
+type Letterhead = Awaited<ReturnType<typeof agencyOrPlatformSender>>['letterhead']
+
+/** The agency of somebody who knows the platform only under that agency's name: all their stores are its clients. */
+async function agencyOfMerchant({ database }: Backend, email: string): Promise<string | null> {
+  const agencies = await database.query<{ agency_id: string | null }>(
+    `select distinct s.agency_id from users u join user_stores m on m.user_id = u.id and m.is_active
+       join stores s on s.id = m.store_id where u.email = lower($1)`,
+    [email],
+  )
+  return agencies.length === 1 ? (agencies[0]?.agency_id ?? null) : null
+}
+
 /** Mails a notice to its next recipients. Several callers may do so at once. */
 export async function deliverNoticeBatch(backend: Backend, broadcastId: string): Promise<DeliveryProgress> {
   const [notice] = await backend.database.query<Notice>(
@@ -74,21 +86,28 @@ export async function deliverNoticeBatch(backend: Backend, broadcastId: string):
     [broadcastId],
   )
   if (!notice) return recordProgress(backend, broadcastId)
-  const { letterhead } = await agencyOrPlatformSender(backend, notice.agency_id)
-  const letter = {
-    ...letterhead,
+  const content = {
     eyebrow: notice.type_label ?? BROADCAST_KINDS.find(({ value }) => value === notice.preset)?.label,
     subject: notice.subject.trim(),
     ...renderNoticeBody(notice.body),
+  }
+  const letterheads = new Map<string | null, Letterhead>()
+  async function letterheadOf(agencyId: string | null) {
+    const letterhead =
+      letterheads.get(agencyId) ?? (await agencyOrPlatformSender(backend, agencyId)).letterhead
+    letterheads.set(agencyId, letterhead)
+    return letterhead
   }
   for (let count = 0; count < BATCH; count++) {
     const recipient = await claimRecipient(backend, broadcastId)
     if (!recipient) break
     let status = 'sent'
     try {
+      const agencyId = notice.agency_id ?? (await agencyOfMerchant(backend, recipient.email))
+      const letterhead = await letterheadOf(agencyId)
       // After a crash between the mail and its record, the retry is the same message, not a second one.
       const identity = { id: `notice${recipient.id}`, date: new Date(notice.sent_at) }
-      await backend.sendMail(renderMail({ ...letter, to: recipient.email }), identity)
+      await backend.sendMail(renderMail({ ...letterhead, ...content, to: recipient.email }), identity)
     } catch (failure) {
       logFailure('A notice was not delivered', failure)
       status = isRejectedRecipient(failure) || recipient.attempts >= ATTEMPTS ? 'failed' : 'pending'

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
@@ -126,4 +127,19 @@ test.each([
   ['<b> [Run](javascript:x) 2 * 3 * 4', '<p>&#60;b&#62; [Run](javascript:x) 2 * 3 * 4</p>'],
 ])('the markup %j', (body, html) => {
   expect(renderNoticeBody(body).textHtml.replace(/ style="[^"]*"/g, '')).toBe(html)
+})
+
+test("an operator's notice reaches an agency's merchant under the agency's name", async () => {
+  const agency = await openAgency(backend)
+  const client = await openClientShop(backend, agency)
+  const [owner] = await backend.database.query<{ email: string; name: string }>(
+    `select u.email, app.agency_name(a) as name from users u, agencies a where u.id = $1 and a.id = $2`,
+    [client.ownerId, agency.id],
+  )
+  const notice = await draft(await addOperator(backend))
+  await notice.begin().throwOnError()
+  await runJobs(backend)
+  const sender = (email = '') => backend.mails.find(({ to }) => to === email)?.fromName
+  expect(sender(owner?.email)).toBe(owner?.name)
+  expect(sender(backend.mails.find(({ to }) => to.startsWith('ann'))?.to)).toBe('Merovant')
 })

@@ -3,8 +3,10 @@ import { expect, test } from 'vitest'
 import { readSettings } from '../settings.ts'
 import { siteFileRoutes } from './routes.ts'
 
-const request = (path: string, env: Record<string, string> = {}) =>
-  siteFileRoutes({ settings: readSettings({ DEMO: 'off', ...env }) }).request(`http://forged.example${path}`)
+const request = (path: string, env: Record<string, string> = {}, agency: string | null = null) =>
+  siteFileRoutes({ settings: readSettings({ DEMO: 'off', ...env }) }, async () => agency).request(
+    `http://forged.example${path}`,
+  )
 
 test.each<[Record<string, string>, string]>([
   [{ PORT: '4000' }, 'http://www.localhost:4000'],
@@ -23,4 +25,10 @@ test.each<[Record<string, string>, string]>([
 test("the manifest's icons exist", async () => {
   const { icons } = (await (await request('/site.webmanifest')).json()) as { icons: { src: string }[] }
   expect(icons.map(({ src }) => existsSync(`public${src}`))).toEqual([true, true])
+})
+
+test("on an agency's host no file names the platform", async () => {
+  for (const path of ['/robots.txt', '/llms.txt', '/sitemap.xml', '/site.webmanifest'])
+    expect(await (await request(path, {}, 'Northwind')).text()).not.toMatch(/merovant|localhost/i)
+  expect(await (await request('/llms.txt', {}, 'Northwind')).text()).toContain('# Northwind')
 })

@@ -1,14 +1,30 @@
-import { Briefcase } from 'lucide-react'
+import { Briefcase, Lock } from 'lucide-react'
 import { useState } from 'react'
 import { Outlet, useLocation } from 'react-router'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { agencyDisplayName } from '@/services/agencies/agency-service'
+import { AccountMenu } from '@/shared/navigation/account-menu'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { isWithin } from '@/shared/navigation/nav-path'
 import { Sidebar, SidebarLink } from '@/shared/navigation/sidebar'
 import { cn } from '@/ui/cn'
-import { useAgency } from '../use-agency'
+import { EmptyState } from '@/ui/empty-state'
+import { sectionLabels } from '../team/team-roles'
+import { useAgency, useMayRead } from '../use-agency'
 import { AGENCY_NAV_ITEMS } from './navigation'
+
+function ClosedSection({ name }: { name: string }) {
+  return (
+    <>
+      <h1 className="sr-only">{name}</h1>
+      <EmptyState
+        icon={<Lock />}
+        title={`Your access does not include the ${name} section`}
+        description="Ask an owner of the agency."
+      />
+    </>
+  )
+}
 
 export function AgencyLayout() {
   const { pathname } = useLocation()
@@ -17,6 +33,9 @@ export function AgencyLayout() {
   useRouteDocumentTitle('/agency', name, 'Overview')
   const isActive = (to: string) =>
     to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to)
+  const mayRead = useMayRead()
+  const section = AGENCY_NAV_ITEMS.find((item) => item.section && isActive(item.to))?.section
+  const closed = section && !mayRead(section) && sectionLabels([section])
   return (
     <>
       <Sidebar
@@ -32,6 +51,16 @@ export function AgencyLayout() {
             )}
           </div>
         )}
+        foot={
+          <div className="border-line-soft border-t p-3">
+            <AccountMenu
+              surface="agency"
+              standing={name}
+              signInPath="/login?redirect=/agency"
+              className="w-full"
+            />
+          </div>
+        }
       >
         {(menu) =>
           AGENCY_NAV_ITEMS.map((item) => (
@@ -57,7 +86,7 @@ export function AgencyLayout() {
         >
           <div className="mx-auto w-full max-w-6xl">
             <AppErrorBoundary resetKey={pathname} source="react:render:agency" homePath="/agency">
-              <Outlet />
+              {closed ? <ClosedSection name={closed} /> : <Outlet />}
             </AppErrorBoundary>
           </div>
         </div>

@@ -1,19 +1,40 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { CircleCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useSearchParams } from 'react-router'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
-import { useBranding } from '@/foundation/deployment/use-branding'
+import { BrandingContext, useBranding } from '@/foundation/deployment/use-branding'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
 export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
 
-/** The link's token, and the brand name that the page shows. */
+const invitationNameQuery = (token: string) =>
+  queryOptions({
+    queryKey: ['agency-invitation', token],
+    queryFn: async () => unwrap(await backendClient.rpc('agency_invitation_name', { p_token: token })),
+    retry: false,
+  })
+
+/** The link's token, and the brand name that the page shows: the inviting agency's, wherever the page is served. */
 export function useInvitation() {
   const { branding, isAgency } = useBranding()
   const [params] = useSearchParams()
-  return { token: params.get('token') ?? '', brandName: (isAgency && branding.brand_name) || PRODUCT_NAME }
+  const token = params.get('token') ?? ''
+  const { data: inviter, isLoading } = useQuery({ ...invitationNameQuery(token), enabled: token !== '' })
+  const brandName = inviter || (isAgency && branding.brand_name) || PRODUCT_NAME
+  return { token, brandName, isLoading }
+}
+
+/** Before an agency is live its host has no brand: the page takes the name from the invitation. */
+function Branded({ name, children }: { name: string; children: ReactNode }) {
+  const state = useBranding()
+  if (state.isAgency || name === PRODUCT_NAME) return children
+  const branding = { ...state.branding, is_agency: true, brand_name: name, logo_url: null }
+  return <BrandingContext value={{ branding, isAgency: true, ready: true }}>{children}</BrandingContext>
 }
 
 interface Props {
@@ -27,7 +48,17 @@ interface Props {
 }
 
 /** The three states of an invitation page: a link without a token, the form, and done. */
-export function InvitationCard({ eyebrow, title, subtitle, done, signInPath = '/login', children }: Props) {
+export function InvitationCard(props: Props) {
+  const { brandName, isLoading } = useInvitation()
+  if (isLoading) return null
+  return (
+    <Branded name={brandName}>
+      <Card {...props} />
+    </Branded>
+  )
+}
+
+function Card({ eyebrow, title, subtitle, done, signInPath = '/login', children }: Props) {
   const { token, brandName } = useInvitation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
   if (!token)

@@ -5,7 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
-import { useCurrentStore } from '@/foundation/store/use-store'
+import { useCurrentStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { LoadingState } from '@/ui/loading-state'
@@ -29,7 +29,8 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
     scope: read('scope'),
     state: read('state'),
   }
-  const { storeId } = useCurrentStore()
+  const { storeId, storeName } = useCurrentStore()
+  const { hasMultipleStores } = useStoreSwitcher()
   const wholesale = useB2BEnabled()
   const marketplace = useDeploymentConfig().flags['storefront.marketplace_enabled'] === true
   const query = useQuery(authorizeRequestQuery(link))
@@ -60,7 +61,8 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
       scopes={scopes}
       receivesWebhooks={request.receives_webhooks === true}
       isLive={environment === 'production'}
-      hasStore={storeId !== null}
+      storeName={storeId && (storeName ?? 'your store')}
+      hasOtherStores={hasMultipleStores}
       isSubmitting={approve.isPending}
       onApprove={(granted) =>
         storeId && approve.mutate({ ...link, store_id: storeId, environment, scope: granted.join(' ') })

@@ -13,7 +13,9 @@ interface ConsentCardProps {
   scopes: string[]
   receivesWebhooks: boolean
   isLive: boolean
-  hasStore: boolean
+  /** The store that is shared; null while none is open. */
+  storeName: string | null
+  hasOtherStores: boolean
   isSubmitting: boolean
   onApprove: (granted: string[]) => void
   onDeny: () => void
@@ -24,7 +26,8 @@ export function ConsentCard({
   scopes,
   receivesWebhooks,
   isLive,
-  hasStore,
+  storeName,
+  hasOtherStores,
   isSubmitting,
   onApprove,
   onDeny,
@@ -39,14 +42,21 @@ export function ConsentCard({
           <PlatformMark />
         </div>
         <h1 className="text-balance font-semibold text-ink text-xl tracking-tight">
-          {client.name} wants access to your store
+          {client.name} wants access to {storeName || 'your store'}
         </h1>
         <p className="mt-1.5 text-ink-soft text-sm">
-          Authorizing will generate API keys and share them with{' '}
+          Authorizing will generate API keys{storeName && ` for ${storeName}`} and share them with{' '}
           <strong className="font-medium text-ink">{client.name}</strong>.
+          {hasOtherStores &&
+            ' To share another of your stores, open that one first and come back from the app.'}
         </p>
       </header>
-      <GrantList scopes={scopes} granted={granted} onGrantedChange={setGranted} />
+      <GrantList
+        scopes={scopes}
+        granted={granted}
+        receivesEvents={receivesWebhooks && isLive}
+        onGrantedChange={setGranted}
+      />
       {receivesWebhooks && (
         <Notice title="Receive a live feed of your store's activity">
           Order, catalog, and store-update events are sent to the app's server as they happen. You can turn
@@ -73,7 +83,7 @@ export function ConsentCard({
           variant="primary"
           size="lg"
           busy={isSubmitting}
-          disabled={!hasStore || granted.length === 0}
+          disabled={storeName === null || granted.length === 0}
           onClick={() => onApprove(granted)}
         >
           <span className="truncate">{isSubmitting ? 'Authorizing…' : `Authorize ${client.name}`}</span>

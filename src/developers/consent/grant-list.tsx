@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { effectOfScope } from '@/services/connect/protocol'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { CONNECT_CONSENT_WORDING } from './consent-scopes'
@@ -8,10 +9,22 @@ import { CONNECT_CONSENT_WORDING } from './consent-scopes'
 interface GrantListProps {
   scopes: string[]
   granted: string[]
+  /** Whether the app is sent events, which some permissions are for. */
+  receivesEvents: boolean
   onGrantedChange: (granted: string[]) => void
 }
 
-export function GrantList({ scopes, granted, onGrantedChange }: GrantListProps) {
+/** What a permission does, and what it doesn't do yet. */
+function hintOf(scope: string, receivesEvents: boolean): string | undefined {
+  const effect = effectOfScope(scope)
+  const description = CONNECT_CONSENT_WORDING[scope]?.description
+  if (effect === 'address') return description
+  if (effect === 'events' && receivesEvents)
+    return 'The app is told when something changes. It cannot look things up yet.'
+  return [description, 'Not available to apps yet.'].filter(Boolean).join('. ')
+}
+
+export function GrantList({ scopes, granted, receivesEvents, onGrantedChange }: GrantListProps) {
   const [isExpanded, setIsExpanded] = useState(false)
   const count =
     granted.length === scopes.length
@@ -42,7 +55,7 @@ export function GrantList({ scopes, granted, onGrantedChange }: GrantListProps) 
             <Checkbox
               key={scope}
               label={CONNECT_CONSENT_WORDING[scope]?.label ?? scope}
-              hint={CONNECT_CONSENT_WORDING[scope]?.description}
+              hint={hintOf(scope, receivesEvents)}
               className={cn(!granted.includes(scope) && 'opacity-60')}
               checked={granted.includes(scope)}
               onCheckedChange={(checked) =>

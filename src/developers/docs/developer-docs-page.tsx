@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
-import { CONNECT_SCOPE_KEY_TYPES } from '@/services/connect/protocol'
+import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, effectOfScope } from '@/services/connect/protocol'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
@@ -18,6 +18,12 @@ const PARAMETERS: Row[] = [
   ['state', 'Yes', 'A random value, returned unchanged. Check it to defeat cross-site request forgery'],
   ['environment', 'No', 'production or sandbox (the default). Shown plainly to the merchant'],
 ]
+
+const NOT_SERVED = {
+  address: '',
+  events: '. No address yet: webhooks carry the events',
+  none: '. No address serves it yet',
+}
 
 function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
@@ -120,7 +126,17 @@ export default function DeveloperDocsPage() {
           The secret key is never shown again. The publishable key (pk) is safe to use in the browser.
         </Notice>
       </Section>
-      <Section title="Step 3 — Disconnecting a merchant">
+      <Section title="Step 3 — Call the API">
+        <p>This is what takes your keys today. A sandbox key only checks the products and keeps none.</p>
+        <ReferenceTable
+          headers={['Address', 'Scope', 'What it does']}
+          rows={API_ADDRESSES.map(({ method, path, scope, does }) => [`${method} ${path}`, scope, does])}
+        />
+        {EXAMPLES.calls.map((call) => (
+          <Example key={call}>{call}</Example>
+        ))}
+      </Section>
+      <Section title="Step 4 — Disconnecting a merchant">
         <p>
           Merchants can disconnect your app at any time from their store's Integrations panel. The keys stop
           working at once, and you have nothing to do.
@@ -134,9 +150,16 @@ export default function DeveloperDocsPage() {
       <Section title="Available scopes">
         <ReferenceTable
           headers={['Scope', 'Key type', 'What it grants']}
-          rows={CONNECT_SCOPE_KEY_TYPES.map(({ scope, keyType, grants }) => [scope, keyType, grants])}
+          rows={CONNECT_SCOPE_KEY_TYPES.map(({ scope, keyType, grants }) => [
+            scope,
+            keyType,
+            `${grants}${NOT_SERVED[effectOfScope(scope)]}`,
+          ])}
         />
-        <p className="text-xs">Every other scope takes the secret key.</p>
+        <p className="text-xs">
+          Every other scope takes the secret key, and no address serves it yet. You can ask for one now, so
+          that merchants need not approve again later.
+        </p>
       </Section>
       {DOCS_URL && (
         <a

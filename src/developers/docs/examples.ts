@@ -1,7 +1,7 @@
 import { DEFAULT_KEY_PREFIX } from '@/foundation/deployment/default-key-prefix'
 import { getPortalHomeUrl } from '@/foundation/deployment/developer-portal'
 import { settings } from '@/foundation/runtime/settings'
-import type { ConnectTokenResponse } from '@/services/connect/protocol'
+import { API_ADDRESSES, type ConnectTokenResponse } from '@/services/connect/protocol'
 import { keyStart } from '@/services/settings/api-key-format'
 
 const CLIENT = { client_id: 'your-client-id', client_secret: 'YOUR_CLIENT_SECRET' }
@@ -30,6 +30,13 @@ export const EXAMPLES = {
   &environment=production`,
   exchange: post('token', { code: 'CODE_FROM_CALLBACK', ...CLIENT, redirect_uri: CALLBACK }),
   connection: JSON.stringify(connection, null, 2),
+  calls: API_ADDRESSES.map(
+    ({ method, path, example }) =>
+      `curl -X ${method} ${settings.platformApiUrl}${path} \\
+  -H 'Authorization: Bearer YOUR_SECRET_KEY' \\
+  -H 'Content-Type: application/json' \\
+  -d '${JSON.stringify(example)}'`,
+  ),
   revoke: post('revoke', {
     pair_id: 'PAIR_ID',
     ...CLIENT,

@@ -1,6 +1,7 @@
 import { Store as StoreIcon } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { useSurfaces } from '@/foundation/auth/use-surfaces'
 import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -12,6 +13,7 @@ export function NoStore() {
   const { user, logout } = useAuth()
   const { error, isLoading, lostStore, refreshStores } = useStore()
   const { stores, switchStore } = useStoreSwitcher()
+  const surfaces = useSurfaces().filter(({ kind }) => kind !== 'stores')
   if (error || isLoading) {
     return (
       <FailedState
@@ -22,8 +24,14 @@ export function NoStore() {
       />
     )
   }
+  const consoles = surfaces.map(({ kind, name, to }) => (
+    <Button key={kind} variant="primary" onClick={() => navigate(to)}>
+      {`Open ${name}`}
+    </Button>
+  ))
   const ways = (
     <>
+      {consoles}
       {stores.map((store) => (
         <Button key={store.id} variant="primary" onClick={() => switchStore(store)}>
           {`Open ${store.store_name}`}
@@ -62,7 +70,11 @@ export function NoStore() {
       description="Create a store of your own, or ask the manager of one to invite you."
       action={
         <>
-          <Button variant="primary" onClick={() => navigate('/register/owner')}>
+          {consoles}
+          <Button
+            variant={consoles.length ? 'secondary' : 'primary'}
+            onClick={() => navigate('/register/owner')}
+          >
             Create a store
           </Button>
           <Button onClick={logout}>Sign out</Button>

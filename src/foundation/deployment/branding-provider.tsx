@@ -36,6 +36,16 @@ export function BrandingProvider({ children }: { children: ReactNode }) {
       if (branding.brand_name && !isPageTitleActive()) document.title = branding.brand_name
       if (branding.favicon_url) setFavicon(branding.favicon_url)
       applyAgencyAppearance(branding.appearance)
+      if (branding.logo_url) {
+        // The name stands in for a logo that doesn't load.
+        const logo = new Image()
+        logo.onerror = () => {
+          const withoutLogo = { ...branding, logo_url: undefined }
+          writeLocal('branding', JSON.stringify(withoutLogo))
+          if (mounted) setState({ branding: withoutLogo, isAgency, ready: true })
+        }
+        logo.src = branding.logo_url
+      }
     })
     return () => {
       mounted = false

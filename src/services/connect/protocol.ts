@@ -39,3 +39,24 @@ export const CONNECT_SCOPE_KEY_TYPES: { scope: string; keyType: 'pk or sk' | 'sk
 
 export const isPublishableScope = (value: string) =>
   CONNECT_SCOPE_KEY_TYPES.some(({ scope, keyType }) => scope === value && keyType === 'pk or sk')
+
+/** The addresses that take a connected app's keys, with the scope that each asks for. */
+export const API_ADDRESSES = [
+  {
+    method: 'POST',
+    path: '/v1/ingest/products',
+    scope: 'write',
+    does: 'Creates products, and updates those whose SKU the store has',
+    example: { products: [{ sku: 'TEA-250', name: 'Breakfast tea', price: 4.5, stock: 12 }] },
+  },
+]
+
+/** Each of these scopes lets webhooks carry the events of its subject. */
+export const ORDER_EVENT_SCOPES = ['orders:read', 'orders:write']
+export const CATALOGUE_EVENT_SCOPES = ['read', 'write', 'products:read']
+
+/** What a granted scope does today. Those without either are kept for addresses to come. */
+export function effectOfScope(scope: string): 'address' | 'events' | 'none' {
+  if (API_ADDRESSES.some((address) => address.scope === scope)) return 'address'
+  return [...ORDER_EVENT_SCOPES, ...CATALOGUE_EVENT_SCOPES].includes(scope) ? 'events' : 'none'
+}

@@ -1,5 +1,6 @@
 import { useKeyPrefix } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { effectOfScope } from '@/services/connect/protocol'
 import { keyStart } from '@/services/settings/api-key-format'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -14,6 +15,12 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
     onSuccess: onClose,
     errorToast: 'Failed to disconnect app',
   })
+  const effects = [
+    app.scopes.some((scope) => effectOfScope(scope) === 'address') &&
+      'It can no longer add or change your products.',
+    app.environment === 'production' && 'It is no longer told about changes in your store.',
+    'Its keys stop working at once.',
+  ].filter((effect) => effect !== false)
   return (
     <Dialog
       role="alertdialog"
@@ -23,7 +30,7 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
       footer={
         <>
           <Button disabled={isPending} onClick={onClose}>
-            Cancel — Keep Store Online
+            Cancel
           </Button>
           <Button variant="danger" busy={isPending} onClick={() => mutate(app)}>
             {isPending ? 'Disconnecting…' : 'Disconnect & Revoke Keys'}
@@ -32,25 +39,16 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
       }
     >
       <div className="flex flex-col gap-3 text-sm">
-        <Notice
-          tone="danger"
-          title="Your storefront will go offline if you continue without taking action first."
-        >
-          {app.client_name} uses API keys to keep your store running. Disconnecting will permanently revoke
-          those keys — your storefront will become unreachable to customers until new keys are in place.
-        </Notice>
-        <Notice tone="warning" title="Before disconnecting, we strongly recommend:">
-          <ol className="list-decimal pl-4">
-            <li>
-              Go to <strong>API Keys → Generate Key Pair (Manual)</strong>
-            </li>
-            <li>Copy the new keys and update them inside {app.client_name}</li>
-            <li>Confirm your storefront is working, then come back and disconnect</li>
-          </ol>
+        <Notice tone="warning" title={`What stops for ${app.client_name}`}>
+          <ul className="list-disc pl-4">
+            {effects.map((effect) => (
+              <li key={effect}>{effect}</li>
+            ))}
+          </ul>
         </Notice>
         <p className="text-ink-soft">
-          If you have already done this, or intend to take your storefront offline, you may proceed. The
-          following key pair will be permanently revoked:
+          Your store and its online shop stay as they are. To connect again, start from the app. These keys
+          are revoked for good:
         </p>
         {(['secret', 'publishable'] as const).map((type) => (
           <code key={type} className="whitespace-pre-wrap break-all text-xs">

@@ -18,8 +18,9 @@ const STATUSES: Record<string, [string, Tone]> = {
   running: ['Preparing', 'warning'],
 }
 
+/** The response names the file. */
 function download(url: string): void {
-  Object.assign(document.createElement('a'), { href: url, download: 'merovant-data-export.zip' }).click()
+  Object.assign(document.createElement('a'), { href: url, download: '' }).click()
 }
 
 function JobRow({ job }: { job: DataExportJob }) {
