@@ -1,10 +1,11 @@
+import type { FormEvent } from 'react'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import {
   PAYSTACK_MERCHANT_WEBHOOK_URL,
   type PaymentSettingsForm,
   STRIPE_MERCHANT_WEBHOOK_URL,
 } from '@/services/settings/payment-settings'
-import { Button } from '@/ui/button'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import { FailedState } from '@/ui/failed-state'
@@ -16,7 +17,7 @@ import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { CashMethodCard } from './cash-method-card'
 import { MpesaMethodCard } from './mpesa-method-card'
-import { type PaymentMethod, switchMethod } from './payment-form'
+import { lacksKeys, type PaymentMethod, switchMethod } from './payment-form'
 import { PayPalMethodCard } from './paypal-method-card'
 import { PaystackMethodCard } from './paystack-method-card'
 import { StripeMethodCard } from './stripe-method-card'
@@ -38,7 +39,7 @@ const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView(
 /** How customers pay, online and at the till. */
 export function PaymentSettingsTab() {
   const settings = usePaymentSettingsForm()
-  const { form, setForm, storeId, storeCountry, storeCurrency, saving } = settings
+  const { form, setForm, storeId, storeCountry, storeCurrency } = settings
 
   if (settings.storeLoading || settings.loading) return <SectionSkeleton cards={4} />
   if (settings.loadError) {
@@ -55,6 +56,11 @@ export function PaymentSettingsTab() {
   const switches = (method: PaymentMethod) => ({
     enabled: form.enabled[method],
     inStore: form.inStore[method],
+    warning: lacksKeys(form, method)
+      ? 'Needs keys'
+      : settings.isSwitchSaved(method)
+        ? undefined
+        : 'Not saved',
     onToggle: (isOn: boolean) => setForm(switchMethod(form, method, 'enabled', isOn)),
     onToggleInStore: (isOn: boolean) => setForm(switchMethod(form, method, 'inStore', isOn)),
   })
@@ -63,8 +69,13 @@ export function PaymentSettingsTab() {
     (changes: Partial<ProviderForms[Provider]>) =>
       setForm({ ...form, [provider]: { ...form[provider], ...changes } })
 
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void settings.save()
+  }
+
   return (
-    <div className="flex flex-col gap-4">
+    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
       <SectionHeading
         title="Payment Methods"
         description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account."
@@ -164,12 +175,8 @@ export function PaymentSettingsTab() {
           onCheckedChange={(autoReconciliation) => setForm({ ...form, autoReconciliation })}
         />
       </Card>
-      <div className="flex justify-end">
-        <Button variant="primary" busy={saving} onClick={settings.save}>
-          {saving ? 'Saving...' : 'Save Changes'}
-        </Button>
-      </div>
+      <SaveBar form={settings} />
       {settings.confirmDialog}
-    </div>
+    </form>
   )
 }
