@@ -2,7 +2,13 @@ import { z } from 'zod'
 import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
-import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
+import {
+  defineJob,
+  type EnqueueOptions,
+  type JobContext,
+  PermanentFailure,
+  WEEK_OF_ATTEMPTS,
+} from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { siteOf } from '../sites.ts'
 import { orWait, takeMail } from './allowance.ts'
@@ -13,8 +19,7 @@ import { pageInStore } from './page-in-store.ts'
 import { supportMailbox } from './platform-mailbox.ts'
 import { isRejectedRecipient } from './rejected-recipient.ts'
 
-/** About a week, at an hour between the later attempts. */
-export const MAIL_ATTEMPTS = 175
+export const MAIL_ATTEMPTS = WEEK_OF_ATTEMPTS
 
 const envelope = z.object({
   to: z.string(),

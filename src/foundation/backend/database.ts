@@ -1562,7 +1562,7 @@ export interface Database {
       agency_update_applicant_notice: { Args: { p_notice_id: string | null; p_subject: string | null; p_body: string | null }; Returns: undefined }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
       agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null; p_new_id?: string | null }; Returns: { id: string } }
-      ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
+      ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string; starts_on?: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }

@@ -7,6 +7,8 @@ export interface SaveBarProps {
   form: { formState: { isDirty: boolean }; isSubmitting: boolean; discard: () => void }
   /** The id of the `<form>`, where the bar stands outside of it. */
   formId?: string
+  /** For a page that is no `<form>`. */
+  onSave?: () => void
   label?: string
   disabled?: boolean
   /** For a page that does more than forget what was typed. */
@@ -20,6 +22,7 @@ export interface SaveBarProps {
 export function SaveBar({
   form,
   formId,
+  onSave,
   label = 'Save Changes',
   disabled = false,
   onReset = form.discard,
@@ -34,8 +37,9 @@ export function SaveBar({
       className="sticky bottom-0 z-10 flex items-center gap-2 rounded-xl border border-line bg-surface p-3 shadow-pop print:hidden [fieldset:disabled_&]:hidden"
     >
       <Button
-        type="submit"
+        type={onSave ? 'button' : 'submit'}
         form={formId}
+        onClick={onSave}
         variant="primary"
         disabled={!isDirty || disabled}
         busy={form.isSubmitting}

@@ -1,10 +1,10 @@
-import type { FormEvent } from 'react'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import {
   PAYSTACK_MERCHANT_WEBHOOK_URL,
   type PaymentSettingsForm,
   STRIPE_MERCHANT_WEBHOOK_URL,
 } from '@/services/settings/payment-settings'
+import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
 import { SaveBar } from '@/shared/forms/save-bar'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
@@ -69,13 +69,8 @@ export function PaymentSettingsTab() {
     (changes: Partial<ProviderForms[Provider]>) =>
       setForm({ ...form, [provider]: { ...form[provider], ...changes } })
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    void settings.save()
-  }
-
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <SectionHeading
         title="Payment Methods"
         description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account."
@@ -130,6 +125,7 @@ export function PaymentSettingsTab() {
           onTest={() => settings.testConfiguration('mpesa')}
         />
       )}
+      <AgencyAppsPanel provides="PaymentProvider" />
       <Card
         title="General Settings"
         description="The amounts and the reconciliation setting are kept for reference: no checkout applies them."
@@ -175,8 +171,8 @@ export function PaymentSettingsTab() {
           onCheckedChange={(autoReconciliation) => setForm({ ...form, autoReconciliation })}
         />
       </Card>
-      <SaveBar form={settings} />
+      <SaveBar form={settings} onSave={settings.save} />
       {settings.confirmDialog}
-    </form>
+    </div>
   )
 }
