@@ -1,14 +1,14 @@
-import { AppWindow, ChevronDown, Code, LogOut, User } from 'lucide-react'
-import { useNavigate } from 'react-router'
+import { AppWindow, Code } from 'lucide-react'
+import { Link, useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
+import { AccountMenu } from '@/shared/navigation/account-menu'
 import { cn } from '@/ui/cn'
-import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import { MenuItem } from '@/ui/menu'
 
 export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: boolean }) {
-  const { user, logout } = useAuth()
+  const { logout } = useAuth()
   const navigate = useNavigate()
-  const name = user?.name || user?.email
   async function signOut() {
     await logout()
     navigate(developerPortalPath('login'), { replace: true })
@@ -22,38 +22,14 @@ export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: bool
     >
       <Code aria-hidden="true" className="size-7 rounded-md bg-brand-600 p-1.5 text-white" />
       <p className="mr-auto font-semibold text-ink">Developer Portal</p>
-      <Menu
-        className="w-64"
-        trigger={
-          <button
-            type="button"
-            aria-label={`Account of ${name}`}
-            className="group focus-ring tap flex items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-canvas"
-          >
-            <User aria-hidden="true" className="size-8 rounded-full bg-brand-600 p-2 text-white" />
-            <span className="hidden max-w-48 sm:block">
-              <span className="block truncate font-medium text-ink text-sm">{name}</span>
-              <span className="block text-ink-faint text-xs">Developer</span>
-            </span>
-            <ChevronDown
-              aria-hidden="true"
-              className="size-4 text-ink-faint transition-transform group-aria-expanded:rotate-180"
-            />
-          </button>
-        }
-      >
-        <div className="px-2.5 py-2">
-          <p className="truncate font-medium text-ink text-sm">{user?.name || 'Developer'}</p>
-          <p className="truncate text-ink-faint text-xs">{user?.email}</p>
-        </div>
-        <MenuItem onSelect={() => navigate(developerPortalPath('apps'))}>
-          <AppWindow /> My Applications
+      <AccountMenu title="Developer" signOut={signOut}>
+        <MenuItem asChild>
+          <Link to={developerPortalPath('apps')}>
+            <AppWindow aria-hidden="true" />
+            My Applications
+          </Link>
         </MenuItem>
-        <MenuSeparator />
-        <MenuItem tone="danger" onSelect={signOut}>
-          <LogOut /> Sign out
-        </MenuItem>
-      </Menu>
+      </AccountMenu>
     </header>
   )
 }
