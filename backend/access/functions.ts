@@ -59,7 +59,7 @@ export const FUNCTIONS: Entries = {
   agencies: actions('manage-support-tickets', 'create_agency list_agency list_agency_own'),
   operatorAccount: actions('super-admin-otp', 'send send_broadcast verify'),
   operator: `
-    ${actions('agency-billing', 'approve_application list_applications reject_application')}
+    ${actions('agency-billing', 'approve_application invite_owner list_applications reject_application')}
     agency-decision-notify:prepare ${actions('b2b-supplier-onboarding', 'approve reject resend revoke')}
     contact-reply manage-support-tickets:list_operator
     ${actions('marketplace-ads', 'list_bookings revenue_summary upsert_rate_card upsert_slot')}

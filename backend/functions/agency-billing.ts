@@ -3,7 +3,16 @@ import { AGENCY_SLUG_PATTERN } from '../../src/services/agencies/agency-slug.ts'
 import { includedHost, isReservedHost } from '../server/agencies/hosts.ts'
 import { mailInvitationJob } from '../server/agencies/invitations.jobs.ts'
 import { tryToMailInvitation } from '../server/agencies/invitations.ts'
-import { type EdgeCall, type EdgeFunction, HttpError, parseBody } from '../server/edge-function.ts'
+import { parseEmail } from '../server/auth/accounts.ts'
+import { limitMails } from '../server/auth/limits.ts'
+import type { Backend } from '../server/backend.ts'
+import {
+  type EdgeCall,
+  type EdgeFunction,
+  HttpError,
+  parseBody,
+  requireUserId,
+} from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
 
 const schema = z.discriminatedUnion('action', [
@@ -18,7 +27,16 @@ const schema = z.discriminatedUnion('action', [
     application_id: z.guid(),
     reason: z.string().trim().max(2000).optional(),
   }),
+  z.object({ action: z.literal('invite_owner'), agency_id: z.guid(), email: z.string() }),
 ])
+
+async function mailOwnerInvitation(backend: Backend, invitationId: string | undefined) {
+  if (!invitationId) throw new Error('the invitation was not stored')
+  const emailed = await tryToMailInvitation(backend, invitationId)
+  // The agency has nobody yet who could send it again.
+  if (!emailed) await mailInvitationJob.enqueue(backend.database, { invitationId })
+  return { emailed }
+}
 
 async function approve(call: EdgeCall, applicationId: string, slug: string) {
   const { backend } = call
@@ -32,11 +50,16 @@ async function approve(call: EdgeCall, applicationId: string, slug: string) {
       host,
     ]),
   )
-  if (!invitation) throw new Error('the invitation was not stored')
-  const emailed = await tryToMailInvitation(backend, invitation.id)
-  // The agency has nobody yet who could send it again.
-  if (!emailed) await mailInvitationJob.enqueue(backend.database, { invitationId: invitation.id })
-  return { emailed }
+  return mailOwnerInvitation(backend, invitation?.id)
+}
+
+async function inviteOwner(call: EdgeCall, agencyId: string, address: string) {
+  const email = parseEmail(address)
+  await limitMails(call.backend, email, requireUserId(call))
+  const [invitation] = await call.asCaller((inside) =>
+    inside.query<{ id: string }>('select app.invite_agency_owner($1, $2) as id', [agencyId, email]),
+  )
+  return mailOwnerInvitation(call.backend, invitation?.id)
 }
 
 /** The operators' review of partner applications. The reviewer is the caller, whoever the body names. */
@@ -44,6 +67,7 @@ const agencyBilling: EdgeFunction = async (call) => {
   await requireOperator(call, 'agency_admin')
   const body = parseBody(call, schema)
   if (body.action === 'approve_application') return approve(call, body.application_id, body.slug)
+  if (body.action === 'invite_owner') return inviteOwner(call, body.agency_id, body.email)
   if (body.action === 'reject_application') {
     await call.asCaller((inside) =>
       inside.query('select app.reject_agency_application($1, $2)', [

@@ -68,7 +68,7 @@ test('an invited supplier gets an account and a whole wholesale store, once', as
   await client.auth.signInWithPassword({ email, password: 'a good password' })
   const { data } = await client
     .from('stores')
-    .select('store_name, store_code, b2b_enabled, vendor_type, currency, setup_complete')
+    .select('store_name, store_code, b2b_enabled, vendor_type, currency, setup_complete, wholesale_only')
   expect(data).toEqual([
     {
       store_name: 'Acme Wholesale',
@@ -77,8 +77,14 @@ test('an invited supplier gets an account and a whole wholesale store, once', as
       vendor_type: 'manufacturer',
       currency: 'KES',
       setup_complete: true,
+      wholesale_only: true,
     },
   ])
+  // Once shoppers buy there too, it is a shop like others.
+  await backend.database.query(
+    `insert into sales (store_id, total, payment_method) select id, 100, 'cash' from stores where store_code = 'ACMEWH'`,
+  )
+  expect((await client.from('stores').select('wholesale_only')).data).toEqual([{ wholesale_only: false }])
   expect(await register(token)).toBe('accepted')
   expect(await check(token)).toMatchObject({ valid: false, reason: 'accepted', applicant_email: null })
 })

@@ -84,6 +84,7 @@ async function register({ backend, body, caller, sender }: EdgeCall) {
         invitation.agency_id,
       ],
     )
+    await inside.query('update stores set wholesale_only = true where id = $1', [opened?.id])
     await inside.query('select provision_store_defaults($1)', [opened?.id])
     await inside.query('select app.require_listing_review($1)', [opened?.id])
     await inside.query(`update b2b_supplier_invites set status = 'accepted' where id = $1`, [invitation.id])

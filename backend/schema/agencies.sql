@@ -369,7 +369,8 @@ begin
     select json_build_object(
       'client', to_json(c),
       'store', (select to_json(shown) from (
-        select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency
+        select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency,
+          app.sells_only_wholesale(id) as wholesale_only
         from stores where id = c.store_id) shown),
       'consumption', json_build_object('orders', (
         select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
@@ -384,7 +385,7 @@ comment on function agency_client_detail is $${{
   client: Database['public']['Tables']['agency_clients']['Row']
   store: {
     id: string; store_name: string; is_active: boolean; b2b_enabled: boolean; vendor_type: string | null
-    currency: string | null
+    currency: string | null; wholesale_only: boolean
   } | null
   consumption: { orders: { order_count: number; revenue: number } }
   conversion_request: {
@@ -449,12 +450,38 @@ begin
 end $$;
 
 /** Creates the agency with its included address, and returns the id of its owner's invitation. */
+/**
+ * Invites the first owner of an agency, or again if the link was lost; one that went to another address is void then. It
+ * lasts longer than other invitations, because the agency has nobody yet who could send it again.
+ */
+create function app.invite_agency_owner(agency uuid, address text)
+returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  invitation uuid;
+begin
+  perform app.require_operator('agency_admin');
+  perform from agencies where id = agency for no key update;
+  if not found then raise exception 'There is no such agency.' using errcode = 'P0002'; end if;
+  if exists (select from agency_members where agency_id = agency and role = 'owner' and status = 'active') then
+    raise exception 'This agency has an owner, who invites the others.';
+  end if;
+  update agency_invitations set status = 'revoked'
+  where agency_id = agency and kind = 'member' and role = 'owner' and status = 'pending' and email <> address;
+  update agency_invitations set role = 'owner', sent_count = sent_count + 1, last_sent_at = app.now(),
+    expires_at = app.now() + interval '90 days'
+  where agency_id = agency and kind = 'member' and status = 'pending' and email = address returning id into invitation;
+  if not found then
+    insert into agency_invitations (agency_id, email, kind, role, last_sent_at, expires_at)
+    values (agency, address, 'member', 'owner', app.now(), app.now() + interval '90 days') returning id into invitation;
+  end if;
+  return invitation;
+end $$;
+
 create function app.approve_agency_application(application uuid, chosen_slug text, included_host text)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare
   approved agency_applications := app.decide_agency_application(application, 'approved');
   agency uuid;
-  invitation uuid;
 begin
   insert into agencies (name, slug, brand) values (approved.business_name, chosen_slug, jsonb_strip_nulls(
     jsonb_build_object('key_prefix',
@@ -463,11 +490,7 @@ begin
   if not found then raise exception 'Another agency has this slug.'; end if;
   insert into agency_domains (agency_id, host, kind, status) values (agency, included_host, 'subdomain', 'active');
   perform app.add_starter_onboarding(agency);
-  -- It lasts longer than others, because the agency has nobody yet who could send it again.
-  insert into agency_invitations (agency_id, email, kind, role, last_sent_at, expires_at)
-  values (agency, lower(approved.applicant_email), 'member', 'owner', app.now(), app.now() + interval '90 days')
-  returning id into invitation;
-  return invitation;
+  return app.invite_agency_owner(agency, lower(approved.applicant_email));
 end $$;
 
 create function app.reject_agency_application(application uuid, reason text) returns void

@@ -160,6 +160,7 @@ create table agency_members (
   created_at timestamptz not null default now(),
   constraint agency_members_agency_id_user_id_key unique (agency_id, user_id)
 );
+comment on column agency_members.role is $${'owner' | 'admin' | 'member'}$$;
 comment on column agency_members.capabilities is '{string[]}';
 
 create table agency_spec_templates (

@@ -391,7 +391,7 @@ comment on function operator_product_stats is '{{
 /** Also feeds the agency pickers of the merchants, orders and customers lists. */
 create function brellix_agencies_overview() returns table (
   id uuid, name text, slug text, status text, resells_quarro boolean, resells_logistics boolean,
-  active_stores integer, client_count integer
+  active_stores integer, client_count integer, awaited_owner text
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   if not (app.is_operator('merchant_admin') or app.is_operator('catalog_admin')) then
@@ -400,13 +400,17 @@ begin
   return query
   select a.id, a.name, a.slug, a.status, a.resells_quarro, a.resells_logistics,
     (select count(*)::integer from app.merchant_stores m where m.agency_id = a.id and not m.is_suspended),
-    (select count(*)::integer from agency_clients c where c.agency_id = a.id)
+    (select count(*)::integer from agency_clients c where c.agency_id = a.id),
+    -- Whom its first invitation went to, until an owner has joined.
+    case when not exists (select from agency_members m where m.agency_id = a.id and m.role = 'owner' and m.status = 'active')
+      then coalesce((select i.email from agency_invitations i where i.agency_id = a.id and i.role = 'owner'
+        order by i.last_sent_at desc limit 1), '') end
   from agencies a order by a.name;
 end $$;
 select app.callable('brellix_agencies_overview');
 comment on function brellix_agencies_overview is '{{
   id: string; name: string; slug: string; status: string; resells_quarro: boolean
-  resells_logistics: boolean; active_stores: number; client_count: number
+  resells_logistics: boolean; active_stores: number; client_count: number; awaited_owner: string | null
 }[]}';
 
 -- == a merchant's standing ==

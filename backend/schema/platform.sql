@@ -46,6 +46,8 @@ create table stores (
   -- standing on the platform
   b2b_enabled boolean default false,
   vendor_type text check (vendor_type in ('supplier', 'manufacturer', 'distributor', 'wholesaler')),
+  -- Opened to sell to businesses, not to shoppers. See app.sells_only_wholesale.
+  wholesale_only boolean not null default false,
   marketplace_status text check (marketplace_status in ('active', 'pending_approval', 'suspended', 'rejected')),
   marketplace_joined_at timestamptz,
   listing_status text check (listing_status in ('approved', 'pending', 'not_required')),
@@ -286,6 +288,14 @@ grant select, insert, update on merchant_presence to authenticated;
 create policy "own presence" on merchant_presence for all to authenticated
   using (user_id = (select app.user_id()) and store_id = any ((select app.stores())::uuid[]));
 
+/** Whether a store that was opened for wholesale has had no shopper yet. */
+create function app.sells_only_wholesale(store uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select wholesale_only and not exists (select from sales where store_id = store)
+    and not exists (select from online_orders where store_id = store)
+  from stores where id = store
+$$;
+
 /** The columns that outsiders see: an active store's public ones, and of any other only that its code is taken. */
 create schema seen;
 grant usage on schema seen to anon, authenticated, service_role;
@@ -313,6 +323,7 @@ select s.id, s.store_code, s.is_active, s.is_master_store,
     'returns_enabled', s.settings -> 'returns_enabled', 'returns_window_days', s.settings -> 'returns_window_days')) end as settings,
   case when own then s.owner_id end as owner_id, case when own then s.agency_id end as agency_id,
   case when own then s.setup_complete end as setup_complete, case when own then s.vendor_type end as vendor_type,
+  own and s.wholesale_only and app.sells_only_wholesale(s.id) as wholesale_only,
   case when own then s.marketplace_status end as marketplace_status, case when own then s.marketplace_joined_at end as marketplace_joined_at,
   case when own then s.listing_status end as listing_status, case when open then s.fulfillment_mode end as fulfillment_mode,
   case when own then s.location_source end as location_source, case when own then s.location_updated_at end as location_updated_at,

@@ -1,11 +1,20 @@
 import { createContext, use } from 'react'
-import type { Agency } from '@/services/agencies/agency-service'
+import type { OwnAgency } from '@/foundation/auth/user-agencies'
+import { type AgencySection, DEFAULT_AGENCY_CAPABILITIES } from './team/team-roles'
 
 /** The agency that the console operates, which is the oldest of the user's `agencies`. */
-export const AgencyContext = createContext<{ agency: Agency; agencies: Agency[] } | null>(null)
+export const AgencyContext = createContext<{ agency: OwnAgency; agencies: OwnAgency[] } | null>(null)
 
 export function useAgency() {
   const context = use(AgencyContext)
   if (!context) throw new Error('useAgency must be used within the agency portal')
   return context
+}
+
+/** Whether the person may read a section, as the backend decides it. */
+export function useMayRead(): (section: AgencySection) => boolean {
+  const [member] = useAgency().agency.agency_members
+  const { role = 'member', capabilities } = member ?? {}
+  const held = role === 'owner' ? ['all'] : (capabilities ?? DEFAULT_AGENCY_CAPABILITIES[role])
+  return (section) => held.includes('all') || held.includes(section)
 }

@@ -331,5 +331,5 @@ test('people who work nowhere see no store', async () => {
   await openPage('/login')
   await signIn('eve')
   await openPage()
-  await vi.waitFor(() => expect(document.body.textContent).toContain('Open the operator console'))
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Open Operator console'))
 })

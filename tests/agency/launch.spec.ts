@@ -134,7 +134,7 @@ test('the team shows a new role though its sections were refused', async ({ page
   const { id, slug } = await signInAgency(page, '/agency/members')
   const service = connect(keys().service)
   await service.from('agency_members').update({ role: 'admin' }).eq('agency_id', id).throwOnError()
-  for (const role of ['owner', 'member']) {
+  for (const role of ['owner', 'member'] as const) {
     const { data } = await connect().auth.signUp({ email: `${role}-${slug}@e2e.test`, password })
     const colleague = { agency_id: id, user_id: data.user?.id ?? '', role }
     await service.from('agency_members').insert(colleague).throwOnError()
@@ -155,7 +155,7 @@ test('the team shows a new role though its sections were refused', async ({ page
 test('an owner steps down and keeps the chosen sections', async ({ page }) => {
   const { id, slug, owner } = await signInAgency(page, '/agency/members')
   const { data } = await connect().auth.signUp({ email: `heir@${slug}.test`, password })
-  const heir = { agency_id: id, user_id: data.user?.id ?? '', role: 'owner' }
+  const heir = { agency_id: id, user_id: data.user?.id ?? '', role: 'owner' as const }
   const members = connect(keys().service).from('agency_members')
   await members.insert(heir).throwOnError()
   const row = page.getByRole('row', { name: owner.email })
@@ -172,7 +172,7 @@ test('an owner steps down and keeps the chosen sections', async ({ page }) => {
   await members.update({ role: 'owner' }).eq('agency_id', id).throwOnError()
   await page.reload()
   await stepDown(false)
-  await expect(page.getByText('Your access does not include the Team section.')).toBeVisible()
+  await expect(page.getByText('Your access does not include the Team section')).toBeVisible()
 })
 
 test('the last owner keeps the role, a custom domain needs its setting, and a support request takes a reply', async ({

@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, test } from '../support/fixtures.ts'
 import { createOperator, mailedCode, signInOperator } from '../support/operator.ts'
 
 test('an operator gives password and code, returns to the page asked for, and signs out', async ({
@@ -35,9 +35,4 @@ test('an analyst opens only what the role covers', async ({ page }) => {
   await page.goto('/super/nowhere')
   await expect(page.getByRole('heading', { level: 1 })).toBeVisible()
   await expect(menu).toBeHidden()
-})
-
-test('a merchant is sent back to the back office', async ({ page }) => {
-  await signIn(page, await openStore(), '/super/merchants')
-  await expect(page).toHaveURL(/dashboard/)
 })

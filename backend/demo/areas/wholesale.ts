@@ -65,9 +65,9 @@ async function idOf(inside: Queries, sql: string, values: unknown[]): Promise<st
 async function openWholesaler(inside: Queries, owner: string): Promise<string> {
   const store = await idOf(
     inside,
-    `insert into stores (store_name, store_code, owner_id, b2b_enabled, vendor_type, online_store_enabled, city, country,
-       currency, timezone, created_at)
-     values ($1, $2, $3, true, 'wholesaler', false, 'Nakuru', 'Kenya', 'KES', 'Africa/Nairobi', now() - interval '2 years')
+    `insert into stores (store_name, store_code, owner_id, b2b_enabled, vendor_type, wholesale_only, online_store_enabled,
+       city, country, currency, timezone, created_at)
+     values ($1, $2, $3, true, 'wholesaler', true, false, 'Nakuru', 'Kenya', 'KES', 'Africa/Nairobi', now() - interval '2 years')
      returning id`,
     [WHOLESALE_STORE.name, WHOLESALE_STORE.code, owner],
   )

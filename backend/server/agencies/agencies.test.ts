@@ -74,7 +74,14 @@ test('an approved agency serves its brand once an operator has taken it live', a
   const branding = () => rpc(backend.keys.anon, 'resolve_branding', { p_host: 'north.merovant.test' })
   expect(await goLive()).toBe('not_ready: An owner has joined, Brand name, Support email')
 
-  expect(await accept({ token: linkFor('nia@north.test') })).toEqual({ success: true })
+  const lost = linkFor('nia@north.test')
+  const inviteOwner = (email: string) =>
+    edge(operator.token, 'agency-billing', { action: 'invite_owner', agency_id: id, email })
+  expect(await inviteOwner('Zoe@north.test')).toEqual({ emailed: true })
+  expect(await accept({ token: lost })).toMatch(/no longer valid/)
+  expect(await inviteOwner('zoe@north.test')).toEqual({ emailed: true })
+  expect(await accept({ token: linkFor('zoe@north.test') })).toEqual({ success: true })
+  expect(await inviteOwner('nia@north.test')).toMatch(/has an owner/)
   const agency = { id, slug: 'north', host: '', owner: await addAgencyMember(backend, { id }, 'admin') }
   expect(await manage(agency, 'upsert_client', { contact_email: 'early@shop.test' })).toMatch(
     /once the agency is live/,

@@ -191,6 +191,9 @@ begin
         where l.id = t.listing_id) $fill$),
       ('auth.accounts', 'keeps_staff', $fill$ confirmed_at is null and exists (
         select from public.stores s join public.products p on p.store_id = s.id where s.owner_id = t.id) $fill$),
+      ('public.stores', 'wholesale_only', $fill$ b2b_enabled is true and exists (
+        select from public.b2b_supplier_invites i
+        where i.status = 'accepted' and lower(i.applicant_email) = lower(t.email)) $fill$),
       ('public.return_items', 'source_item_id', $fill$ (
         select coalesce(s.id, o.id) from public.returns r
         left join public.sale_items s on s.sale_id = r.original_sale_id and s.inventory_id = t.inventory_id

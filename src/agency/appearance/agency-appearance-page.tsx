@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { agencyDisplayName } from '@/services/agencies/agency-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'

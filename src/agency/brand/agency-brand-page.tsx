@@ -1,11 +1,7 @@
 import { useState } from 'react'
+import { listUserAgencies, userAgenciesQuery } from '@/foundation/auth/user-agencies'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import {
-  agencyReadinessQuery,
-  listUserAgencies,
-  updateAgency,
-  userAgenciesQuery,
-} from '@/services/agencies/agency-service'
+import { agencyReadinessQuery, updateAgency } from '@/services/agencies/agency-service'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { mergedRecord } from '@/shared/forms/merged-edits'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Agency } from '@/services/agencies/agency-service'
+import type { Agency } from '@/foundation/auth/user-agencies'
 import { brandValuesOf, brandWith } from './brand-form'
 
 test('clearing the sender drops it, and what the form does not hold stays', () => {

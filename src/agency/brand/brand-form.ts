@@ -1,5 +1,6 @@
 import * as z from 'zod'
-import type { Agency, AgencyBrand } from '@/services/agencies/agency-service'
+import type { Agency } from '@/foundation/auth/user-agencies'
+import type { AgencyBrand } from '@/services/agencies/agency-service'
 
 export const brandSchema = z.object({
   brand_name: z.string(),

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleOff, Link2, Plus } from 'lucide-react'
 import { useState } from 'react'
-import { agencyDisplayName } from '@/services/agencies/agency-service'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'

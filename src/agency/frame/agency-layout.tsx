@@ -1,12 +1,27 @@
-import { Briefcase } from 'lucide-react'
+import { Briefcase, Lock } from 'lucide-react'
 import { useLocation } from 'react-router'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { agencyDisplayName } from '@/services/agencies/agency-service'
 import { ConsoleFrame } from '@/shared/navigation/console-frame'
 import { isWithin } from '@/shared/navigation/nav-path'
 import { Sidebar, SidebarLink } from '@/shared/navigation/sidebar'
-import { useAgency } from '../use-agency'
+import { EmptyState } from '@/ui/empty-state'
+import { sectionLabels } from '../team/team-roles'
+import { useAgency, useMayRead } from '../use-agency'
 import { AGENCY_NAV_ITEMS } from './navigation'
+
+function ClosedSection({ name }: { name: string }) {
+  return (
+    <>
+      <h1 className="sr-only">{name}</h1>
+      <EmptyState
+        icon={<Lock />}
+        title={`Your access does not include the ${name} section`}
+        description="Ask an owner of the agency."
+      />
+    </>
+  )
+}
 
 export function AgencyLayout() {
   const { pathname } = useLocation()
@@ -14,11 +29,16 @@ export function AgencyLayout() {
   useRouteDocumentTitle('/agency', name, 'Overview')
   const isActive = (to: string) =>
     to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to)
+  const mayRead = useMayRead()
+  const section = AGENCY_NAV_ITEMS.find((item) => item.section && isActive(item.to))?.section
+  const closed = section && !mayRead(section) && sectionLabels([section])
   return (
     <ConsoleFrame
       home="/agency"
       errorSource="react:render:agency"
-      title="Agency"
+      surface="agency"
+      standing="Agency"
+      signInPath="/login?redirect=/agency"
       pageClassName="mx-auto w-full max-w-6xl"
       // On large screens the menu's head says it.
       heading={<span className="truncate font-semibold text-ink lg:hidden">{name}</span>}
@@ -44,6 +64,8 @@ export function AgencyLayout() {
           }
         </Sidebar>
       )}
-    />
+    >
+      {closed && <ClosedSection name={closed} />}
+    </ConsoleFrame>
   )
 }

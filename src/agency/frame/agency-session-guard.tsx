@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
-import { Navigate } from 'react-router'
+import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { type Agency, userAgenciesQuery } from '@/services/agencies/agency-service'
+import { type Agency, userAgenciesQuery } from '@/foundation/auth/user-agencies'
 import { QueryState } from '@/shared/lists/query-state'
+import { WrongAccount } from '@/shared/sign-in/wrong-account'
 import { Spinner } from '@/ui/spinner'
 import { AgencyContext } from '../use-agency'
 import { needsSignInCodeQuery } from './agency-session-service'
@@ -32,14 +33,24 @@ function CodeGate({ agency, children }: { agency: Agency; children: ReactNode })
 /** Admits a member of an agency once they have given the mailed code. */
 export function AgencySessionGuard({ children }: { children: ReactNode }) {
   const { user, isInitialized } = useAuth()
+  const { pathname, search } = useLocation()
   const query = useQuery({ ...userAgenciesQuery, enabled: isInitialized && user !== null })
   if (!isInitialized) return null
-  if (!user) return <Navigate replace to="/login" />
+  const signInPath = `/login?redirect=${encodeURIComponent(pathname + search)}`
+  if (!user) return <Navigate replace to={signInPath} />
   return (
     <QueryState query={query} loading={WAITING} errorTitle="Could not load your agency">
       {(agencies) => {
         const [agency] = agencies
-        if (!agency) return <Navigate replace to="/app" />
+        if (!agency) {
+          return (
+            <WrongAccount
+              title="This is the agency console"
+              reason="That account is in no agency's team."
+              signInPath={signInPath}
+            />
+          )
+        }
         return (
           <CodeGate key={agency.id} agency={agency}>
             <AgencyContext value={{ agency, agencies }}>{children}</AgencyContext>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock, Store, Users } from 'lucide-react'
-import { agencyDisplayName, includedAddress } from '@/services/agencies/agency-service'
+import { agencyDisplayName } from '@/foundation/auth/user-agencies'
+import { includedAddress } from '@/services/agencies/agency-service'
 import { AgencyGoLivePanel } from '@/shared/agencies/agency-go-live-panel'
 import { QueryState } from '@/shared/lists/query-state'
 import { Card } from '@/ui/card'
@@ -8,13 +9,14 @@ import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { clientCountsQuery } from '../merchants/merchants-service'
-import { useAgency } from '../use-agency'
+import { useAgency, useMayRead } from '../use-agency'
 import { StorefrontBuilderCard } from './storefront-builder-card'
 
 export default function AgencyHomePage() {
   const { agency } = useAgency()
-  const counts = useQuery(clientCountsQuery(agency.id))
-  if (counts.isPending) return <PageSkeleton statCards={3} body="none" />
+  const hasMerchants = useMayRead()('merchants')
+  const counts = useQuery({ ...clientCountsQuery(agency.id), enabled: hasMerchants })
+  if (hasMerchants && counts.isPending) return <PageSkeleton statCards={3} body="none" />
   const isLive = agency.status === 'active'
   const readiness = (
     <Card>
@@ -25,30 +27,32 @@ export default function AgencyHomePage() {
     <div className="flex flex-col gap-4">
       <PageHeader title={agencyDisplayName(agency)} description={includedAddress(agency)} />
       {!isLive && readiness}
-      <QueryState query={counts} errorTitle="Could not load your merchants">
-        {({ live, awaiting, total }) => (
-          <StatGrid>
-            <StatCard
-              label="Active merchants"
-              icon={<Store />}
-              value={live.toLocaleString()}
-              detail="Live stores"
-            />
-            <StatCard
-              label="Awaiting accept"
-              icon={<Clock />}
-              value={awaiting.toLocaleString()}
-              detail="Pending invitations"
-            />
-            <StatCard
-              label="Total merchants"
-              icon={<Users />}
-              value={total.toLocaleString()}
-              detail="All accounts"
-            />
-          </StatGrid>
-        )}
-      </QueryState>
+      {hasMerchants && (
+        <QueryState query={counts} errorTitle="Could not load your merchants">
+          {({ live, awaiting, total }) => (
+            <StatGrid>
+              <StatCard
+                label="Active merchants"
+                icon={<Store />}
+                value={live.toLocaleString()}
+                detail="Live stores"
+              />
+              <StatCard
+                label="Awaiting accept"
+                icon={<Clock />}
+                value={awaiting.toLocaleString()}
+                detail="Pending invitations"
+              />
+              <StatCard
+                label="Total merchants"
+                icon={<Users />}
+                value={total.toLocaleString()}
+                detail="All accounts"
+              />
+            </StatGrid>
+          )}
+        </QueryState>
+      )}
       {isLive && readiness}
       <StorefrontBuilderCard agency={agency} />
     </div>

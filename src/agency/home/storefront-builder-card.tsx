@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { Link } from 'react-router'
+import { type Agency, agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { settings } from '@/foundation/runtime/settings'
-import { type Agency, agencyDisplayName } from '@/services/agencies/agency-service'
 import { StatusBadge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'

@@ -136,7 +136,7 @@ export function CommerceModelCard({
     return (
       <Card
         title="Commerce model"
-        description="This merchant sells wholesale to business buyers, alongside retail."
+        description={`This merchant sells wholesale to business buyers${store.wholesale_only ? '.' : ', alongside retail.'}`}
       >
         <div className="flex gap-2">
           <Badge tone="brand">Wholesale</Badge>

@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import * as z from 'zod'
+import { userAgenciesQuery } from '@/foundation/auth/user-agencies'
 import { explainedAs } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { RadioField } from '@/shared/forms/fields'
@@ -47,7 +48,8 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
       if (member.role === 'owner') steps.reverse()
       for (const step of steps) await step()
     },
-    invalidates: [queryKey],
+    // The member may be the one who is signed in.
+    invalidates: [queryKey, userAgenciesQuery.queryKey],
     successToast: (_, { role }) => ({
       title: 'Team member updated',
       description: `${who} is now ${AGENCY_ROLE_LABELS[role]}.`,

@@ -14,7 +14,9 @@ export const AGENCY_ROLE_DESCRIPTIONS: Record<AgencyRole, string> = {
   member: 'Sees the agency, without managing it.',
 }
 
-export const AGENCY_CAPABILITY_SECTIONS = [
+export type AgencySection = 'merchants' | 'integrations' | 'branding' | 'team' | 'support'
+
+export const AGENCY_CAPABILITY_SECTIONS: { value: AgencySection; label: string; hint: string }[] = [
   {
     value: 'merchants',
     label: 'Merchants',

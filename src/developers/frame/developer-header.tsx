@@ -1,18 +1,11 @@
 import { AppWindow, Code } from 'lucide-react'
-import { Link, useNavigate } from 'react-router'
-import { useAuth } from '@/foundation/auth/use-auth'
+import { Link } from 'react-router'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
 import { AccountMenu } from '@/shared/navigation/account-menu'
 import { cn } from '@/ui/cn'
 import { MenuItem } from '@/ui/menu'
 
 export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: boolean }) {
-  const { logout } = useAuth()
-  const navigate = useNavigate()
-  async function signOut() {
-    await logout()
-    navigate(developerPortalPath('login'), { replace: true })
-  }
   return (
     <header
       className={cn(
@@ -22,7 +15,7 @@ export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: bool
     >
       <Code aria-hidden="true" className="size-7 rounded-md bg-brand-600 p-1.5 text-white" />
       <p className="mr-auto font-semibold text-ink">Developer Portal</p>
-      <AccountMenu title="Developer" signOut={signOut}>
+      <AccountMenu surface="developers" standing="Developer" signInPath={developerPortalPath('login')}>
         <MenuItem asChild>
           <Link to={developerPortalPath('apps')}>
             <AppWindow aria-hidden="true" />

@@ -1,53 +1,19 @@
-import { useQuery } from '@tanstack/react-query'
 import { Store as StoreIcon } from 'lucide-react'
-import { Link, useNavigate } from 'react-router'
-import { consolesQuery } from '@/foundation/auth/consoles'
+import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { useSurfaces } from '@/foundation/auth/use-surfaces'
 import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
-import type { AuthUser } from '@/foundation/users/auth-user'
-import { Button, buttonStyles } from '@/ui/button'
+import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
-import { Spinner } from '@/ui/spinner'
-
-/** Those who run the platform, an agency or an app need no store: it leads them to their own pages. */
-function NeverHadStore({ user }: { user: AuthUser }) {
-  const navigate = useNavigate()
-  const { logout } = useAuth()
-  const { data: consoles = [], isPending } = useQuery(consolesQuery(user))
-  if (isPending) return <Spinner className="mx-auto my-12 size-6 text-brand-600" />
-  const [first] = consoles
-  return (
-    <EmptyState
-      icon={<StoreIcon />}
-      title={first ? `You work in the ${first.name}` : "You don't belong to a store yet"}
-      description={
-        first
-          ? 'This page is for people who work in a store.'
-          : 'Create a store of your own, or ask the manager of one to invite you.'
-      }
-      action={
-        <>
-          {consoles.map(({ name, path }) => (
-            <Link key={path} to={path} className={buttonStyles({ variant: 'primary' })}>
-              {`Open the ${name}`}
-            </Link>
-          ))}
-          <Button variant={first ? 'secondary' : 'primary'} onClick={() => navigate('/register/owner')}>
-            Create a store
-          </Button>
-          <Button onClick={logout}>Sign out</Button>
-        </>
-      }
-    />
-  )
-}
 
 /** For users without an open store, for whom every page would be refused: why, and the ways on. */
 export function NoStore() {
+  const navigate = useNavigate()
   const { user, logout } = useAuth()
   const { error, isLoading, lostStore, refreshStores } = useStore()
   const { stores, switchStore } = useStoreSwitcher()
+  const surfaces = useSurfaces().filter(({ kind }) => kind !== 'stores')
   if (error || isLoading) {
     return (
       <FailedState
@@ -58,8 +24,14 @@ export function NoStore() {
       />
     )
   }
+  const consoles = surfaces.map(({ kind, name, to }) => (
+    <Button key={kind} variant="primary" onClick={() => navigate(to)}>
+      {`Open ${name}`}
+    </Button>
+  ))
   const ways = (
     <>
+      {consoles}
       {stores.map((store) => (
         <Button key={store.id} variant="primary" onClick={() => switchStore(store)}>
           {`Open ${store.store_name}`}
@@ -91,5 +63,23 @@ export function NoStore() {
       />
     )
   }
-  return user && <NeverHadStore key={user.id} user={user} />
+  return (
+    <EmptyState
+      icon={<StoreIcon />}
+      title="You don't belong to a store yet"
+      description="Create a store of your own, or ask the manager of one to invite you."
+      action={
+        <>
+          {consoles}
+          <Button
+            variant={consoles.length ? 'secondary' : 'primary'}
+            onClick={() => navigate('/register/owner')}
+          >
+            Create a store
+          </Button>
+          <Button onClick={logout}>Sign out</Button>
+        </>
+      }
+    />
+  )
 }

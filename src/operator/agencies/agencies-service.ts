@@ -32,3 +32,7 @@ export const approveAgencyApplication = (decision: { application_id: string; slu
 
 export const rejectAgencyApplication = (decision: { application_id: string; reason?: string }) =>
   callBilling('reject_application', decision)
+
+/** For an agency that nobody has joined yet. The new link voids the last one. */
+export const inviteAgencyOwner = (fields: { agency_id: string; email: string }) =>
+  callBilling<{ emailed: boolean }>('invite_owner', fields)

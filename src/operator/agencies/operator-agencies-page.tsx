@@ -12,6 +12,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { type AgencyOverviewRow, agenciesOverviewQuery } from './agencies-service'
+import { OwnerInvitationForm } from './owner-invitation-form'
 
 const heading = ({ name, status }: AgencyOverviewRow) => (
   <span className="flex flex-wrap items-center gap-2 font-medium text-ink">
@@ -50,6 +51,7 @@ const COLUMNS: DataListColumn<AgencyOverviewRow>[] = [
 export default function OperatorAgenciesPage() {
   const query = useQuery(agenciesOverviewQuery)
   const [open, setOpen] = useState<AgencyOverviewRow | null>(null)
+  const awaited = query.data?.find(({ id }) => id === open?.id)?.awaited_owner
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title="Agencies" description={`White-label agencies operating on ${PRODUCT_NAME}.`} />
@@ -86,6 +88,7 @@ export default function OperatorAgenciesPage() {
       </QueryState>
       {open && (
         <Dialog title={open.name} size="lg" onClose={() => setOpen(null)}>
+          {awaited != null && <OwnerInvitationForm key={awaited} agencyId={open.id} email={awaited} />}
           <AgencyGoLivePanel agencyId={open.id} canGoLive onWentLive={() => void query.refetch()} />
         </Dialog>
       )}

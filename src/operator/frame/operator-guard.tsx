@@ -9,6 +9,7 @@ import {
 } from '@/foundation/backend/backend-client'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
+import { WrongAccount } from '@/shared/sign-in/wrong-account'
 import { Spinner } from '@/ui/spinner'
 import { clearOperatorOtpVerified, isOperatorOtpVerified } from '../sign-in/operator-otp-mark'
 import { checkIsSuperAdmin, isSuperAdminUser } from '../sign-in/operator-sign-in-service'
@@ -28,7 +29,7 @@ async function admit(user: AuthUser | null): Promise<GuardStatus> {
     console.error('Failed to set super admin context:', error)
     // A mark that the backend no longer honours would keep the sign-in page from asking for a new code.
     clearOperatorOtpVerified()
-    return 'forbidden'
+    return 'otp_required'
   }
 }
 
@@ -70,7 +71,16 @@ export function OperatorGuard({ children }: { children: ReactNode }) {
   useEffect(() => () => leave(), [])
 
   if (status === 'pending') return <Waiting />
-  if (status === 'forbidden') return <Navigate replace to="/app" />
-  if (status !== 'super') return <Navigate replace to="/super/login" state={{ from: pathname + search }} />
+  const from = pathname + search
+  if (status === 'forbidden') {
+    return (
+      <WrongAccount
+        title="This is the operators' console"
+        reason="That account does not run the platform."
+        signInPath="/super/login"
+      />
+    )
+  }
+  if (status !== 'super') return <Navigate replace to="/super/login" state={{ from }} />
   return <CapabilityGate>{children}</CapabilityGate>
 }

@@ -1,5 +1,3 @@
-import { useNavigate } from 'react-router'
-import { useAuth } from '@/foundation/auth/use-auth'
 import { clearSuperAdminContext } from '@/foundation/backend/backend-client'
 import { DEPLOYMENT_MODE_LABELS, type DeploymentMode } from '@/foundation/deployment/deployment-flags'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
@@ -18,23 +16,18 @@ const MODE_TONES: Record<DeploymentMode, Tone> = {
 
 export function OperatorLayout() {
   const { branding, mode, flags } = useDeploymentConfig()
-  const { logout } = useAuth()
-  const navigate = useNavigate()
   useRouteDocumentTitle('/super', 'Super Admin', 'Overview')
-
-  async function signOut() {
-    clearSuperAdminContext()
-    clearOperatorOtpVerified()
-    await logout()
-    navigate('/super/login', { replace: true })
-  }
-
   return (
     <ConsoleFrame
       home="/super"
       errorSource="react:render:super-admin"
-      title="Super Admin"
-      signOut={signOut}
+      surface="operator"
+      standing="Super Admin"
+      signInPath="/super/login"
+      onSignOut={() => {
+        clearSuperAdminContext()
+        clearOperatorOtpVerified()
+      }}
       sidebar={(onExpandedChange) => <OperatorSidebar onExpandedChange={onExpandedChange} />}
       heading={
         <>

@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import type { Agency } from '@/foundation/auth/user-agencies'
+import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -7,30 +8,12 @@ import { settings } from '@/foundation/runtime/settings'
 
 type Schema = Database['public']
 
-export type Agency = Schema['Tables']['agencies']['Row']
 export type AgencyBrand = NonNullable<Agency['brand']>
 export type AgencyInvitation = Schema['Functions']['list_agency_invitations']['Returns'][number]
 export type AgencyRole = NonNullable<AgencyInvitation['role']>
 export type AgencyReadiness = NonNullable<Schema['Functions']['agency_readiness']['Returns']>
 
-export const agencyDisplayName = ({ brand, name }: Agency) => brand?.brand_name?.trim() || name
-
 export const includedAddress = ({ slug }: { slug: string }) => `${slug}.${settings.agencyDomain}`
-
-/** Oldest first. The inner join leaves out agencies that the caller can read without being a member. */
-export async function listUserAgencies(): Promise<Agency[]> {
-  return unwrap(
-    await backendClient
-      .from('agencies')
-      .select('*, agency_members!inner(status)')
-      .eq('agency_members.status', 'active')
-      .order('created_at')
-      .limit(DEFAULT_QUERY_CAP),
-  )
-}
-
-/** What `useAgency` reads: a write that changes the agency's row invalidates this key. */
-export const userAgenciesQuery = queryOptions({ queryKey: ['agency', 'mine'], queryFn: listUserAgencies })
 
 /** Calls an edge function of the agencies, and fails with the server's own words. */
 export async function callAgencyFunction<Answer>(

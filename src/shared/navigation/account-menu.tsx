@@ -1,24 +1,46 @@
 import { ChevronDown, LogOut } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
+import type { Surface } from '@/foundation/auth/use-surfaces'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
+import { SurfaceMenuItems } from '@/shared/navigation/surface-menu-items'
+import { cn } from '@/ui/cn'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { mayLeave } from '@/ui/use-leave-guard'
 
-export interface AccountMenuProps {
-  /** What the person is in this console. */
-  title: string
-  /** Its own pages for the person: menu items. */
-  children: ReactNode
-  /** For a console that has more to do than to end the session. */
-  signOut?: () => Promise<void>
+interface AccountMenuProps {
+  surface: Surface['kind']
+  /** What the person is here. */
+  standing: string
+  /** Where signing out leads to. */
+  signInPath: string
+  onSignOut?: () => void
+  /** The surface's own entries. */
+  children?: ReactNode
+  className?: string
 }
 
-/** The signed-in person's menu in a console: who they are, their own pages and signing out. */
-export function AccountMenu({ title, children, signOut }: AccountMenuProps) {
+/** A console's account menu: who is signed in, the other places where they work, and signing out. */
+export function AccountMenu({
+  surface,
+  standing,
+  signInPath,
+  onSignOut,
+  children,
+  className,
+}: AccountMenuProps) {
   const { user, logout } = useAuth()
+  const navigate = useNavigate()
   if (!user) return null
   const { avatar, name, email } = user
+
+  async function signOut() {
+    if (!mayLeave()) return
+    onSignOut?.()
+    await logout()
+    navigate(signInPath, { replace: true })
+  }
 
   return (
     <Menu
@@ -27,12 +49,15 @@ export function AccountMenu({ title, children, signOut }: AccountMenuProps) {
         <button
           type="button"
           aria-label={`Account of ${name || email}`}
-          className="focus-ring tap group flex shrink-0 items-center gap-2.5 rounded-lg px-1.5 py-1 text-left transition-colors hover:bg-ink/4"
+          className={cn(
+            'focus-ring tap group flex shrink-0 items-center gap-2.5 rounded-lg px-1.5 py-1 text-left transition-colors hover:bg-ink/4',
+            className,
+          )}
         >
           <UserAvatar {...{ avatar, name, email }} />
-          <span className="hidden flex-col sm:flex">
+          <span className="hidden min-w-0 flex-1 flex-col sm:flex">
             <span className="max-w-48 truncate font-medium text-ink text-sm">{name || email}</span>
-            <span className="text-ink-faint text-xs">{title}</span>
+            <span className="text-ink-faint text-xs">{standing}</span>
           </span>
           <ChevronDown
             aria-hidden="true"
@@ -42,12 +67,14 @@ export function AccountMenu({ title, children, signOut }: AccountMenuProps) {
       }
     >
       <div className="px-2 py-2">
-        <p className="truncate font-semibold text-ink">{name || title}</p>
+        <p className="truncate font-semibold text-ink">{name || standing}</p>
         <p className="truncate text-ink-soft text-xs">{email}</p>
       </div>
-      <MenuSeparator />
+      {children && <MenuSeparator />}
       {children}
-      <MenuItem tone="danger" onSelect={() => mayLeave() && void (signOut ?? logout)()}>
+      <SurfaceMenuItems current={surface} />
+      <MenuSeparator />
+      <MenuItem tone="danger" onSelect={() => void signOut()}>
         <LogOut aria-hidden="true" />
         Sign out
       </MenuItem>

@@ -1,13 +1,13 @@
 import { User } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useRef, useState } from 'react'
 import { Link, Outlet, useLocation } from 'react-router'
-import { AccountMenu, type AccountMenuProps } from '@/shared/navigation/account-menu'
+import { AccountMenu } from '@/shared/navigation/account-menu'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { cn } from '@/ui/cn'
 import { MenuItem } from '@/ui/menu'
 import { SkipLink } from '@/ui/skip-link'
 
-interface ConsoleFrameProps extends Pick<AccountMenuProps, 'title' | 'signOut'> {
+interface ConsoleFrameProps extends Omit<ComponentProps<typeof AccountMenu>, 'children' | 'className'> {
   /** The console's first page; the person's profile lies below it. */
   home: string
   /** What the reports name as the place of a page's failure. */
@@ -17,6 +17,8 @@ interface ConsoleFrameProps extends Pick<AccountMenuProps, 'title' | 'signOut'> 
   heading: ReactNode
   /** Of the box around each page. */
   pageClassName?: string
+  /** In the page's place, for those who may not open it. */
+  children?: ReactNode
 }
 
 /** What stays around the pages of a console: its menu, a bar with the person's account, and the scrolling page. */
@@ -26,6 +28,7 @@ export function ConsoleFrame({
   sidebar,
   heading,
   pageClassName,
+  children,
   ...account
 }: ConsoleFrameProps) {
   const { pathname } = useLocation()
@@ -68,7 +71,7 @@ export function ConsoleFrame({
         >
           <div className={pageClassName}>
             <AppErrorBoundary resetKey={pathname} source={errorSource} homePath={home}>
-              <Outlet />
+              {children || <Outlet />}
             </AppErrorBoundary>
           </div>
         </div>

@@ -10,6 +10,7 @@ const MARKETPLACE = { 'storefront.marketplace_enabled': true, 'advertising.enabl
 function menuOf({ permissions = ['all'], ...context }: Partial<MenuContext> & { permissions?: string[] }) {
   const { links, groups } = composeMenu({
     b2b: false,
+    wholesaleOnly: false,
     flags: DEPLOYMENT_MODE_DEFAULTS.standard,
     isOwner: true,
     marketplaceEnabled: false,
@@ -58,12 +59,21 @@ test.each([
   expect(menu.groups.map((group) => group.split(':')[0])).toEqual(groups)
 })
 
-test('a store that sells to other businesses has one flat list', () => {
-  const { links, groups } = menuOf({ b2b: true })
+test('a store that sells only to other businesses has one flat list without retail', () => {
+  const { links, groups } = menuOf({ b2b: true, wholesaleOnly: true })
   expect(groups).toEqual([])
   expect(links).toBe(
     'Dashboard, Orders, Inventory, Categories, Product Specifications, E-commerce, Buyers, Reports, Business Health, RFQs & Quotes, Purchase Orders, Invoices, Price Lists, Buyer Accounts, Approvals, Catalogues, Users, Procurement, Expenses, Collections, Accounting, Marketing, Store Analytics, Integrations, Settings',
   )
+})
+
+test('a shop that also sells or buys wholesale keeps its menu and gets a group', () => {
+  const { links, groups } = menuOf({ b2b: true })
+  const retail = menuOf({})
+  const wholesale =
+    'Wholesale: RFQs & Quotes, Purchase Orders, Invoices, Price Lists, Buyer Accounts, Approvals, Catalogues'
+  expect(links).toBe(retail.links)
+  expect(groups).toEqual([...retail.groups.slice(0, 3), wholesale, ...retail.groups.slice(3)])
 })
 
 test('a marketplace offers its advertising, to wholesale stores after their own pages', () => {
@@ -71,7 +81,7 @@ test('a marketplace offers its advertising, to wholesale stores after their own 
   expect(menuOf(marketplace).groups).toContain(
     'Customers: Customers, Gift Cards, Marketing, Advertisements, Marketplace Promos',
   )
-  const { links } = menuOf({ ...marketplace, b2b: true })
+  const { links } = menuOf({ ...marketplace, b2b: true, wholesaleOnly: true })
   expect(links).toMatch(
     /Business Health, RFQs & Quotes, .*, Catalogues, Advertisements, Marketplace Promos, Users/,
   )
@@ -80,7 +90,7 @@ test('a marketplace offers its advertising, to wholesale stores after their own 
 test("an agency hides entries and puts others first, but not the menu's end", () => {
   const appearance = { hidden: ['/dashboard', '/settings'], order: ['/reports', '/inventory'] }
   expect(menuOf({ appearance }).links).toBe('')
-  const { links } = menuOf({ appearance, b2b: true })
+  const { links } = menuOf({ appearance, b2b: true, wholesaleOnly: true })
   expect(links).toMatch(/^Reports, Inventory, Orders, .*Settings$/)
 })
 

@@ -3,6 +3,7 @@ import {
   BadgePercent,
   Blocks,
   BookOpen,
+  Building2,
   ChartColumn,
   ChartLine,
   ClipboardCheck,
@@ -39,10 +40,10 @@ export interface NavItem {
   name: string
   to: string
   icon: LucideIcon
-  /** Left out of the menu of a store that sells to other businesses. */
-  hideInSupplier?: boolean
+  /** Left out of the menu of a store that sells only to other businesses. */
+  retailOnly?: boolean
   /** The name that it has there. */
-  supplierLabel?: string
+  wholesaleLabel?: string
 }
 
 export interface NavGroupDef {
@@ -53,7 +54,7 @@ export interface NavGroupDef {
 
 const MAIN_NAV_ITEMS: NavItem[] = [
   { name: 'Dashboard', to: '/dashboard', icon: LayoutDashboard },
-  { name: 'Sales', to: '/sales', icon: ShoppingCart, hideInSupplier: true },
+  { name: 'Sales', to: '/sales', icon: ShoppingCart, retailOnly: true },
   { name: 'Orders', to: '/orders', icon: ClipboardList },
   { name: 'Inventory', to: '/inventory', icon: Package },
   { name: 'Categories', to: '/categories', icon: Tags },
@@ -67,19 +68,19 @@ const MAIN_NAV_ITEMS: NavItem[] = [
     name: 'Shopping',
     to: '/shopping',
     icon: ShoppingCart,
-    hideInSupplier: true,
+    retailOnly: true,
   },
   {
     name: 'Recommendations',
     to: '/recommendations',
     icon: Sparkles,
-    hideInSupplier: true,
+    retailOnly: true,
   },
   {
     name: 'Customers',
     to: '/customers',
     icon: Users,
-    supplierLabel: 'Buyers',
+    wholesaleLabel: 'Buyers',
   },
   { name: 'Reports', to: '/reports', icon: ChartColumn },
   { name: 'Business Health', to: '/business-health', icon: HeartPulse },
@@ -107,16 +108,16 @@ const ADVERTISING_NAV_ITEMS: NavItem[] = [
 const SECONDARY_NAV_ITEMS: NavItem[] = [
   { name: 'Users', to: '/users', icon: UserCog },
   { name: 'Procurement', to: '/procurement', icon: Truck },
-  { name: 'Gift Cards', to: '/gift-cards', icon: Gift, hideInSupplier: true },
+  { name: 'Gift Cards', to: '/gift-cards', icon: Gift, retailOnly: true },
   { name: 'Expenses', to: '/expenses', icon: Coins },
   { name: 'Collections', to: '/collections', icon: HandCoins },
-  { name: 'Returns', to: '/returns', icon: Undo2, hideInSupplier: true },
-  { name: 'CMS', to: '/cms', icon: PanelsTopLeft, hideInSupplier: true },
+  { name: 'Returns', to: '/returns', icon: Undo2, retailOnly: true },
+  { name: 'CMS', to: '/cms', icon: PanelsTopLeft, retailOnly: true },
   {
     name: 'Pricing & Currency',
     to: '/dynamic-pricing',
     icon: Coins,
-    hideInSupplier: true,
+    retailOnly: true,
   },
   { name: 'Accounting', to: '/accounting', icon: Landmark },
   { name: 'Marketing', to: '/marketing', icon: Megaphone },
@@ -136,6 +137,7 @@ const NAV_GROUPS: NavGroupDef[] = [
     childPaths: ['/inventory', '/categories', '/product-specifications', '/dynamic-pricing', '/procurement'],
   },
   { name: 'Selling', icon: Store, childPaths: ['/ecommerce', '/shopping', '/cms', '/recommendations'] },
+  { name: 'Wholesale', icon: Building2, childPaths: B2B_NAV_ITEMS.map(({ to }) => to) },
   {
     name: 'Customers',
     icon: Users,
@@ -150,6 +152,7 @@ const NAV_GROUP_ORDER = [
   'Sales',
   'Inventory',
   'Selling',
+  'Wholesale',
   'Customers',
   'Finance',
   'Insights',
@@ -198,13 +201,11 @@ const NAV_SUB_TABS: Record<string, NavTab[]> = {
   }),
 }
 
-/** The menu that suits a store which sells to other businesses. */
-function adaptNavForB2B(items: NavItem[], b2b: boolean): NavItem[] {
-  if (!b2b) return items
-  return items
-    .filter(({ hideInSupplier }) => !hideInSupplier)
-    .map((item) => ({ ...item, name: item.supplierLabel ?? item.name }))
-}
+/** The entries that suit a store which sells only to other businesses. */
+const withoutRetail = (items: NavItem[]): NavItem[] =>
+  items
+    .filter(({ retailOnly }) => !retailOnly)
+    .map((item) => ({ ...item, name: item.wholesaleLabel ?? item.name }))
 
 type NavAppearance = AppearanceOverrides['nav']
 
@@ -217,7 +218,10 @@ function applyNavAppearance(items: NavItem[], appearance: NavAppearance): NavIte
 }
 
 export interface MenuContext extends SettingsContext {
+  /** Whether the store has the wholesale pages, to sell or to buy. */
   b2b: boolean
+  /** Whether it has no shoppers. */
+  wholesaleOnly: boolean
   flags: DeploymentFlags
   mayOpen(to: string): boolean
   appearance?: NavAppearance
@@ -241,17 +245,18 @@ function appendedItems({ b2b, flags, marketplaceEnabled }: MenuContext): NavItem
   return [...(b2b ? B2B_NAV_ITEMS : []), ...(advertising ? ADVERTISING_NAV_ITEMS : [])]
 }
 
-/** The menu of one person in one store: flat where it sells to other businesses, else by subject. */
+/** The menu of one person in one store: flat where it sells only to other businesses, else by subject. */
 export function composeMenu(context: MenuContext): Menu {
-  const { b2b, mayOpen, appearance } = context
-  const own = (items: NavItem[]) => applyNavAppearance(adaptNavForB2B(items, b2b), appearance)
+  const { wholesaleOnly, mayOpen, appearance } = context
+  const own = (items: NavItem[]) =>
+    applyNavAppearance(wholesaleOnly ? withoutRetail(items) : items, appearance)
   const visible = [
     ...own(MAIN_NAV_ITEMS),
     ...appendedItems(context),
     ...own(SECONDARY_NAV_ITEMS),
     ...BOTTOM_NAV_ITEMS,
   ].filter(({ to }) => mayOpen(to))
-  if (b2b) return { links: visible, groups: [] }
+  if (wholesaleOnly) return { links: visible, groups: [] }
 
   const gathered = NAV_GROUPS.map(({ childPaths, ...group }) => ({
     ...group,

@@ -1,12 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { KeyRound } from 'lucide-react'
+import { Navigate } from 'react-router'
 import { NoStore } from '@/foundation/auth/no-store'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { userAgenciesQuery } from '@/foundation/auth/user-agencies'
 import type { Store } from '@/foundation/backend/records'
 import { useCurrentStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { readUserName } from '@/foundation/users/user-service'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { PageSkeleton } from '@/ui/page-skeleton'
 import { StoreSelectorButton } from './store-selector-button'
 
 function NoRights({ store: { id, owner_id: ownerId, store_name: name } }: { store: Store }) {
@@ -34,5 +37,12 @@ function NoRights({ store: { id, owner_id: ownerId, store_name: name } }: { stor
 /** Where people begin who may open no page: whom to ask, and the ways out. */
 export default function NoPage() {
   const { store } = useCurrentStore()
-  return store ? <NoRights store={store} /> : <NoStore />
+  const { user } = useAuth()
+  const isStoreStaff = store !== null || Boolean(user?.stores.length)
+  const agencies = useQuery({ ...userAgenciesQuery, enabled: !isStoreStaff })
+  if (store) return <NoRights store={store} />
+  if (!isStoreStaff && agencies.isPending) return <PageSkeleton />
+  // An agency's team works in its console alone.
+  if (!isStoreStaff && agencies.data?.length) return <Navigate replace to="/agency" />
+  return <NoStore />
 }

@@ -16,6 +16,7 @@ export function useMenu(): Menu {
   const { branding, isAgency } = useBranding()
   const { user } = useAuth()
   const { store } = useCurrentStore()
+  const wholesaleOnly = store?.wholesale_only === true
   const isOwner = user !== null && store?.owner_id === user.id
   const hiddenProviders = useHiddenProviders()
   const appearance = isAgency ? branding.appearance?.nav : undefined
@@ -23,6 +24,7 @@ export function useMenu(): Menu {
     () =>
       composeMenu({
         b2b,
+        wholesaleOnly,
         flags,
         mayOpen,
         appearance,
@@ -30,6 +32,6 @@ export function useMenu(): Menu {
         isOwner,
         marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
       }),
-    [b2b, flags, mayOpen, appearance, hiddenProviders, isOwner],
+    [b2b, wholesaleOnly, flags, mayOpen, appearance, hiddenProviders, isOwner],
   )
 }

@@ -5,6 +5,7 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
+import { SurfaceMenuItems } from '@/shared/navigation/surface-menu-items'
 import { useRoleLabel } from '@/shared/rights/use-role-label'
 import { Badge } from '@/ui/badge'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
@@ -97,6 +98,7 @@ export function UserMenu({ user }: { user: AuthUser }) {
           </MenuItem>
         </>
       )}
+      <SurfaceMenuItems current="stores" />
       <MenuSeparator />
       <MenuItem tone="danger" onSelect={() => mayLeave() && void logout()}>
         <LogOut aria-hidden="true" />
