@@ -172,7 +172,7 @@ export default function OperatorDashboardPage() {
                     <li key={order.id} className="flex items-center gap-3 py-3">
                       <div className="min-w-0 flex-1">
                         <p className="truncate">
-                          <span className="mr-2 font-medium">
+                          <span className="mr-2 font-medium max-sm:block max-sm:truncate">
                             {order.order_number || order.id.slice(0, 8)}
                           </span>
                           <span className="text-ink-soft">{order.customer_name || '—'}</span>
