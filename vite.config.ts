@@ -27,7 +27,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     },
   },
   // The view that the server writes is one file, which loads sooner than the packages that it takes its parts from.
-  ssr: { noExternal: true },
+  ssr: isSsrBuild ? { noExternal: true } : {},
   define: isSsrBuild ? { 'process.env.NODE_ENV': JSON.stringify('production') } : {},
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],

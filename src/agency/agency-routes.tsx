@@ -2,6 +2,7 @@ import { Suspense } from 'react'
 import { Route } from 'react-router'
 import { loadable } from '@/foundation/runtime/load-page'
 import type { PageRoute } from '@/shared/navigation/area-routes'
+import { PageNotFound } from '@/shared/navigation/page-not-found'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AgencyLayout } from './frame/agency-layout'
 import { AgencySessionGuard } from './frame/agency-session-guard'
@@ -34,6 +35,7 @@ export function AgencyRoutes() {
           }
         />
       ))}
+      <Route path="*" element={<PageNotFound home="/agency" />} />
     </Route>
   )
 }

@@ -1,6 +1,7 @@
 import { Navigate, Route, Routes } from 'react-router'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
 import { loadable } from '@/foundation/runtime/load-page'
+import { PageNotFound } from '@/shared/navigation/page-not-found'
 import { DeveloperGuard } from './frame/developer-guard'
 
 const DeveloperSignInPage = loadable(() => import('./sign-in/developer-sign-in-page'))
@@ -24,6 +25,10 @@ export default function DeveloperPortalRoutes() {
         <Route index element={<Navigate replace to={developerPortalPath('apps')} />} />
         <Route path="apps" element={<DeveloperAppsPage />} />
         <Route path="docs" element={<DeveloperDocsPage />} />
+        <Route
+          path="*"
+          element={<PageNotFound home={developerPortalPath('apps')} homeLabel="My Applications" />}
+        />
       </Route>
     </Routes>
   )

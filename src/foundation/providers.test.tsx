@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { QueryClientProvider } from '@tanstack/react-query'
 import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -57,11 +58,13 @@ async function openPage(at = '/users?tab=all') {
   root = createRoot(document.body)
   path = ''
   root.render(
-    <MemoryRouter initialEntries={[at]}>
-      <StoreProvider>
-        <Session />
-      </StoreProvider>
-    </MemoryRouter>,
+    <QueryClientProvider client={appQueryClient}>
+      <MemoryRouter initialEntries={[at]}>
+        <StoreProvider>
+          <Session />
+        </StoreProvider>
+      </MemoryRouter>
+    </QueryClientProvider>,
   )
   await vi.waitFor(() => expect(path).not.toBe(''))
 }
@@ -323,4 +326,10 @@ test('people who work nowhere see no store', async () => {
   expect([store.stores, store.currentStore]).toEqual([[], null])
   await openPage()
   await vi.waitFor(() => expect(document.body.textContent).toContain("You don't belong to a store yet"))
+  await backend.database.query(`update users set is_super_admin = true where email = 'eve@shop.test'`)
+  await signOutSession()
+  await openPage('/login')
+  await signIn('eve')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Open Operator console'))
 })

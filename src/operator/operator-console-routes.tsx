@@ -2,6 +2,7 @@ import { Suspense } from 'react'
 import { Route } from 'react-router'
 import { DeploymentFlagRoute } from '@/foundation/deployment/feature-gates'
 import { loadable } from '@/foundation/runtime/load-page'
+import { PageNotFound } from '@/shared/navigation/page-not-found'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { navItemAt, requiredFlag } from './frame/arrange-navigation'
 import { OperatorGuard } from './frame/operator-guard'
@@ -37,6 +38,7 @@ export function OperatorConsoleRoutes() {
           const element = flag ? <DeploymentFlagRoute flag={flag}>{page}</DeploymentFlagRoute> : page
           return <Route key={path} index={!path} path={path || undefined} element={element} />
         })}
+        <Route path="*" element={<PageNotFound home="/super" />} />
       </Route>
     </>
   )

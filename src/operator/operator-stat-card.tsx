@@ -1,5 +1,8 @@
 import type { LucideIcon } from 'lucide-react'
+import { Link } from 'react-router'
+import { cn } from '@/ui/cn'
 import { StatCard } from '@/ui/stat-card'
+import { useMayOpen } from './use-may-open'
 
 const STAT_CARD_TONE_CLASSES = {
   default: '[&_svg]:text-ink-faint!',
@@ -16,6 +19,8 @@ export interface OperatorStatCardProps {
   /** Colours the icon only. */
   tone?: keyof typeof STAT_CARD_TONE_CLASSES
   loading?: boolean
+  /** The list of what it counts. */
+  to?: string
 }
 
 export function OperatorStatCard({
@@ -25,15 +30,26 @@ export function OperatorStatCard({
   icon: Icon,
   tone = 'default',
   loading,
+  to,
 }: OperatorStatCardProps) {
-  return (
+  const isLink = useMayOpen()(to)
+  const card = (
     <StatCard
       label={title}
       value={value}
       detail={hint}
       loading={loading}
       icon={<Icon aria-hidden="true" className="order-last ml-auto" />}
-      className={STAT_CARD_TONE_CLASSES[tone]}
+      className={cn(
+        STAT_CARD_TONE_CLASSES[tone],
+        isLink && 'h-full transition-colors hover:border-line-strong',
+      )}
     />
+  )
+  if (!to || !isLink) return card
+  return (
+    <Link to={to} className="focus-ring block min-w-0 rounded-xl">
+      {card}
+    </Link>
   )
 }

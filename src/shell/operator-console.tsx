@@ -1,15 +1,9 @@
-import { Route, Routes } from 'react-router'
+import { Routes } from 'react-router'
 import { OperatorConsoleRoutes } from '@/operator/operator-console-routes'
-import NotFoundPage from './not-found-page'
 
 const routes = OperatorConsoleRoutes()
 
 /** Everything below `/super`. It loads on demand, route table included. */
 export default function OperatorConsole() {
-  return (
-    <Routes>
-      {routes}
-      <Route path="*" element={<NotFoundPage />} />
-    </Routes>
-  )
+  return <Routes>{routes}</Routes>
 }

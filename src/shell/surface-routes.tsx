@@ -149,20 +149,16 @@ function RouteTable() {
       <Route path="/app/*" element={<AppLayout />}>
         <Route index element={<DashboardRedirect />} />
         {backOfficeRoutes(false)}
-        <Route path="*" element={null} />
+        <Route path="*" element={<NotFoundPage />} />
       </Route>
       <Route element={<AppLayout />}>{backOfficeRoutes(true)}</Route>
       {/* The same element as around every other page, so that the frame stays. */}
       <Route path="/integrations" element={user ? <AppLayout /> : <PublicRootRoute />}>
         <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
-      {user || isLoading || isAppOnlyHost() ? (
+      <Route element={user ? <AppLayout /> : isLoading || isAppOnlyHost() ? undefined : <PublicRootRoute />}>
         <Route path="*" element={<NotFoundPage />} />
-      ) : (
-        <Route element={<PublicRootRoute />}>
-          <Route path="*" element={<NotFoundPage />} />
-        </Route>
-      )}
+      </Route>
     </Routes>
   )
 }

@@ -134,7 +134,7 @@ export default function ChartPlot({
     tickLine: false,
     axisLine: false,
     tickFormatter: (value: number) => labels.value?.(value) ?? compact.format(value),
-    ...(look.wholeNumbers && { allowDecimals: false, domain: [0, 'dataMax'] as const }),
+    ...(look.wholeNumbers && { allowDecimals: false }),
   }
   const curve = smooth ? 'monotone' : 'linear'
   // A single row has no shape to read, so its figures are written out and a line becomes a level.

@@ -178,7 +178,7 @@ test.describe('with touch', () => {
     await page.getByLabel('URL Pattern').fill('/shop/{slug}')
     await page.getByLabel('Storefront URL').fill('shop.example/')
     await button(page, 'Save Settings').click()
-    await expect(button(page, 'Saved')).toBeVisible()
+    await expect(page.getByText('Settings saved', { exact: true })).toBeVisible()
 
     await page.getByRole('tab', { name: 'Lookbooks' }).click()
     await button(page, 'New Lookbook').click()

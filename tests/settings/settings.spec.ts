@@ -73,11 +73,11 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await expect(page.getByText('Test receipt sent to printer')).toBeVisible()
   await page.getByLabel('Receipt Footer').fill('Thank you')
   await page.getByLabel('Top', { exact: true }).fill('')
-  await expect(page.getByText('You have unsaved changes')).toBeVisible()
+  await expect(page.getByText('Not saved')).toBeVisible()
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await confirm(page, 'Save changes to printer settings?')
   await expect(page.getByText('Printer settings saved successfully')).toBeVisible()
-  await expect(page.getByText('You have unsaved changes')).toBeHidden()
+  await expect(page.getByText('Not saved')).toBeHidden()
   const { data } = await store.client.from('printer_settings').select('default_printer, footer').single()
   expect(data).toEqual({ default_printer: 'front', footer: 'Thank you' })
 
@@ -85,7 +85,7 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await page.getByLabel('Receipt Footer').fill('Goodbye')
   await page.getByRole('button', { name: 'Reset' }).click()
   await expect(page.getByLabel('Receipt Footer')).toHaveValue('Thank you')
-  await expect(page.getByText('You have unsaved changes')).toBeHidden()
+  await expect(page.getByText('Not saved')).toBeHidden()
 })
 
 test('a key is refused, saved, replaced and tried in the provider’s own window', async ({ page }) => {
@@ -98,8 +98,11 @@ test('a key is refused, saved, replaced and tried in the provider’s own window
     await confirm(page, 'Save changes to payment settings?')
   }
   await card.getByRole('switch', { name: 'Paystack in-store' }).click()
+  await expect(card).toContainText('Needs keys')
+  await expect(page.getByRole('button', { name: 'Save Changes' })).toBeInViewport({ ratio: 1 })
   await card.getByLabel('Public Key').fill('pk_test_1')
   await secret.fill('sk_test_1')
+  await expect(card).toContainText('Not saved')
   const refuse = { status: 403, json: { code: '42501', message: 'Your role has changed.' } }
   await page.route('**/rpc/upsert_store_settings', (route) => route.fulfill(refuse))
   await save()
@@ -107,6 +110,7 @@ test('a key is refused, saved, replaced and tried in the provider’s own window
   await page.unrouteAll()
   await save()
   await expect(page.getByText('Payment settings saved.')).toBeInViewport()
+  await expect(card).toContainText('In-store only')
 
   await expect(secret).toHaveValue(/^•+$/)
   await expect(card.getByRole('button', { name: 'Show value' })).toBeHidden()

@@ -5,9 +5,9 @@ import { agencyReadinessQuery, updateAgency } from '@/services/agencies/agency-s
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { mergedRecord } from '@/shared/forms/merged-edits'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
 import { useAgency } from '../use-agency'
@@ -56,11 +56,6 @@ export default function AgencyBrandPage() {
       <PageHeader
         title="Brand & Theme"
         description="Your identity across the portal, emails, and API keys."
-        actions={
-          <Button type="submit" variant="primary" busy={form.isSubmitting}>
-            Save brand
-          </Button>
-        }
       />
       <Card>
         <div className="grid gap-4 sm:grid-cols-2">
@@ -155,6 +150,7 @@ export default function AgencyBrandPage() {
           <BuilderPreview values={form.watch()} />
         </div>
       </Card>
+      <SaveBar form={form} label="Save brand" />
     </Form>
   )
 }

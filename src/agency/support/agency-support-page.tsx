@@ -42,14 +42,18 @@ export default function AgencySupportPage() {
           )
         }
       />
-      {!showsOwn && query.data && <TicketCounters tickets={query.data} />}
       <Tabs label="Whose requests" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value={tab}>
           {showsOwn ? (
             <OwnTickets agencyId={agency.id} onNewRequest={() => setIsComposing(true)} />
           ) : (
             <QueryState query={query} errorTitle="Could not load support requests" errorDescription="">
-              {(tickets) => <MerchantTickets tickets={tickets} list={list} />}
+              {(tickets) => (
+                <div className="flex flex-col gap-4">
+                  <TicketCounters tickets={tickets} />
+                  <MerchantTickets tickets={tickets} list={list} />
+                </div>
+              )}
             </QueryState>
           )}
         </TabPanel>

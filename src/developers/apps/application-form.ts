@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { type ConnectApplication, linesOf } from '@/services/connect/records'
 import { CONNECT_SCOPE_CATALOG } from '@/services/connect/scope-catalog'
-import { optionalText } from '@/shared/forms/schemas'
+import { optionalText, requiredText } from '@/shared/forms/schemas'
 
 export const DEVELOPER_APP_COUNTRIES = [
   'United States',
@@ -33,14 +33,17 @@ export const DEVELOPER_APP_COUNTRIES = [
 const asTyped = z.string().transform((text) => text || null)
 
 export const applicationSchema = z.object({
-  app_name: z.string(),
+  app_name: requiredText('App name is required'),
   description: asTyped,
   logo_url: optionalText(),
   website: optionalText(),
   country: asTyped,
   address: asTyped,
-  redirect_uris: z.string().transform(linesOf),
-  requested_scopes: z.array(z.string()),
+  redirect_uris: z
+    .string()
+    .transform(linesOf)
+    .refine((uris) => uris.length > 0, 'Add at least one redirect URI'),
+  requested_scopes: z.array(z.string()).min(1, 'Select at least one scope'),
   webhook_url: optionalText(),
 })
 
@@ -70,10 +73,3 @@ export const formOf = (application: ConnectApplication): DeveloperAppForm => ({
   requested_scopes: application.requested_scopes,
   webhook_url: application.webhook_url ?? '',
 })
-
-/** The first reason why the application can't be submitted. */
-export function problemOf({ app_name, requested_scopes, redirect_uris }: ApplicationFields): string | null {
-  if (!app_name.trim()) return 'App name is required'
-  if (requested_scopes.length === 0) return 'Select at least one scope'
-  return redirect_uris.length === 0 ? 'Add at least one redirect URI' : null
-}

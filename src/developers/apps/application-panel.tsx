@@ -13,7 +13,6 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import {
   type ApplicationFields,
@@ -21,7 +20,6 @@ import {
   DEVELOPER_APP_COUNTRIES,
   DEVELOPER_APP_FORM_DEFAULTS,
   formOf,
-  problemOf,
 } from './application-form'
 import {
   APPS_KEY,
@@ -108,10 +106,7 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
   const form = useZodForm({
     schema: applicationSchema,
     defaultValues: editing ? formOf(editing) : DEVELOPER_APP_FORM_DEFAULTS,
-    onSubmit: (fields) => {
-      const problem = problemOf(fields)
-      return problem ? toastError(problem) : save.mutateAsync(fields)
-    },
+    onSubmit: save.mutateAsync,
   })
   const submitLabel = editing ? 'Save Changes' : 'Submit Application'
   return (

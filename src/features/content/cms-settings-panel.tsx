@@ -1,17 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { Check } from 'lucide-react'
-import { useEffect } from 'react'
 import * as z from 'zod'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
-import { cn } from '@/ui/cn'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { Notice } from '@/ui/notice'
 import { cmsSettingsQuery, saveCmsSettings } from './content-service'
@@ -26,10 +23,11 @@ const schema = z.object({
 })
 
 function SettingsForm({ settings }: { settings: CmsSettings | null }) {
-  const { mutateAsync, isSuccess, isError, reset } = useStoreMutation({
+  const { mutateAsync } = useStoreMutation({
     mutationFn: saveCmsSettings,
     invalidates: [['cms']],
-    errorToast: false,
+    successToast: 'Settings saved',
+    errorToast: 'Failed to save settings',
   })
   const form = useZodForm({
     schema,
@@ -40,17 +38,11 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
     },
     onSubmit: (values) => mutateAsync(settings ? editedFields(values, settings) : values),
   })
-  useEffect(() => {
-    if (!isSuccess) return
-    const timer = setTimeout(reset, 2000)
-    return () => clearTimeout(timer)
-  }, [isSuccess, reset])
   const typed = form.watch()
   const hasDomain = typed.storefront_domain.trim() !== ''
 
   return (
     <Form form={form}>
-      {isError && <Notice tone="danger">Failed to save settings</Notice>}
       <CheckboxField
         form={form}
         name="use_product_slugs"
@@ -84,15 +76,7 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
         <p className="text-ink-soft text-xs">Preview</p>
         <p className="break-all font-mono">{previewProductUrl(typed)}</p>
       </div>
-      <Button
-        type="submit"
-        variant="primary"
-        busy={form.isSubmitting}
-        icon={isSuccess ? <Check /> : undefined}
-        className={cn('self-start', isSuccess && 'bg-success-ink enabled:hover:bg-success-ink')}
-      >
-        {form.isSubmitting ? 'Saving...' : isSuccess ? 'Saved' : 'Save Settings'}
-      </Button>
+      <SaveBar form={form} label="Save Settings" />
     </Form>
   )
 }

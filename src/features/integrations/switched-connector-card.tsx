@@ -47,6 +47,7 @@ export function SwitchedConnectorCard({
       {...card}
       enabled={isOpened || (isEnabled && !disable.isPending)}
       onToggle={toggle}
+      warning={isOpened && !isEnabled ? (isConfigured ? 'Not saved' : 'Needs keys') : undefined}
       badge={isConfigured ? 'Connected' : undefined}
     />
   )

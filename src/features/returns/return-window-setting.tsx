@@ -2,8 +2,8 @@ import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { setReturnsWindowDays } from './returns-service'
@@ -35,8 +35,11 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
     }),
     errorToast: 'Could not save',
   })
-  const saved = String(days ?? '')
-  const form = useZodForm({ schema, values: { days: saved }, onSubmit: ({ days }) => save.mutateAsync(days) })
+  const form = useZodForm({
+    schema,
+    values: { days: String(days ?? '') },
+    onSubmit: (typed) => save.mutateAsync(typed.days),
+  })
   const typed = form.watch('days').trim()
 
   return (
@@ -60,20 +63,12 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
               : `Leave empty to accept returns with no time limit. ${NO_LIMIT}`
           }
         />
-        <Button
-          type="submit"
-          variant="primary"
-          className="self-start"
-          busy={form.isSubmitting}
-          disabled={typed === saved}
-        >
-          {form.isSubmitting ? 'Saving…' : 'Save'}
-        </Button>
         <Notice>
           A stated window is one of the strongest reasons a shopper completes a purchase, so your storefront
           reads this and can show it on a product page or at checkout. It is enforced when a return is
           requested, not only displayed.
         </Notice>
+        <SaveBar form={form} label="Save" />
       </Form>
     </Card>
   )

@@ -9,7 +9,9 @@ import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { DetailList } from '@/ui/detail-list'
 import { toastError } from '@/ui/toast'
+import { businessDetails } from '../applications/application-details'
 import { useApplicationRejection } from '../use-application-rejection'
 import { approveAgencyApplication, type FiledApplication, rejectAgencyApplication } from './agencies-service'
 
@@ -18,6 +20,7 @@ const invalidates = [['operator', 'agencies']]
 
 export function ApplicationCard({ application }: { application: FiledApplication }) {
   const { id, business_name, applicant_name, applicant_email, phone, country, business_details } = application
+  const answers = businessDetails(business_details ?? null)
   const timeZone = useStoreTimezone()
   const approve = useAppMutation({
     mutationFn: (slug: string) => approveAgencyApplication({ application_id: id, slug }),
@@ -49,9 +52,7 @@ export function ApplicationCard({ application }: { application: FiledApplication
         <span className="text-ink-faint text-sm">{formatStoreDate(application.created_at, timeZone)}</span>
       }
     >
-      {business_details && (
-        <p className="mb-4 break-words text-ink-faint text-xs">{JSON.stringify(business_details)}</p>
-      )}
+      {answers.length > 0 && <DetailList items={answers} className="mb-4" />}
       <Form form={form} className="flex-row flex-wrap items-end gap-2">
         <TextField
           form={form}

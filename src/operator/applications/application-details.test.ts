@@ -2,14 +2,18 @@ import { expect, test } from 'vitest'
 import { applicationAnswers, businessDetails, effectiveInviteStatus } from './application-details'
 
 test('answers follow the questions, whatever an applicant sent', () => {
+  const business_details = { client_count: '5 – 20 clients' }
   const shown = (asked: string, field_values: Record<string, string | boolean>) =>
-    applicationAnswers({ template_snapshot: JSON.parse(asked), field_values }).map(Object.values)
+    applicationAnswers({ template_snapshot: JSON.parse(asked), field_values, business_details }).map(
+      Object.values,
+    )
   const asked = '[{"key":"vat","label":"VAT","type":"checkbox"},{"key":"pin","label":"PIN","type":"text"}]'
   expect(shown(asked, { vat: false })).toEqual([
     ['VAT', 'No'],
     ['PIN', '—'],
   ])
   expect(shown('[]', { website: 'a.example' })).toEqual([['Website', 'a.example']])
+  expect(shown('[]', {})).toEqual([['How many clients to start', '5 – 20 clients']])
   expect(shown('[null, {"label":{"a":1}}]', {})).toEqual([['{"a":1}', '—']])
 })
 

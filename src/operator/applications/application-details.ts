@@ -5,6 +5,8 @@ import { humanizeSnakeCase, titleCaseWords } from '@/foundation/text/words'
 const DETAIL_LABELS = new Map([
   ['sells', 'What they sell'],
   ['monthly_volume', 'Rough volume'],
+  ['clients', 'Who their clients are'],
+  ['client_count', 'How many clients to start'],
   ['notes', 'Notes'],
 ])
 
@@ -42,12 +44,19 @@ export const dossierDetails = ({
     }
   })
 
-/** The answers in the order they were asked. Applicants write the snapshot themselves, so its shape isn't trusted. */
+/**
+ * The answers in the order they were asked, or whatever else the applicant told about the business. Applicants write the
+ * snapshot themselves, so its shape isn't trusted.
+ */
 export function applicationAnswers({
   template_snapshot: asked,
   field_values,
-}: Pick<Row<'merchant_applications'>, 'template_snapshot' | 'field_values'>) {
-  if (!Array.isArray(asked) || asked.length === 0 || !field_values) return businessDetails(field_values)
+  business_details,
+}: Pick<Row<'merchant_applications'>, 'template_snapshot' | 'field_values' | 'business_details'>) {
+  if (!Array.isArray(asked) || asked.length === 0 || !field_values) {
+    const answers = businessDetails(field_values)
+    return answers.length > 0 ? answers : businessDetails(business_details)
+  }
   const answers = new Map(entriesOf(field_values))
   return asked.filter(Boolean).map(({ key, label, type }) => ({
     label: formatAnswer(label),

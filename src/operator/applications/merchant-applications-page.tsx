@@ -28,17 +28,6 @@ const STATUSES = [
 
 const invalidates = [['operator', 'applications'], ...MERCHANT_KEYS]
 
-function ApplicationAnswers({ app }: { app: MerchantApplication }) {
-  const answers = applicationAnswers(app)
-  if (answers.length > 0) return <DetailList items={answers} />
-  if (Object.keys(app.business_details ?? {}).length === 0) return null
-  return (
-    <pre className="whitespace-pre-wrap break-words rounded-lg bg-canvas p-3 font-mono text-xs">
-      {JSON.stringify(app.business_details, null, 2)}
-    </pre>
-  )
-}
-
 function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
   const [isChoosing, setIsChoosing] = useState(false)
   const approve = useAppMutation({
@@ -83,7 +72,7 @@ function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
         )
       }
     >
-      <ApplicationAnswers app={app} />
+      <DetailList items={applicationAnswers(app)} />
       {rejectionDialog}
       {isChoosing && (
         <Dialog

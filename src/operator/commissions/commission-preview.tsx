@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
+import { NumberField, SearchableSelectField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -13,12 +13,10 @@ import { formatPlainAmount } from '../statistics/format-amounts'
 import { useStoreOptions } from '../use-store-options'
 import { type CommissionRule, resolveCommission } from './commissions-service'
 
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
 const schema = z.object({
   amount: z.number().nullable(),
   merchant: optionalText(),
-  category: optionalText(z.string().regex(UUID, 'This is no category’s ID.')),
+  category: optionalText(),
 })
 
 export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
@@ -36,12 +34,19 @@ export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
   const nameOf = (id: string | null) =>
     id ? (rules.find((rule) => rule.id === id)?.name ?? `Rule ${id.slice(0, 8)}`) : 'No rule matched'
 
+  // For any other category the result is that of none.
+  const categories = new Map(
+    rules.flatMap((rule) =>
+      rule.category_id ? [[rule.category_id, rule.category?.name ?? `Category of “${rule.name}”`]] : [],
+    ),
+  )
+
   return (
     <Card
       title="Preview a commission"
       description="Enter a sample order amount (and optionally a merchant or category) to see which rule fires."
     >
-      <Form form={form} className="grid items-end gap-4 md:grid-cols-[1fr_1fr_1fr_auto]">
+      <Form form={form} className="grid items-end gap-4 md:auto-cols-fr md:grid-flow-col">
         <NumberField form={form} name="amount" label="Order amount" min={0} digits={2} step={0.01} />
         <SearchableSelectField
           form={form}
@@ -53,8 +58,18 @@ export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
           loading={isLoading}
           allowClear
         />
-        <TextField form={form} name="category" label="Category ID (optional)" placeholder="category UUID" />
-        <Button type="submit" busy={form.isSubmitting}>
+        {categories.size > 0 && (
+          <SearchableSelectField
+            form={form}
+            name="category"
+            label="Category (optional)"
+            placeholder="Any category"
+            searchPlaceholder="Search categories…"
+            options={[...categories].map(([value, label]) => ({ value, label }))}
+            allowClear
+          />
+        )}
+        <Button type="submit" className="md:justify-self-start" busy={form.isSubmitting}>
           {form.isSubmitting ? 'Calculating…' : 'Preview'}
         </Button>
       </Form>

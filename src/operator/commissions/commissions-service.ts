@@ -3,7 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-c
 import type { Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 
-export type CommissionRule = Row<'marketplace_commissions'>
+export type CommissionRule = Row<'marketplace_commissions'> & { category: { name: string } | null }
 export type CommissionRuleFields = Pick<CommissionRule, 'name' | 'commission_type' | 'commission_value'> &
   Partial<Pick<CommissionRule, 'description' | 'priority' | 'tiers'>>
 
@@ -11,7 +11,12 @@ export type CommissionRuleFields = Pick<CommissionRule, 'name' | 'commission_typ
 const rules = () => backendClient.from('marketplace_commissions')
 
 const listCommissionRules = async () =>
-  unwrap(await rules().select().order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  unwrap(
+    await rules()
+      .select('*, category:categories(name)')
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 
 export const commissionRulesQuery = queryOptions({
   queryKey: ['operator', 'commission-rules'],

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, ShoppingCart, Store, Users } from 'lucide-react'
+import { Link } from 'react-router'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
@@ -17,6 +18,7 @@ import { OperatorStatCard } from '../operator-stat-card'
 import { formatAmount, formatTotals } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { dashboardQuery } from '../statistics/statistics-service'
+import { useMayOpen } from '../use-may-open'
 import { TopStoresChart } from './top-stores-chart'
 import { ViewAllLink } from './view-all-link'
 
@@ -29,11 +31,31 @@ const SUBTITLES = {
 const dayLabel = (date: string) =>
   new Date(date).toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
 
-function Highlight({ label, value, className }: { label: string; value: number; className?: string }) {
+interface HighlightProps {
+  label: string
+  value: number
+  /** The list of what it counts. */
+  to: string
+  /** Of the figure, unless it is 0. */
+  className: string
+}
+
+function Highlight({ label, value, to, className }: HighlightProps) {
+  const isLink = useMayOpen()(to)
   return (
     <div className="flex items-baseline justify-between py-3">
-      <dt className="text-ink-soft text-sm">{label}</dt>
-      <dd className={cn('font-semibold text-lg tabular-nums', className)}>{formatFigure(value)}</dd>
+      <dt className="text-ink-soft text-sm">
+        {isLink ? (
+          <Link to={to} className="focus-ring tap-around relative rounded-sm hover:text-ink hover:underline">
+            {label}
+          </Link>
+        ) : (
+          label
+        )}
+      </dt>
+      <dd className={cn('font-semibold text-lg tabular-nums', value === 0 ? 'text-ink-faint' : className)}>
+        {formatFigure(value)}
+      </dd>
     </div>
   )
 }
@@ -65,16 +87,19 @@ export default function OperatorDashboardPage() {
                 value={formatFigure(overview.total_stores)}
                 hint={`${formatFigure(overview.suspended_stores)} suspended`}
                 icon={Store}
+                to="/super/merchants"
               />
               <OperatorStatCard
                 title="Total Orders"
                 value={formatFigure(overview.total_orders)}
                 icon={ShoppingCart}
+                to={mode === 'supplier' ? undefined : '/super/orders'}
               />
               <OperatorStatCard
                 title="Total Customers"
                 value={formatFigure(overview.total_customers)}
                 icon={Users}
+                to="/super/customers"
               />
               <OperatorStatCard
                 title="Gross Sales (Paid)"
@@ -97,21 +122,23 @@ export default function OperatorDashboardPage() {
               />
               <Card title="Highlights">
                 <dl className="divide-y divide-line">
-                  <Highlight label="Total stores" value={overview.total_stores} />
                   <Highlight
                     label="Active stores"
                     value={overview.active_stores}
+                    to="/super/merchants?status=active"
                     className="text-success-ink"
                   />
                   <Highlight
                     label="Suspended"
                     value={overview.suspended_stores}
+                    to="/super/merchants?status=suspended"
                     className="text-danger-ink"
                   />
                   <DeploymentFlagGate flag="merchants.approval_required">
                     <Highlight
                       label="Pending applications"
                       value={overview.pending_applications}
+                      to="/super/applications"
                       className="text-warning-ink"
                     />
                   </DeploymentFlagGate>
@@ -119,6 +146,7 @@ export default function OperatorDashboardPage() {
                     <Highlight
                       label="Pending payouts"
                       value={overview.pending_payouts}
+                      to="/super/payouts?status=pending"
                       className="text-warning-ink"
                     />
                   </DeploymentFlagGate>
@@ -144,7 +172,7 @@ export default function OperatorDashboardPage() {
                     <li key={order.id} className="flex items-center gap-3 py-3">
                       <div className="min-w-0 flex-1">
                         <p className="truncate">
-                          <span className="mr-2 font-medium">
+                          <span className="mr-2 font-medium max-sm:block max-sm:truncate">
                             {order.order_number || order.id.slice(0, 8)}
                           </span>
                           <span className="text-ink-soft">{order.customer_name || '—'}</span>

@@ -38,8 +38,10 @@ const WHOLESALE = {
 } as const
 
 export function TopStoresChart() {
-  const isWholesale = useDeploymentConfig().mode === 'supplier'
-  const [chosen, setScope] = useState<SalesScope>('marketplace')
+  const { mode } = useDeploymentConfig()
+  const isWholesale = mode === 'supplier'
+  // Without a marketplace, stores sell on their own storefronts alone.
+  const [chosen, setScope] = useState<SalesScope>(mode === 'marketplace' ? 'marketplace' : 'all')
   const scope = isWholesale ? WHOLESALE.value : chosen
   const { data = [], isPending, error, refetch } = useQuery(topStoresQuery(scope))
   const option = isWholesale

@@ -1,37 +1,43 @@
-import { useState } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { clearSuperAdminContext } from '@/foundation/backend/backend-client'
+import { DEPLOYMENT_MODE_LABELS, type DeploymentMode } from '@/foundation/deployment/deployment-flags'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
-import { cn } from '@/ui/cn'
-import { OperatorHeader } from './operator-header'
+import { ConsoleFrame } from '@/shared/navigation/console-frame'
+import { Badge, type Tone } from '@/ui/badge'
+import { clearOperatorOtpVerified } from '../sign-in/operator-otp-mark'
+import { HEALTH_METRICS_FLAG } from './arrange-navigation'
 import { OperatorSidebar } from './operator-sidebar'
 
+const MODE_TONES: Record<DeploymentMode, Tone> = {
+  marketplace: 'brand',
+  supplier: 'success',
+  standard: 'neutral',
+}
+
 export function OperatorLayout() {
-  const { pathname } = useLocation()
-  const [isSidebarExpanded, setIsSidebarExpanded] = useState(true)
+  const { branding, mode, flags } = useDeploymentConfig()
   useRouteDocumentTitle('/super', 'Super Admin', 'Overview')
   return (
-    <>
-      <OperatorSidebar onExpandedChange={setIsSidebarExpanded} />
-      <OperatorHeader isSidebarExpanded={isSidebarExpanded} />
-      <main
-        className={cn(
-          'flex h-dvh flex-col pt-[calc(4rem+var(--safe-top))] transition-[padding] duration-300 motion-reduce:transition-none',
-          isSidebarExpanded ? 'lg:pl-[16rem]' : 'lg:pl-[5rem]',
-        )}
-      >
-        {/* Keyed, so that each page begins at its top. */}
-        <div
-          key={pathname}
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: a page without controls has to scroll by keyboard too
-          tabIndex={0}
-          className="main-content focus-ring-inside relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6"
-        >
-          <AppErrorBoundary resetKey={pathname} source="react:render:super-admin" homePath="/super">
-            <Outlet />
-          </AppErrorBoundary>
-        </div>
-      </main>
-    </>
+    <ConsoleFrame
+      home="/super"
+      errorSource="react:render:super-admin"
+      surface="operator"
+      standing="Super Admin"
+      signInPath="/super/login"
+      onSignOut={() => {
+        clearSuperAdminContext()
+        clearOperatorOtpVerified()
+      }}
+      sidebar={(onExpandedChange) => <OperatorSidebar onExpandedChange={onExpandedChange} />}
+      heading={
+        <>
+          <span className="truncate font-semibold text-ink max-sm:w-full">
+            {branding.name || 'Super Admin'}
+          </span>
+          <Badge tone={MODE_TONES[mode]}>{DEPLOYMENT_MODE_LABELS[mode]}</Badge>
+          {flags[HEALTH_METRICS_FLAG] && <Badge tone="warning">Root</Badge>}
+        </>
+      }
+    />
   )
 }

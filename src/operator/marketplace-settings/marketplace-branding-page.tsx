@@ -7,10 +7,10 @@ import { DEFAULT_ASSISTANT_NAME } from '@/services/assistant/assistant-panel'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { PageHeader } from '@/ui/page-header'
@@ -152,9 +152,7 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
           <TextField form={form} name="address" label="Address" className={WIDE} />
         </div>
       </Card>
-      <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
-        {form.isSubmitting ? 'Saving…' : 'Save branding'}
-      </Button>
+      <SaveBar form={form} label="Save branding" />
     </Form>
   )
 }

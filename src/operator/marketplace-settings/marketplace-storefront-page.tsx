@@ -4,9 +4,9 @@ import type { DeploymentBranding } from '@/foundation/deployment/use-deployment-
 import { editedFields } from '@/shared/forms/edited-fields'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { Notice } from '@/ui/notice'
@@ -31,9 +31,7 @@ function StorefrontForm({ storefront_tagline = '', support_email = '' }: Deploym
         </Notice>
         <TextField form={form} name="storefront_tagline" label="Tagline" />
         <TextField form={form} name="support_email" label="Support email" type="email" />
-        <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
-          {form.isSubmitting ? 'Saving…' : 'Save'}
-        </Button>
+        <SaveBar form={form} label="Save" />
       </Form>
     </Card>
   )

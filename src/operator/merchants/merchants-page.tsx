@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ban, CalendarPlus, CircleCheck, Store } from 'lucide-react'
-import { Link, useNavigate } from 'react-router'
+import { Link, useNavigate, useSearchParams } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -63,7 +63,9 @@ const columnsIn = (zone: string): DataListColumn<Merchant>[] => [
 export default function MerchantsPage() {
   const navigate = useNavigate()
   const columns = columnsIn(useStoreTimezone())
-  const list = useListState<MerchantListFilters>({ filters: { search: '' }, pageSize: 25 })
+  const [parameters] = useSearchParams()
+  const linked = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
+  const list = useListState<MerchantListFilters>({ filters: { search: '', status: linked }, pageSize: 25 })
   const { filters, setFilters } = list
 
   return (

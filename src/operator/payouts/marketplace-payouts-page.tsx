@@ -1,5 +1,6 @@
 import { Plus, Wallet } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
@@ -87,8 +88,10 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
 
 export default function MarketplacePayoutsPage() {
   const zone = useStoreTimezone()
+  const [parameters] = useSearchParams()
+  const linked = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
   const list = useListState<{ status: PayoutStatus | ''; search: string }>({
-    filters: { status: '', search: '' },
+    filters: { status: linked ?? '', search: '' },
     pageSize: PAYOUT_PAGE_SIZE,
   })
   const { status, search } = list.filters

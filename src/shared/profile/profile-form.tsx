@@ -1,5 +1,5 @@
 import { Link2, Shield, Upload } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
@@ -9,6 +9,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { type ProfileChanges, saveProfile } from '@/shared/profile/profile-service'
@@ -44,7 +45,7 @@ function RoleBadge({ role }: { role: string }) {
   )
 }
 
-export function ProfileForm({ onClose }: { onClose?: () => void }) {
+export function ProfileForm() {
   const { user, getUserRoleInStore } = useAuth()
   const { store } = useCurrentStore()
   const role = store ? getUserRoleInStore(store.id) : user?.role
@@ -52,7 +53,7 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
 
   const save = useAppMutation({
     mutationFn: (changes: ProfileChanges) => saveProfile(user?.id, changes),
-    onSuccess: () => window.location.reload(),
+    onSuccess: () => setPicked(null),
     successToast: { variant: 'success', title: 'Success', description: 'Profile updated successfully' },
     errorToast: (error) => ({
       title: 'Error',
@@ -62,7 +63,7 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
   const storedLink = user?.avatar?.startsWith('http') ? user.avatar : ''
   const form = useZodForm({
     schema,
-    defaultValues: { name: user?.name ?? '', avatar: storedLink, avatarType: storedLink ? 'url' : 'upload' },
+    values: { name: user?.name ?? '', avatar: storedLink, avatarType: storedLink ? 'url' : 'upload' },
     onSubmit: ({ name, avatar }) => {
       if (picked)
         toast({
@@ -72,6 +73,11 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
       return save.mutateAsync({ name, avatar, pendingFile: picked?.file })
     },
   })
+  const isDirty = form.formState.isDirty || picked !== null
+  // The whole program shows the name and picture. While something is unsaved, the browser would ask first.
+  useEffect(() => {
+    if (save.isSuccess && !isDirty) window.location.reload()
+  }, [save.isSuccess, isDirty])
   const { name, avatar, avatarType } = form.watch()
   const preview = picked?.preview ?? (avatarType === 'url' ? avatar : user?.avatar)
 
@@ -97,10 +103,9 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
     choose()
   }
 
-  function cancel() {
+  function discard() {
     form.discard()
     setPicked(null)
-    onClose?.()
   }
 
   const picture = { avatar: preview, name, email: user?.email }
@@ -198,12 +203,7 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
           </div>
         </Card>
       </div>
-      <div className="flex justify-end gap-2">
-        <Button onClick={cancel}>Cancel</Button>
-        <Button type="submit" variant="primary" busy={form.isSubmitting}>
-          {form.isSubmitting ? 'Saving...' : 'Save Changes'}
-        </Button>
-      </div>
+      <SaveBar form={{ ...form, formState: { isDirty }, discard }} />
     </Form>
   )
 }

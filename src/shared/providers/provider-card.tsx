@@ -15,6 +15,8 @@ export interface ProviderCardProps {
   inStore?: boolean
   /** With it the card has a second switch, for the till. */
   onToggleInStore?: (inStore: boolean) => void
+  /** Takes the status's place while that isn't true yet: "Not saved". */
+  warning?: string
   badge?: string
   /** For a card that was turned on just before its first render. */
   startsOpen?: boolean
@@ -50,7 +52,9 @@ export function ProviderCard(props: ProviderCardProps) {
           isOn={isOn}
           badges={
             <>
-              <Badge tone={isOn ? 'success' : 'neutral'}>{statusOf(props)}</Badge>
+              <Badge tone={props.warning ? 'warning' : isOn ? 'success' : 'neutral'}>
+                {props.warning ?? statusOf(props)}
+              </Badge>
               {props.badge && <Badge tone="brand">{props.badge}</Badge>}
             </>
           }

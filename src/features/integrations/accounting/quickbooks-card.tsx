@@ -82,6 +82,7 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
         enabled={isSwitchedOn || status.connected}
         onToggle={toggle}
         startsOpen={startsOpen}
+        warning={isSwitchedOn && !status.connected ? 'Not connected' : undefined}
         badge={status.connected ? 'Connected' : undefined}
       >
         {status.connected ? (

@@ -107,6 +107,7 @@ export function KlaviyoCard({
         icon={Megaphone}
         enabled={isSwitchedOn || status.connected}
         onToggle={toggle}
+        warning={isSwitchedOn && !status.connected ? 'Not connected' : undefined}
         badge={status.connected ? badge : undefined}
       >
         {status.connected ? (

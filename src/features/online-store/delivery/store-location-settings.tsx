@@ -14,6 +14,7 @@ import {
 } from '@/services/online-store/location-service'
 import { NumberField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -245,12 +246,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
             </div>
           </Card>
         )}
-        <div className="flex flex-wrap justify-end gap-2">
-          {hasPoint && <Button onClick={form.discard}>Reset Changes</Button>}
-          <Button type="submit" variant="primary" disabled={!hasPoint} busy={form.isSubmitting}>
-            {form.isSubmitting ? 'Saving...' : 'Save Location Settings'}
-          </Button>
-        </div>
+        <SaveBar form={form} label="Save Location Settings" disabled={!hasPoint} />
       </Form>
       {allow_delivery && (
         <div className="flex min-w-0 flex-col gap-4">

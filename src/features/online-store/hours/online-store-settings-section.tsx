@@ -10,10 +10,10 @@ import {
 } from '@/services/online-store/online-store-settings-service'
 import { MoneyField, NumberField, SelectField, SwitchField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { optionalMoneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { moneyText, parseMoney } from '@/ui/money-text'
@@ -88,7 +88,6 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
     },
     onSubmit: (values): Promise<unknown> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty } = form.formState
   const values = form.watch()
   const threshold = parseMoney(values.small_order_threshold, 2) ?? 0
   const fee = parseMoney(values.small_order_fee, 2) ?? 0
@@ -160,15 +159,7 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
           <ThresholdsHelp />
         </div>
       </Card>
-      <Button
-        type="submit"
-        variant="primary"
-        className="self-end"
-        disabled={!isDirty}
-        busy={form.isSubmitting}
-      >
-        {form.isSubmitting ? 'Saving...' : 'Save Settings'}
-      </Button>
+      <SaveBar form={form} label="Save Settings" />
     </Form>
   )
 }

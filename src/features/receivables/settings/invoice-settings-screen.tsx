@@ -9,14 +9,13 @@ import {
 } from '@/services/settings/store-settings-service'
 import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { ReadOnlyWithout } from '@/shared/rights/read-only'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
-import { Notice } from '@/ui/notice'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
@@ -78,6 +77,7 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
     onSubmit: (settings): Promise<unknown> => save.mutateAsync(form.edited(settings)),
   })
   const { isDirty } = form.formState
+  // The save bar does the same, but is gone while the other tab is open.
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 
@@ -99,19 +99,8 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
             <Card
               title="General Invoice Settings"
               description="Customize your invoice format and default values."
-              footer={
-                <div className="flex w-full justify-end gap-2">
-                  <Button disabled={form.isSubmitting} onClick={form.discard}>
-                    Reset
-                  </Button>
-                  <Button type="submit" variant="primary" disabled={!isDirty} busy={form.isSubmitting}>
-                    Save Changes
-                  </Button>
-                </div>
-              }
             >
               <div className="flex flex-col gap-4">
-                {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
                 <div className="grid gap-4 sm:grid-cols-2">
                   <TextField form={form} name="prefix" label="Invoice Prefix" placeholder="INV" />
                   <NumberField
@@ -135,6 +124,7 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
                 <CheckboxField form={form} name="show_logo" label="Show store logo on invoices" />
               </div>
             </Card>
+            <SaveBar form={form} />
           </Form>
         </ReadOnlyWithout>
         {dialog}

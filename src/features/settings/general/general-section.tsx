@@ -10,8 +10,7 @@ export function GeneralSection() {
   const { section } = readSettingsPath(useLocation().pathname)
   return (
     <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
-      <GeneralSettings />
-      {section === 'general' && <WholesaleAccessRequestCard />}
+      <GeneralSettings>{section === 'general' && <WholesaleAccessRequestCard />}</GeneralSettings>
     </ReadOnlyWithout>
   )
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { Store } from '@/foundation/backend/records'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
@@ -9,15 +9,12 @@ import { useStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SearchableSelectField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useLeaveGuard } from '@/ui/use-leave-guard'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { LogoVariantsPanel } from './logo-variants-panel'
@@ -32,7 +29,7 @@ const CURRENCY_OPTIONS = storeCurrencyService
   .getGlobalCurrencies()
   .map(({ code, name }) => ({ value: code, label: `${code} - ${name}` }))
 
-export function GeneralSettings() {
+export function GeneralSettings({ children }: { children?: ReactNode }) {
   const query = useQuery(storeDetailsQuery(useStoreId()))
   const { replaceStore } = useStore()
   // The header, the till and receipts read the open store, not this query.
@@ -42,16 +39,17 @@ export function GeneralSettings() {
   return (
     <QueryState query={query} loading={<SectionSkeleton cards={3} />} errorTitle="Failed to load settings">
       {(store) => (
-        <>
-          <StoreDetailsForm store={store} />
+        <StoreDetailsForm store={store}>
           <ReturnsAutomationCard store={store} />
-        </>
+          {children}
+        </StoreDetailsForm>
       )}
     </QueryState>
   )
 }
 
-function StoreDetailsForm({ store }: { store: Store }) {
+/** The cards below the form are saved on their own; the form's bar stands below them, to stay in view. */
+function StoreDetailsForm({ store, children }: { store: Store; children: ReactNode }) {
   const { confirm, dialog } = useConfirmDialog()
   const stored = toStoreDetails(store)
   const save = useStoreMutation({
@@ -74,9 +72,6 @@ function StoreDetailsForm({ store }: { store: Store }) {
     values: stored,
     onSubmit: (details): ReturnType<typeof saveStoreDetails> => save.mutateAsync(form.edited(details)),
   })
-  const { isDirty } = form.formState
-  useUnsavedChangesGuard(isDirty)
-  useLeaveGuard(isDirty)
 
   const confirmAndSubmit = async (event?: { preventDefault(): void }) => {
     event?.preventDefault()
@@ -95,19 +90,7 @@ function StoreDetailsForm({ store }: { store: Store }) {
       <SectionHeading
         title="Store Information"
         description="Update your store details and business information."
-        actions={
-          <Button
-            type="submit"
-            form="store-details"
-            variant="primary"
-            disabled={!isDirty}
-            busy={form.isSubmitting}
-          >
-            Save Changes
-          </Button>
-        }
       />
-      {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
       <DeploymentFlagGate flag="branding.operator_customizable" invert>
         <StoreLogo url={store.logo_url} />
         <LogoVariantsPanel storeLogoUrl={store.logo_url} />
@@ -150,6 +133,8 @@ function StoreDetailsForm({ store }: { store: Store }) {
           emptyText="No matching timezone"
         />
       </Form>
+      {children}
+      <SaveBar form={form} formId="store-details" />
       {dialog}
     </>
   )

@@ -50,6 +50,25 @@ const CREDENTIALS = [
 const isAccepted = ({ enabled, inStore }: PaymentSettingsForm, method: PaymentMethod) =>
   enabled[method] || inStore[method]
 
+/** Switched on, but not set up: no customer can pay with it. */
+export function lacksKeys(form: PaymentSettingsForm, method: PaymentMethod): boolean {
+  if (!isAccepted(form, method)) return false
+  if (method === 'mpesa') {
+    const { stkEnabled, c2bEnabled, businessNumber, apiKey, apiSecret, passkey } = form.mpesa
+    const isSetUp = stkEnabled
+      ? businessNumber && apiKey && apiSecret && passkey
+      : c2bEnabled && businessNumber
+    return !isSetUp
+  }
+  const required = {
+    cash: [],
+    stripe: [form.stripe.publishableKey, form.stripe.secretKey],
+    paypal: [form.paypal.clientId, form.paypal.secret],
+    paystack: [form.paystack.publicKey, form.paystack.secretKey],
+  }
+  return required[method].some((key) => key === '')
+}
+
 /** Those that someone typed for a provider that is switched on, be it for the till alone. */
 export function typedCredentials(form: PaymentSettingsForm): Credential[] {
   return CREDENTIALS.filter(({ provider, read }) => {

@@ -5,7 +5,7 @@ import {
   STRIPE_MERCHANT_WEBHOOK_URL,
 } from '@/services/settings/payment-settings'
 import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
-import { Button } from '@/ui/button'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import { FailedState } from '@/ui/failed-state'
@@ -17,7 +17,7 @@ import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { CashMethodCard } from './cash-method-card'
 import { MpesaMethodCard } from './mpesa-method-card'
-import { type PaymentMethod, switchMethod } from './payment-form'
+import { lacksKeys, type PaymentMethod, switchMethod } from './payment-form'
 import { PayPalMethodCard } from './paypal-method-card'
 import { PaystackMethodCard } from './paystack-method-card'
 import { StripeMethodCard } from './stripe-method-card'
@@ -39,7 +39,7 @@ const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView(
 /** How customers pay, online and at the till. */
 export function PaymentSettingsTab() {
   const settings = usePaymentSettingsForm()
-  const { form, setForm, storeId, storeCountry, storeCurrency, saving } = settings
+  const { form, setForm, storeId, storeCountry, storeCurrency } = settings
 
   if (settings.storeLoading || settings.loading) return <SectionSkeleton cards={4} />
   if (settings.loadError) {
@@ -56,6 +56,11 @@ export function PaymentSettingsTab() {
   const switches = (method: PaymentMethod) => ({
     enabled: form.enabled[method],
     inStore: form.inStore[method],
+    warning: lacksKeys(form, method)
+      ? 'Needs keys'
+      : settings.isSwitchSaved(method)
+        ? undefined
+        : 'Not saved',
     onToggle: (isOn: boolean) => setForm(switchMethod(form, method, 'enabled', isOn)),
     onToggleInStore: (isOn: boolean) => setForm(switchMethod(form, method, 'inStore', isOn)),
   })
@@ -166,11 +171,7 @@ export function PaymentSettingsTab() {
           onCheckedChange={(autoReconciliation) => setForm({ ...form, autoReconciliation })}
         />
       </Card>
-      <div className="flex justify-end">
-        <Button variant="primary" busy={saving} onClick={settings.save}>
-          {saving ? 'Saving...' : 'Save Changes'}
-        </Button>
-      </div>
+      <SaveBar form={settings} onSave={settings.save} />
       {settings.confirmDialog}
     </div>
   )

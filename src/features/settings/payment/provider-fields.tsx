@@ -11,7 +11,8 @@ import { useCopy } from '@/ui/use-copy'
 /** The two switches that every payment method has. */
 export type MethodSwitches = Required<
   Pick<ProviderCardProps, 'enabled' | 'onToggle' | 'inStore' | 'onToggleInStore'>
->
+> &
+  Pick<ProviderCardProps, 'warning'>
 
 export interface EnvironmentToggleProps<T extends string> {
   value: T

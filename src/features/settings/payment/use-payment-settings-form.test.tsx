@@ -42,7 +42,7 @@ test('after a save the form shows what another window has switched on since', as
   })
 })
 
-test('leaving the page asks only while something differs from what is stored', async () => {
+test('the settings count as edited only while something differs from what is stored', async () => {
   actAs(backend, shop.token)
   await render(
     <QueryClientProvider client={new QueryClient()}>
@@ -50,10 +50,9 @@ test('leaving the page asks only while something differs from what is stored', a
     </QueryClientProvider>,
   )
   await vi.waitFor(() => expect(settings.loading).toBe(false))
-  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const { minimumAmount } = settings.form
   await act(async () => settings.setForm({ ...settings.form, minimumAmount: '7' }))
-  expect(asks()).toBe(true)
+  expect(settings.formState.isDirty).toBe(true)
   await act(async () => settings.setForm({ ...settings.form, minimumAmount }))
-  expect(asks()).toBe(false)
+  expect(settings.formState.isDirty).toBe(false)
 })

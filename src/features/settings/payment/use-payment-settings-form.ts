@@ -8,9 +8,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { getPaymentSettings } from '@/services/settings/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useLeaveGuard } from '@/ui/use-leave-guard'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
-import { toPaymentForm, withStoredCredentials } from './payment-form'
+import { type PaymentMethod, toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
 import { useProviderTests } from './use-provider-tests'
 
@@ -31,11 +29,9 @@ export function usePaymentSettingsForm() {
   const { confirm, dialog } = useConfirmDialog()
   const form = draft?.form ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
+  const known = toPaymentForm(draft ? draft.known : (stored.data ?? null))
   // What was changed back by hand is as stored.
-  const isUnsaved =
-    draft !== null && !draft.isSaved && JSON.stringify(form) !== JSON.stringify(toPaymentForm(draft.known))
-  useUnsavedChangesGuard(isUnsaved)
-  useLeaveGuard(isUnsaved)
+  const isDirty = draft !== null && !draft.isSaved && JSON.stringify(form) !== JSON.stringify(known)
 
   const write = useStoreMutation({
     mutationFn: async (id, edited: PaymentSettingsForm) => {
@@ -77,9 +73,13 @@ export function usePaymentSettingsForm() {
     loading: stored.isLoading,
     loadError: stored.isError && !stored.data ? stored.error.message || 'Failed to load settings' : null,
     reload: stored.refetch,
-    saving: write.isPending,
     success: write.isSuccess,
     error: failure ? getErrorMessage(failure, 'Failed to save settings') : null,
+    isSwitchSaved: (method: PaymentMethod) =>
+      form.enabled[method] === known.enabled[method] && form.inStore[method] === known.inStore[method],
+    formState: { isDirty },
+    isSubmitting: write.isPending,
+    discard: () => setDraft((now) => now && { form: toPaymentForm(now.known), known: now.known }),
     settingsId: stored.data?.id ?? null,
     storeId,
     storeLoading,

@@ -15,6 +15,7 @@ import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ReadOnlyNotice } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
@@ -25,8 +26,6 @@ import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useLeaveGuard } from '@/ui/use-leave-guard'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { type PrinterSettingsForm, printerSchema, toPrinterForm, toPrinterRow } from './printer-form'
@@ -78,9 +77,6 @@ export function PrinterSettingsTab() {
     onSubmit: save.mutateAsync,
   })
   const { field: defaultPrinter } = useController({ control: form.control, name: 'defaultPrinter' })
-  const { isDirty } = form.formState
-  useUnsavedChangesGuard(isDirty)
-  useLeaveGuard(isDirty)
 
   if (isLoading) return <SectionSkeleton cards={2} label="Loading store information..." />
   if (!hasStore) {
@@ -126,20 +122,9 @@ export function PrinterSettingsTab() {
       <SectionHeading
         title="Printer Settings"
         description="Configure receipt printer settings and preferences."
-        actions={
-          <>
-            <Button disabled={save.isPending} onClick={form.discard}>
-              Reset
-            </Button>
-            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={save.isPending}>
-              Save Changes
-            </Button>
-          </>
-        }
       />
       {save.isError && <Notice tone="danger">{getErrorMessage(save.error, SAVE_FAILED)}</Notice>}
       {!maySave && !loading && <ReadOnlyNotice />}
-      {isDirty && maySave && <Notice tone="warning">You have unsaved changes</Notice>}
       {!hasPrinting && (
         <Notice title="Printing needs the desktop or mobile app">
           <p>
@@ -238,6 +223,7 @@ export function PrinterSettingsTab() {
           </div>
         </div>
       </Card>
+      {maySave && <SaveBar form={form} />}
       {dialog}
     </form>
   )

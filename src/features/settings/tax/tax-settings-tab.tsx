@@ -9,14 +9,11 @@ import {
 } from '@/services/settings/tax-settings-service'
 import { NumberField, SearchableSelectField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
-import { Notice } from '@/ui/notice'
 import { toast } from '@/ui/toast'
-import { useLeaveGuard } from '@/ui/use-leave-guard'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { TaxCodeMappingPanel } from './tax-code-mapping-panel'
@@ -64,9 +61,6 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
     values: toTaxFormValues(stored),
     onSubmit: (values): Promise<TaxSettings> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty } = form.formState
-  useUnsavedChangesGuard(isDirty)
-  useLeaveGuard(isDirty)
 
   const reset = () => {
     form.discard()
@@ -76,23 +70,8 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
 
   return (
     <div className="flex flex-col gap-4">
-      <Form form={form}>
-        <SectionHeading
-          title="Tax Configuration"
-          description="Configure tax rates and calculation methods"
-          actions={
-            <>
-              <Button disabled={form.isSubmitting} onClick={reset}>
-                Reset
-              </Button>
-              <Button type="submit" variant="primary" disabled={!isDirty} busy={form.isSubmitting}>
-                <span className="max-sm:hidden">{form.isSubmitting ? 'Saving...' : 'Save Changes'}</span>
-                <span className="sm:hidden">{form.isSubmitting ? 'Save...' : 'Save'}</span>
-              </Button>
-            </>
-          }
-        />
-        {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
+      <Form id="tax-settings" form={form}>
+        <SectionHeading title="Tax Configuration" description="Configure tax rates and calculation methods" />
         <Card title="General Settings" description="Basic tax configuration for your store">
           <div className="grid gap-x-8 gap-y-5 md:grid-cols-2">
             <SearchableSelectField
@@ -161,6 +140,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
         </Card>
       </Form>
       <TaxOverview settings={form.watch()}>{hasTaxCodes && <TaxCodeMappingPanel />}</TaxOverview>
+      <SaveBar form={form} formId="tax-settings" onReset={reset} />
     </div>
   )
 }

@@ -9,6 +9,7 @@ import {
 } from '@/services/assistant/standing-workflows'
 import { SelectField } from '@/shared/forms/fields'
 import { mergedRecord } from '@/shared/forms/merged-edits'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -111,9 +112,7 @@ function SettingsForm(settings: WorkflowSettings) {
         options={optionsOf(BREAKER_THRESHOLD_CHOICES, (failures) => `${failures} in a row`)}
         hint="A workflow that keeps failing switches itself off and tells you, rather than retrying forever. Raise this if something it depends on is occasionally slow."
       />
-      <Button type="submit" variant="primary" busy={form.isSubmitting} className="self-start">
-        Save
-      </Button>
+      <SaveBar form={form} label="Save" />
     </form>
   )
 }

@@ -4,9 +4,9 @@ import { type B2BSettings, saveWholesaleSettings } from '@/services/wholesale/bu
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { CheckboxField, NumberField, SelectField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { failureToast } from '@/shared/wholesale/failure-toast'
-import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { B2B_PAYMENT_MODES, oneOf, orderCount } from './buyer-options'
 
@@ -36,7 +36,6 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
     },
     onSubmit: (values): Promise<unknown> => save.mutateAsync(form.edited(values)),
   })
-  const { isDirty } = form.formState
   const { direct_checkout_enabled: isOn, default_checkout_policy: policy } = form.watch()
   return (
     <Card>
@@ -83,9 +82,7 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
             </div>
           </div>
         )}
-        <Button type="submit" className="self-end" busy={form.isSubmitting} disabled={!isDirty}>
-          Save settings
-        </Button>
+        <SaveBar form={form} label="Save settings" />
       </Form>
     </Card>
   )
