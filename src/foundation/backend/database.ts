@@ -1768,7 +1768,7 @@ export interface Database {
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
       get_shopper_cart: { Args: Record<PropertyKey, never>; Returns: { id: string; session_id: string; customer_id: string | null;
-  product_id: string; variant_id: string; store_id: string; quantity: number; unit_price: number; added_price: number;
+  product_id: string; variant_id: string; store_id: string; quantity: number; former_quantity: number; unit_price: number; added_price: number;
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
       get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
@@ -2142,7 +2142,7 @@ export interface Database {
   total_stores: number; total_orders: number } }
       storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
       storefront_listings: { Args: { p_product_ids?: string[] | null; p_variant_ids?: string[] | null; p_slug?: string | null }; Returns: Database['public']['Views']['marketplace_products_view']['Row'][] }
-      storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
+      storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; is_partial: boolean; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
       storefront_reviews: { Args: { p_product_id: string | null }; Returns: { total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] } }
       storefront_specifications: { Args: { p_variant_id: string | null }; Returns: { sheet_values: { id: string; field_name: string; value: string }[];
