@@ -98,9 +98,10 @@ language sql stable set search_path = public as $$
   with near as (
     select distinct s.word from app.spellings s
     where is_misspelt and length(search_term.word) > 2 and s.spelling = any (app.spellings_of(search_term.word))
+      -- Hardly anybody gets the first letter wrong: who looks for a phone wants no honey.
+      and left(s.word, 1) = left(search_term.word, 1)
       -- Too many short words are alike.
-      and (length(search_term.word) > 4
-        or left(s.word, 1) || right(s.word, 1) = left(search_term.word, 1) || right(search_term.word, 1))
+      and (length(search_term.word) > 4 or right(s.word, 1) = right(search_term.word, 1))
     limit 50
   )
   select string_agg(form, ' | ')

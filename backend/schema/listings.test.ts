@@ -79,6 +79,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'red tea pot': ['POT'],
     'crane teapot': ['POT', 'MUG', 'SW-K'],
     'lamp shade': [],
+    nettle: [],
     '%': [],
     "' | !a:*": [],
   }
