@@ -130,6 +130,11 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
         <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink tabular-nums">
           <span>Order Total</span> <span>{formatKes(order.total)}</span>
         </p>
+        {order.refunded > 0 && (
+          <p className="flex justify-between pt-2.5 text-ink-soft text-sm tabular-nums">
+            <span>Refund</span> <span>{formatKes(order.refunded)}</span>
+          </p>
+        )}
       </OrderSection>
     </>
   )
