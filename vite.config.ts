@@ -1,7 +1,8 @@
+/// <reference types="vitest/config" />
 import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vitest/config'
+import { defineConfig } from 'vite'
 import { firstScreenChunks } from './scripts/first-screen-chunks.ts'
 import { preloadHints } from './scripts/preload-hints.ts'
 import { testWorkers } from './scripts/test-workers.ts'
