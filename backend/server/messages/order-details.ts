@@ -3,11 +3,19 @@ import type { Backend } from '../backend.ts'
 import { orderLink } from '../storefront/order-link.ts'
 import type { Trigger } from './templates.ts'
 
-interface MailedOrder {
+export interface MailedOrder {
   number: string
   in_storefront: boolean
   items: { name: string; variant: string | null; quantity: number; amount: string }[]
   others: string | null
+}
+
+/** An order's items, one a line, and what else its total has. */
+export function orderLines({ items, others }: MailedOrder): string[] {
+  const lines = items.map(
+    ({ name, variant, quantity, amount }) => `${quantity} × ${itemNameOf(name, variant)}: ${amount}`,
+  )
+  return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
 /** An order's items, one a line, and the button that leads to the order. */
@@ -17,13 +25,10 @@ export async function describeOrder(backend: Backend, orderId: string, trigger: 
     [orderId],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { in_storefront, items, others } = row.found
-  const lines = items.map(
-    ({ name, variant, quantity, amount }) => `${quantity} × ${itemNameOf(name, variant)}: ${amount}`,
-  )
-  if (others && items.length) lines.push(`Delivery, taxes and discounts: ${others}`)
+  const { in_storefront, others } = row.found
   return {
-    items: lines.join('\n'),
+    // Only the confirmation gives the total that these add up to.
+    items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
     button: in_storefront
       ? {
           label: trigger === 'order_delivered' ? 'Review your order' : 'View your order',
