@@ -14,7 +14,7 @@ export const FUNCTIONS: Entries = {
     agency-app-secret agency-manage:accept application-verify-email:send application-verify-email:verify
     auth-email:recovery b2b-supplier-onboarding:register merchant-signup-verify:send merchant-signup-verify:verify
     notifications-onboarding-unsubscribe store-credit-offer storefront-checkout:confirm storefront-checkout:place
-    storefront-checkout:quote user-invitations:accept`,
+    storefront-checkout:quote storefront-order user-invitations:accept`,
   signedIn: 'pexels-image-search push-notifications:unsubscribe',
   merchants: `
     marketplace-ads:check_availability marketplace-ads:list_slots

@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { makeKeys } from '../server/keys.ts'
+import { signLink } from '../server/link-token.ts'
 import type { VerifiedTransaction } from '../server/payments/paystack.ts'
 import { announceAbandonedCarts } from '../server/shopping/carts.jobs.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
+import { orderLink } from '../server/storefront/order-link.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../testing/jobs.ts'
 import { addShopper } from '../testing/shoppers.ts'
@@ -262,7 +265,25 @@ test('the confirmation lists the items, says where they change hands, and leads 
   const [order] = (await seller.orders()).filter(
     ({ fulfillment_method }) => fulfillment_method === 'delivery',
   )
-  expect(delivery?.text).toContain(`/account?tab=orders&order=${order?.order_number}`)
+  // Without an account. What opens it stands where no server is sent it.
+  const [, token = ''] = /\/order#(\S+)/.exec(delivery?.text ?? '') ?? []
+  const open = (text: string) =>
+    backend.client().functions.invoke('storefront-order', { body: { token: text } })
+  const { data: shown } = await open(token)
+  expect(shown).toMatchObject({
+    order_number: order?.order_number,
+    order_status: 'confirmed',
+    shipping_address: { address: '1 Moi Ave', city: 'Nairobi' },
+    items: [{ product_name: 'Kikoi', variant_name: 'Large', quantity: 1 }],
+  })
+  expect(JSON.stringify(shown)).not.toMatch(/Wanjiru|0712|buyer\.test/)
+
+  const otherUse = await signLink(backend, 'credit-offer', { order: String(order?.id) })
+  const { secret } = await makeKeys()
+  const forged = await orderLink({ ...backend, keys: { ...backend.keys, secret } }, String(order?.id))
+  for (const wrong of ['', String(order?.id), otherUse, forged.split('#')[1] ?? '', backend.keys.anon])
+    expect((await open(wrong)).data).toBeNull()
+  expect((await backend.client(token).from('online_orders').select()).data).toBeNull()
 })
 
 test('a store gets one mail with the facts of an order that is paid, and none of a checkout that is left', async () => {

@@ -98,9 +98,10 @@ language sql stable set search_path = public as $$
   with near as (
     select distinct s.word from app.spellings s
     where is_misspelt and length(search_term.word) > 2 and s.spelling = any (app.spellings_of(search_term.word))
+      -- Hardly anybody gets the first letter wrong: who looks for a phone wants no honey.
+      and left(s.word, 1) = left(search_term.word, 1)
       -- Too many short words are alike.
-      and (length(search_term.word) > 4
-        or left(s.word, 1) || right(s.word, 1) = left(search_term.word, 1) || right(search_term.word, 1))
+      and (length(search_term.word) > 4 or right(s.word, 1) = right(search_term.word, 1))
     limit 50
   )
   select string_agg(form, ' | ')
@@ -114,6 +115,11 @@ language sql stable set search_path = public as $$
   where numnode(stem) > 0
 $$;
 
+/** The words that were typed: the first ten. */
+create function app.typed_words(typed text) returns text[] language sql immutable as $$
+  select (string_to_array(app.plain_words(left(typed, 200)), ' '))[:10]
+$$;
+
 /**
  * What a search looks for: all of its words, singular or plural, and any two neighbours also as one word. The last word
  * may have been only begun. `marks` are the weights that count. Null for a text without words.
@@ -122,7 +128,7 @@ create function app.search_query(
   typed text, is_misspelt boolean default false, is_begun boolean default true, marks text default null
 ) returns tsquery language plpgsql stable set search_path = public as $$
 declare
-  words text[] := (string_to_array(app.plain_words(left(typed, 200)), ' '))[:10];
+  words text[] := app.typed_words(typed);
   one text[];
   queries text[];
 begin
@@ -137,9 +143,42 @@ begin
   return coalesce(nullif(array_to_string(queries, ' | '), ''), quote_literal(words[1]) || ':*' || coalesce(marks, ''))::tsquery;
 end $$;
 
-create type app.found_words as (anywhere tsquery, in_name tsquery, in_begun_name tsquery, in_names tsquery);
+create type app.found_words as (
+  anywhere tsquery, in_name tsquery, in_begun_name tsquery, in_names tsquery,
+  -- No product has all of the words.
+  is_partial boolean
+);
 
-/** The searches for a text in all that is known of a product, and in its names. Only when it finds nothing, misspelt words count. */
+/** Each word of a search by itself, also written together with a neighbour. */
+create function app.search_terms(typed text, marks text default null) returns table (place bigint, term tsquery)
+language sql stable set search_path = public as $$
+  select place, concat_ws(' | ', app.search_term(word, place = cardinality(words), true, marks),
+    app.search_term(words[place - 1] || word, false, false, marks), app.search_term(word || words[place + 1], false, false, marks))::tsquery
+  from app.typed_words(typed) words, unnest(words) with ordinality w (word, place)
+  where numnode(plainto_tsquery('english', word)) > 0
+$$;
+
+/** For words that no product has all of: the products that have most of them. The last word usually says what it is. */
+create function app.search_finds_most(typed text) returns app.found_words language sql stable set search_path = public as $$
+  with terms as materialized (
+    select * from app.search_terms(typed)
+  ), found as (
+    select array_agg(t.place) as places from terms t join app.listing_words w on w.words @@ t.term group by w.product_id
+  ), most as materialized (
+    select distinct array(select unnest(places) order by 1) as places from found
+    where cardinality(places) = (select max(cardinality(places)) from found)
+  )
+  select (select string_agg(format('(%s)', (
+      select string_agg(format('(%s)', term), ' & ') from terms where place = any (places))), ' | ') from most)::tsquery,
+    (select term from app.search_terms(typed, 'A') where place = (select max(place) from most, unnest(places) place)),
+    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'A'))::tsquery,
+    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'AC'))::tsquery, exists (select from most)
+$$;
+
+/**
+ * The searches for a text in all that is known of a product, and in its names. Only when it finds nothing, misspelt words
+ * count, and then products that lack some of the words.
+ */
 create function app.search_finds(typed text) returns app.found_words
 language plpgsql stable set search_path = public as $$
 declare
@@ -149,9 +188,12 @@ begin
   if coalesce(trim(typed), '') = '' then return null; end if;
   anywhere := app.search_query(typed);
   is_misspelt := anywhere is not null and not exists (select from app.listing_words where words @@ anywhere);
-  if is_misspelt then anywhere := app.search_query(typed, is_misspelt); end if;
+  if is_misspelt then
+    anywhere := app.search_query(typed, is_misspelt);
+    if not exists (select from app.listing_words where words @@ anywhere) then return app.search_finds_most(typed); end if;
+  end if;
   return (anywhere, app.search_query(typed, is_misspelt, false, 'A'), app.search_query(typed, is_misspelt, true, 'A'),
-    app.search_query(typed, is_misspelt, true, 'AC'));
+    app.search_query(typed, is_misspelt, true, 'AC'), false);
 end $$;
 
 /** The words of listed products, which the caller has listed before. */

@@ -72,8 +72,14 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'mornign mug': ['MUG'],
     'mornin mag': ['MUG'],
     'the kettle': ['SW-K', 'OIL-1'],
-    'tall mugs': [],
-    'strong kettle': [],
+    'tall mugs': ['MUG'],
+    'crane saucer': ['MUG', 'SW-K'],
+    // What has most of the words, and of those what is named by the last one.
+    'warm lamp oil': ['OIL-1'],
+    'red tea pot': ['POT'],
+    'crane teapot': ['POT', 'MUG', 'SW-K'],
+    'lamp shade': [],
+    nettle: [],
     '%': [],
     "' | !a:*": [],
   }

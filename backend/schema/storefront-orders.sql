@@ -725,6 +725,36 @@ begin
   return own;
 end $$;
 
+/** An order as its shopper sees it. */
+create function app.shopper_order(o online_orders) returns jsonb language sql stable set search_path = public as $$
+  select to_jsonb(shown) from (
+    select o.id, o.store_id, o.order_number, o.order_status, o.payment_status,
+      coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference,
+      o.customer_name, o.customer_email, o.customer_phone, o.billing_address, o.shipping_address, o.fulfillment_method,
+      o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee, o.discount_amount, o.total_amount,
+      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id) as refunded_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
+      case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
+      o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
+      (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
+        select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
+          total_price, (select name from product_variants v where v.id = variant_id) as variant_name
+        from online_order_items where order_id = o.id) i) as items,
+      (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
+        select id, body, created_at from order_status_notes
+        where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
+    from stores s where s.id = o.store_id) shown
+$$;
+
+/** The same for whoever has its mailed link, which may have been passed on: without the shopper's name, phone and the like. */
+create function app.order_behind_link(order_key uuid) returns jsonb language sql stable set search_path = public as $$
+  select app.shopper_order(o) - '{customer_name,customer_email,customer_phone,billing_address,payment_reference}'::text[]
+    || jsonb_build_object('shipping_address', (
+      select jsonb_object_agg(key, value)
+      from jsonb_each(case when jsonb_typeof(o.shipping_address) = 'object' then o.shipping_address end)
+      where key in ('address', 'address_line1', 'line1', 'street', 'city')))
+  from online_orders o where o.id = order_key and o.environment = 'production'
+$$;
+
 /** The caller's orders, newest first. With the filter `email`, those placed under their verified address. */
 create function get_shopper_orders(p_customer_id uuid default null, p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -734,26 +764,14 @@ declare
     where id = shopper and verified_email and lower(email) = lower(p_filters ->> 'email'));
 begin
   return (
-    select coalesce(jsonb_agg(page order by page.created_at desc), '[]') from (
-      select o.id, o.store_id, o.order_number, o.order_status, o.payment_status,
-        coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
-        o.shipping_address, o.fulfillment_method, o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee,
-        o.discount_amount, o.total_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
-        case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
-        o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
-        (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
-          select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
-            total_price, (select name from product_variants v where v.id = variant_id) as variant_name
-          from online_order_items where order_id = o.id) i) as items,
-        (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
-          select id, body, created_at from order_status_notes
-          where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
+    select coalesce(jsonb_agg(app.shopper_order(page) order by page.created_at desc), '[]') from (
+      select o.*
       from (
         select * from app.shopper_orders(shopper) where not p_filters ? 'email'
         union all
         select * from online_orders
         where mailbox is not null and lower(customer_email) = mailbox and environment = 'production'
-      ) o join stores s on s.id = o.store_id
+      ) o
       where coalesce(o.order_status = p_filters ->> 'status', true)
         and coalesce(o.payment_status = p_filters ->> 'payment_status', true)
         and coalesce(o.order_number = p_filters ->> 'orderNumber', true)
@@ -764,7 +782,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

@@ -126,7 +126,8 @@ comment on function get_current_offers is '{(Database["public"]["Views"]["market
 
 /**
  * The caller's cart lines, oldest first, at today's prices; `added_price` is the price when the line was made.
- * Lines that left the catalogue are deleted, and quantities above the stock are lowered.
+ * Lines that left the catalogue are deleted, and quantities above the stock are lowered: `former_quantity` tells of it once.
+ * A deleted line comes a last time, with quantity 0 and of its product only the name.
  */
 create function get_shopper_cart() returns jsonb language plpgsql security definer set search_path = public as $$
 declare
@@ -148,7 +149,11 @@ begin
     units := case when one.offer is null then 0 when not (one.offer ->> 'in_stock')::boolean then one.quantity
       else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)) end;
     if units < 1 then
-      delete from shopping_carts where id = one.id;
+      delete from shopping_carts where id = one.id returning * into line;
+      lines := lines || (select to_jsonb(line) - 'moved_key' - 'environment' || jsonb_build_object('quantity', 0,
+          'former_quantity', one.quantity, 'added_price', line.unit_price,
+          'product', jsonb_build_object('product_name', coalesce(nullif(p.online_name, ''), p.name)))
+        from products p where p.id = line.product_id);
       continue;
     end if;
     update shopping_carts
@@ -157,7 +162,8 @@ begin
     select * into line from shopping_carts where id = one.id;
     continue when not found;
     lines := lines || (to_jsonb(line) - 'moved_key' - 'environment'
-      || jsonb_build_object('unit_price', one.price, 'added_price', line.unit_price, 'product', one.offer));
+      || jsonb_build_object('unit_price', one.price, 'added_price', line.unit_price, 'former_quantity', one.quantity,
+        'product', one.offer));
   end loop;
   return lines;
 end $$;
@@ -248,7 +254,7 @@ $$;
 comment on function get_shopper_wishlist is '{{ id: string; customer_id: string; product_id: string; store_id: string;
   created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[]}';
 comment on function get_shopper_cart is '{{ id: string; session_id: string; customer_id: string | null;
-  product_id: string; variant_id: string; store_id: string; quantity: number; unit_price: number; added_price: number;
+  product_id: string; variant_id: string; store_id: string; quantity: number; former_quantity: number; unit_price: number; added_price: number;
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[]}';
 

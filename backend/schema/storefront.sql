@@ -112,7 +112,8 @@ create function app.stores_with_own_prices(shopper uuid) returns uuid[] language
 $$;
 
 /**
- * One page of the catalogue, of at most 100 rows, and how many match in all. The first size of each product stands
+ * One page of the catalogue, of at most 100 rows, how many match in all, and whether they lack some of the words that were
+ * searched for. The first size of each product stands
  * before all further sizes, except where prices, names or distances are in order.
  */
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
@@ -174,14 +175,14 @@ begin
     least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100),
     greatest((p_filters ->> 'offset')::bigint, 0);
 
-  return jsonb_build_object('total', total, 'products', (
+  return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
     select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)
       order by array_position(ids, l.variant_id)), '[]')
     from app.priced_listings(ids) l
     left join (select * from app.stores_in_reach(p_filters) where is_near) r on r.id = l.store_id));
 end $$;
 comment on function storefront_products is
-  '{{ total: number; products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }}';
+  '{{ total: number; is_partial: boolean; products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }}';
 select app.callable('storefront_products', true);
 
 /**

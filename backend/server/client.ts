@@ -11,12 +11,14 @@ import type { Context, Hono, MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
 import { html } from 'hono/html'
-import { whiteLabelAt } from './agencies/white-label.ts'
+import { brandingAt, whiteLabelOf } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
+import { logFailure } from './log.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
 import { withFirstView } from './site/first-view.ts'
 import { withHead } from './site/page-head.ts'
+import { sentValue } from './site/sent-value.ts'
 import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
@@ -29,17 +31,14 @@ const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css':
 
 /** The page with this deployment's client settings inserted. */
 function withSettings(page: string, { settings, keys }: Backend): string {
-  const clientSettings = JSON.stringify({
+  const clientSettings = {
     ...settings.client,
     anonKey: keys.anon,
     legalOrigin: siteOrigin(settings),
     mailSender: senderAddress(settings),
     vapidPublicKey: vapidKeys(keys).publicKey,
-  }).replaceAll('<', '\\u003c')
-  return page.replace(
-    '<!-- settings -->',
-    () => `<script>window.merovantSettings = ${clientSettings}</script>`,
-  )
+  }
+  return page.replace('<!-- settings -->', () => sentValue('merovantSettings', clientSettings))
 }
 
 /** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */
@@ -97,8 +96,18 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   const manifest = JSON.parse(readFileSync(resolve(BUILT, 'manifest.json'), 'utf8'))
   const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
-    const whiteLabel = await whiteLabelAt(backend, c.req.url)
-    if (whiteLabel) return c.html(withName(page, whiteLabel))
+    const agency = await brandingAt(backend, c.req.url).catch((failure: unknown) => {
+      logFailure('branding', failure)
+      return undefined
+    })
+    // Without an answer it may be an agency's address: no place for the platform's own site.
+    if (agency === undefined) return c.html(page)
+    if (agency) {
+      // At once, or its visitors would see the platform's public site until its brand is looked up.
+      const own = page.replace('</head>', () => `${sentValue('merovantBranding', agency)}</head>`)
+      const name = whiteLabelOf(agency)
+      return c.html(name ? withName(own, name) : own)
+    }
     return c.html(await withFirstView(await withHead(page, backend, c.req.url), backend, c.req.url))
   }
   app.get('/assets/*', packedAssets())
@@ -106,7 +115,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   app.get('/', program)
   app.get('/index.html', program)
   app.get('/manifest.json', async (c, next) => {
-    const name = await whiteLabelAt(backend, c.req.url)
+    const name = whiteLabelOf(await brandingAt(backend, c.req.url))
     if (!name) return next()
     return c.json({ ...manifest, name, short_name: name }, 200, { 'cache-control': 'no-cache' })
   })

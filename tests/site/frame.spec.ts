@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { expect, mailTo, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, keys, mailTo, signIn, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 
 const pathsOf = (links: (string | null)[]) =>
@@ -99,6 +99,23 @@ test("an agency's host shows the legal pages and none of the marketing", async (
   }
   await page.goto(onHost('www', '/privacy'), { waitUntil: 'networkidle' })
   await expectSitePage(page, '/privacy')
+})
+
+test("the first page of an agency's address comes with its brand, and nothing of the public site", async ({
+  request,
+}) => {
+  const host = `${crypto.randomUUID()}.test`
+  const service = connect(keys().service)
+  const { data } = await service.from('agencies').select('id').limit(1).single().throwOnError()
+  await service
+    .from('agency_domains')
+    .insert({ agency_id: data.id, host, kind: 'custom', status: 'active' })
+    .throwOnError()
+  const sent = async (name: string) => (await request.get('/', { headers: { host: name } })).text()
+  expect(await sent(`www.${host}`)).toContain('data-first-view=')
+  const own = await sent(host)
+  expect(own).toContain('window.merovantBranding = {"is_agency":true')
+  expect(own).not.toContain('data-first-view=')
 })
 
 test('outside links and the analytics tag appear only with their settings', async ({ page }) => {

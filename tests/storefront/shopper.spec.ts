@@ -59,6 +59,18 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await expect(main.getByText('Mombasa, Kenya')).toBeVisible()
   await expectAccessible(page)
 
+  // Pressed before the bag has loaded, as on a slow phone.
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await page.route('**/rpc/get_shopper_cart', (route) => held.then(() => route.continue()))
+  await page.goto(onHost('shop', `/product/${listings.data?.[0]?.product_slug}`))
+  await main.getByRole('button', { name: 'Add to Bag' }).click()
+  release()
+  await expect(page.getByText('Kiondo has been added to your cart')).toBeVisible()
+  await page.goto(onHost('shop', '/account'))
+
   // Nothing of the account stays behind for the device's next user.
   await main.getByRole('button', { name: 'Sign Out' }).click()
   await page.getByRole('link', { name: 'Continue as Guest' }).click()

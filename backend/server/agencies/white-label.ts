@@ -1,14 +1,18 @@
+import type { AgencyBranding } from '../../../src/foundation/deployment/branding.ts'
 import type { Backend } from '../backend.ts'
 import { isReservedHost } from './hosts.ts'
 
-/** The name that stands in for the platform's at this address; null anywhere but on an agency's host. */
-export async function whiteLabelAt(backend: Backend, address: string): Promise<string | null> {
+/** The brand of the agency that this address belongs to; null anywhere else. */
+export async function brandingAt(backend: Backend, address: string): Promise<AgencyBranding | null> {
   const { hostname } = new URL(address)
   if (isReservedHost(backend.settings, hostname)) return null
-  const [agency] = await backend.database.query<{ name: string | null }>(
-    `select branding ->> 'brand_name' as name from resolve_branding($1) branding
-     where branding ->> 'hide_mv_credit' <> 'false'`,
+  const [found] = await backend.database.query<{ branding: AgencyBranding }>(
+    'select resolve_branding($1) as branding',
     [hostname],
   )
-  return agency?.name ?? null
+  return found?.branding.is_agency ? found.branding : null
 }
+
+/** The name that stands in for the platform's, unless the agency shows whose program it is. */
+export const whiteLabelOf = (agency: AgencyBranding | null): string | null =>
+  (agency?.hide_mv_credit !== false && agency?.brand_name) || null

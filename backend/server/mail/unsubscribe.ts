@@ -1,10 +1,8 @@
-import { jwtVerify, SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
+import { readLink, signLink } from '../link-token.ts'
 
 /** Mails that people may decline, by the kind that their links name. */
 export type MailKind = 'onboarding'
-
-const secretOf = (backend: Pick<Backend, 'keys'>) => Buffer.from(backend.keys.secret, 'base64url')
 
 /** The link that every mail of such a kind ends with; `origin` is that of the reader's site. */
 export async function unsubscribeLink(
@@ -13,9 +11,7 @@ export async function unsubscribeLink(
   kind: MailKind,
   origin = backend.settings.publicUrl,
 ): Promise<string> {
-  const token = await new SignJWT({ use: `unsubscribe:${kind}`, email: email.toLowerCase() })
-    .setProtectedHeader({ alg: 'HS256' })
-    .sign(secretOf(backend))
+  const token = await signLink(backend, `unsubscribe:${kind}`, { email: email.toLowerCase() })
   return `${origin}/unsubscribe?kind=${kind}&token=${token}`
 }
 
@@ -26,13 +22,13 @@ export async function unsubscribe(
   kind: MailKind,
   again = false,
 ): Promise<boolean> {
-  const read = await jwtVerify(token, secretOf(backend), { algorithms: ['HS256'] }).catch(() => null)
-  if (read?.payload.use !== `unsubscribe:${kind}`) return false
+  const email = await readLink(backend, `unsubscribe:${kind}`, token, 'email')
+  if (!email) return false
   await backend.database.query(
     again
       ? 'delete from app.declined_mails where email = $1 and kind = $2'
       : 'insert into app.declined_mails (email, kind) values ($1, $2) on conflict do nothing',
-    [read.payload.email, kind],
+    [email, kind],
   )
   return true
 }

@@ -1,5 +1,6 @@
 import { itemNameOf } from '../../../src/services/online-orders/item-name.ts'
 import type { Backend } from '../backend.ts'
+import { orderLink } from '../storefront/order-link.ts'
 import type { Trigger } from './templates.ts'
 
 export interface MailedOrder {
@@ -17,23 +18,21 @@ export function orderLines({ items, others }: MailedOrder): string[] {
   return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
-/** An order's items, one a line, and the button that leads to the order in its shopper's account. */
-export async function describeOrder({ database, settings }: Backend, orderId: string, trigger: Trigger) {
-  const [row] = await database.query<{ found: MailedOrder | null }>(
+/** An order's items, one a line, and the button that leads to the order. */
+export async function describeOrder(backend: Backend, orderId: string, trigger: Trigger) {
+  const [row] = await backend.database.query<{ found: MailedOrder | null }>(
     'select app.order_for_mail($1) as found',
     [orderId],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { number, in_storefront, others } = row.found
-  const isReview = trigger === 'order_delivered'
-  const address = new URLSearchParams({ tab: 'orders', order: number, ...(isReview && { review: 'true' }) })
+  const { in_storefront, others } = row.found
   return {
     // Only the confirmation gives the total that these add up to.
     items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
     button: in_storefront
       ? {
-          label: isReview ? 'Review your order' : 'View your order',
-          url: `${settings.storefrontUrl}/account?${address}`,
+          label: trigger === 'order_delivered' ? 'Review your order' : 'View your order',
+          url: await orderLink(backend, orderId),
         }
       : undefined,
   }

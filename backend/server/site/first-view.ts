@@ -6,6 +6,7 @@ import { isAppOnlyHost } from '../../../src/shell/surface.ts'
 import type { SentProduct } from '../../../src/storefront/catalogue/sent-product.ts'
 import type { Backend } from '../backend.ts'
 import { logFailure } from '../log.ts'
+import { sentValue } from './sent-value.ts'
 
 const DIST = resolve(import.meta.dirname, '../../../dist')
 /** More would cost the page's readers more than they gain. */
@@ -35,7 +36,10 @@ let home: Promise<string> | undefined
 
 async function writeHome(page: string): Promise<string> {
   home ??= loadViews().then((views) => views.writeHome())
-  const view = await home
+  const view = await home.catch((failure: unknown) => {
+    home = undefined
+    throw failure
+  })
   const styles = [
     ...new Set(['src/shell/site-frame.tsx', 'src/site/home/landing-home-page.tsx'].flatMap(stylesOf)),
   ].filter((file) => !page.includes(`"/${file}"`))
@@ -65,10 +69,9 @@ async function writeProduct(page: string, backend: Backend, slug: string): Promi
   if (!found) return page
   const { product, variants } = found
   const view = (await loadViews()).writeProduct(found)
-  const sent = JSON.stringify({ product, variants }).replaceAll('<', '\\u003c')
   return insert(page, view).replace(
     '</head>',
-    () => `<script>window.merovantProduct = ${sent}</script></head>`,
+    () => `${sentValue('merovantProduct', { product, variants })}</head>`,
   )
 }
 

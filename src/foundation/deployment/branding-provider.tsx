@@ -10,8 +10,15 @@ import { BrandingContext, type BrandingState } from '@/foundation/deployment/use
 import { isPageTitleActive } from '@/foundation/deployment/use-document-title'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 
-/** The host's cached branding, so that an agency's page doesn't flash the default colours. */
-function rememberedState(): BrandingState {
+declare global {
+  /** Written into the pages of an agency's host by the server that serves them. */
+  var merovantBranding: AgencyBranding | undefined
+}
+
+/** The host's branding as it was sent or last seen, so that an agency's page doesn't flash the default colours. */
+function firstState(): BrandingState {
+  const sent = globalThis.merovantBranding
+  if (sent) return { branding: sent, isAgency: true, ready: true }
   try {
     const branding: AgencyBranding = JSON.parse(readLocal('branding') ?? 'null') ?? NON_AGENCY_BRANDING
     return { branding, isAgency: branding.is_agency, ready: false }
@@ -22,12 +29,13 @@ function rememberedState(): BrandingState {
 
 /** Resolves the host's agency and applies its name, icon and theme. */
 export function BrandingProvider({ children }: { children: ReactNode }) {
-  const [state, setState] = useState(rememberedState)
+  const [state, setState] = useState(firstState)
 
   useEffect(() => {
     let mounted = true
-    applyAgencyAppearance(rememberedState().branding.appearance)
-    resolveBranding(window.location.hostname).then((branding) => {
+    applyAgencyAppearance(firstState().branding.appearance)
+    const resolved = globalThis.merovantBranding ?? resolveBranding(window.location.hostname)
+    Promise.resolve(resolved).then((branding) => {
       if (!mounted) return
       const isAgency = branding.is_agency
       setState({ branding, isAgency, ready: true })

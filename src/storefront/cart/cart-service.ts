@@ -5,6 +5,7 @@ import { isUnavailable } from '../account/guest-list'
 import { pendingCheckoutKey } from '../checkout/checkout-key'
 import { buildCartSummary, type CartSummary } from './cart-summary'
 import { guestLineId, readGuestCart, setGuestQuantity } from './guest-cart'
+import { tellLess } from './tell-less'
 
 const SESSION_KEY = 'marketplace_session_id'
 const CART_TIMEOUT_MS = 15_000
@@ -39,7 +40,10 @@ async function getLines() {
   const response = await backendClient
     .rpc('get_shopper_cart')
     .abortSignal(AbortSignal.timeout(CART_TIMEOUT_MS))
-  return unwrap(response, 'Error fetching cart:')
+  const lines = unwrap(response, 'Error fetching cart:')
+  for (const { product, quantity, former_quantity } of lines)
+    if (quantity < former_quantity) tellLess(product.product_name, quantity)
+  return lines.filter(({ quantity }) => quantity > 0)
 }
 
 async function addLine({ productId, variantId, quantity, moveKey }: CartAddition): Promise<void> {

@@ -7,6 +7,7 @@ import {
   openSellingShop,
   stubLocalStorage,
 } from '../../../backend/testing/shoppers.ts'
+import { takeToasts } from '../../ui/toast'
 
 let backend: TestBackend
 let service: typeof import('./cart-service').marketplaceCartService
@@ -76,9 +77,16 @@ test('a read follows the stock, the catalogue and the pricing rules', async () =
     [storeId],
   )
 
-  expect(linesOf(await service.getCart())).toEqual([
-    [small.variant_id, 3, 270],
-    [large.variant_id, 5, 675],
+  takeToasts()
+  for (const _ of [1, 2])
+    expect(linesOf(await service.getCart())).toEqual([
+      [small.variant_id, 3, 270],
+      [large.variant_id, 5, 675],
+    ])
+  // The shopper is told once.
+  expect(takeToasts().map(({ title }) => title)).toEqual([
+    'Only 3 of Mug left',
+    'Tray was taken out of your bag',
   ])
   expect(await service.validateCart()).toMatchObject({
     valid: false,
@@ -108,9 +116,9 @@ test("a guest's cart is repriced on load, and tells what is no longer for sale",
   await takeOffline(gone.product_id)
   await backend.database.query('update product_variants set price = 80 where id = $1', [small.variant_id])
 
-  const removed: string[] = []
-  const cart = await guest.loadGuestCart((name) => removed.push(name))
-  expect(removed).toEqual([gone.product_name])
+  takeToasts()
+  const cart = await guest.loadGuestCart()
+  expect(takeToasts()).toMatchObject([{ title: 'Tray was taken out of your bag' }])
   expect(linesOf(cart)).toEqual([
     [small.variant_id, 2, 160],
     [large.variant_id, 1, 150],

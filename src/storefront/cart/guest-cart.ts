@@ -2,6 +2,7 @@ import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { getCurrentOffers, readGuestList, saveGuestList } from '../account/guest-list'
 import { buildCartSummary, type CartProduct, type CartSummary } from './cart-summary'
+import { tellLess } from './tell-less'
 
 export const GUEST_CART_STORAGE_KEY = 'brellix_shop_guest_cart'
 const MAX_LINES = 100
@@ -72,11 +73,8 @@ function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
   return buildCartSummary(lines, 0)
 }
 
-/**
- * The cart at today's prices, without what is no longer on sale, which `onRemoved` is told. If the lookup fails, it is shown
- * as stored.
- */
-export async function loadGuestCart(onRemoved?: (productName: string) => void): Promise<CartSummary> {
+/** The cart at today's prices, without what is no longer on sale. If the lookup fails, it is shown as stored. */
+export async function loadGuestCart(): Promise<CartSummary> {
   const asked = readGuestCart()
   const offers = await getCurrentOffers(asked)
   if (offers.length === 0) return buildGuestCartSummary(readGuestCart())
@@ -86,7 +84,7 @@ export async function loadGuestCart(onRemoved?: (productName: string) => void): 
     readGuestCart().flatMap((item) => {
       const offer = offerOf.get(guestLineId(item))
       if (offer !== null) return { ...item, ...(offer && describe(offer)) }
-      onRemoved?.(item.productName)
+      tellLess(item.productName, 0)
       return []
     }),
   )

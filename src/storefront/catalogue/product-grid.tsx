@@ -4,6 +4,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { StorefrontErrorState } from '../frame/storefront-error-state'
 import { ProductCard, type ViewMode } from './product-card'
 import type { MarketplaceProductViewRow } from './product-row'
+import { NO_FULL_MATCH } from './product-service'
 
 const GRID = 'grid grid-cols-2 gap-x-3 gap-y-8 sm:gap-x-6 md:grid-cols-3 lg:grid-cols-4'
 
@@ -27,13 +28,23 @@ interface ProductGridProps {
   products: MarketplaceProductViewRow[] | undefined
   query: { isError: boolean; refetch: () => unknown }
   empty?: ReactNode
+  /** They lack some of the words that were searched for. */
+  isPartial?: boolean
   placeholders?: number
   viewMode?: ViewMode
   className?: string
 }
 
 /** A list of products in its four states. */
-export function ProductGrid({ products, query, empty, placeholders, viewMode, className }: ProductGridProps) {
+export function ProductGrid({
+  products,
+  query,
+  empty,
+  isPartial,
+  placeholders,
+  viewMode,
+  className,
+}: ProductGridProps) {
   if (query.isError)
     return (
       <StorefrontErrorState
@@ -45,10 +56,13 @@ export function ProductGrid({ products, query, empty, placeholders, viewMode, cl
   if (!products) return <ProductGridSkeleton count={placeholders} className={className} />
   if (products.length === 0) return empty
   return (
-    <div className={viewMode === 'list' ? 'grid gap-6' : cn(GRID, className)}>
-      {products.map((product) => (
-        <ProductCard key={product.variant_id} product={product} viewMode={viewMode} />
-      ))}
-    </div>
+    <>
+      {isPartial && <p className="mb-6 text-ink-soft">{NO_FULL_MATCH}</p>}
+      <div className={viewMode === 'list' ? 'grid gap-6' : cn(GRID, className)}>
+        {products.map((product) => (
+          <ProductCard key={product.variant_id} product={product} viewMode={viewMode} />
+        ))}
+      </div>
+    </>
   )
 }

@@ -135,6 +135,9 @@ export const marketplaceProductService = {
   },
 }
 
+/** Above the products of a search that lack some of its words. */
+export const NO_FULL_MATCH = 'Nothing matches all of your words. These come closest.'
+
 /** Every catalogue and directory query's key starts with this. */
 export const CATALOGUE_KEY = 'shop-catalogue'
 

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useCart } from '../cart/use-cart'
 import type { MarketplaceProductViewRow } from './product-row'
 
@@ -12,10 +13,21 @@ export function useAddToCart(product: MarketplaceProductViewRow) {
     mutationFn: (quantity: number) =>
       Promise.all([addToCart(product, quantity), new Promise((end) => setTimeout(end, DOUBLE_CLICK_MS))]),
   })
+  // A press while the cart is still loading, or takes in something else, waits for its turn.
+  const [waiting, setWaiting] = useState<{ quantity: number; onSuccess?: () => void } | null>(null)
+  const addWaiting = useEffectEvent(() => {
+    if (!waiting) return
+    setWaiting(null)
+    mutate(waiting.quantity, waiting)
+  })
+  const isNext = waiting !== null && !isLoading
+  useEffect(() => {
+    if (isNext) addWaiting()
+  }, [isNext])
   return {
-    isAdding: isPending,
+    isAdding: isPending || waiting !== null,
     add(quantity: number, onSuccess?: () => void) {
-      if (!isPending && !isLoading) mutate(quantity, { onSuccess })
+      if (!isPending && !waiting) setWaiting({ quantity, onSuccess })
     },
   }
 }

@@ -10,7 +10,7 @@ import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { ProductImage } from '../catalogue/product-image'
 import { ProductLink } from '../catalogue/product-link'
 import { variantLabel } from '../catalogue/product-row'
-import { productsQuery } from '../catalogue/product-service'
+import { NO_FULL_MATCH, productsQuery } from '../catalogue/product-service'
 import { formatKes } from './format-kes'
 import { useOutsidePress } from './use-outside-press'
 
@@ -73,7 +73,9 @@ export function SearchAutocomplete({ className }: { className?: string }) {
               <p className="truncate p-4 text-center text-ink-soft">No results found for "{query}"</p>
             ) : (
               <>
-                <p className="px-2 py-1 font-medium text-ink-faint text-xs">Products</p>
+                <p className="px-2 py-1 font-medium text-ink-faint text-xs">
+                  {data?.is_partial ? NO_FULL_MATCH : 'Products'}
+                </p>
                 {suggestions.map((product) => (
                   <ProductLink
                     key={product.variant_id}

@@ -1,7 +1,8 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { marketplaceOrderService } from '../../orders/marketplace-order-service'
+import { marketplaceOrderService, type ShopperOrder } from '../../orders/marketplace-order-service'
 import { getCurrentOffers } from '../guest-list'
 import type { MarketplaceCustomer } from '../shopper-profile-service'
 import { type ShopOrderView, toShopOrderView } from './shop-order-view'
@@ -20,6 +21,18 @@ export const orderHistoryQuery = (profile: MarketplaceCustomer) =>
     queryKey: ['shopper', profile.id, 'order-history'],
     queryFn: () => getOrderHistory(profile),
     staleTime: 0,
+  })
+
+/** The order that a mailed link leads to. */
+export const linkedOrderQuery = (token: string) =>
+  queryOptions({
+    queryKey: ['linked-order', token],
+    queryFn: async () =>
+      toShopOrderView(
+        await invokeEdgeFunction<ShopperOrder>('storefront-order', { token }, { skipLog: true }),
+      ),
+    staleTime: 0,
+    retry: false,
   })
 
 /** The catalogue's pictures for the orders' tiles, by order item id. */

@@ -53,6 +53,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
     price: item.unit_price,
   })),
   total: order.total_amount,
+  refunded: order.refunded_amount,
   /** What the total holds besides the items. */
   extras: roundToCents(
     order.items.reduce((rest, { quantity, unit_price }) => rest - quantity * unit_price, order.total_amount),

@@ -158,6 +158,7 @@ export default function ShopProductsPage() {
           <ProductGrid
             query={query}
             products={query.data?.products}
+            isPartial={query.data?.is_partial}
             viewMode={viewMode}
             placeholders={viewMode === 'grid' ? 12 : 6}
             className="lg:grid-cols-3"

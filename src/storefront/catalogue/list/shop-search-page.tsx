@@ -65,6 +65,7 @@ export default function ShopSearchPage() {
         <ProductGrid
           query={query}
           products={query.data?.products}
+          isPartial={query.data?.is_partial}
           className="xl:grid-cols-5"
           empty={
             <EmptyState
