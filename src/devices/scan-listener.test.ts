@@ -112,7 +112,7 @@ test.each([
     if (field.dispatchEvent(event) && key !== 'Enter') field.value += key
   }
   for (const key of [...'4006381333931', 'Enter']) press(key)
-  ;[...'6001000000001', 'Enter'].forEach((key, at) => press(key, at === keys ? pause : 8))
+  for (const [at, key] of [...'6001000000001', 'Enter'].entries()) press(key, at === keys ? pause : 8)
   expect(codes).toEqual(['4006381333931', '6001000000001'])
   expect(field.value).toBe('')
   scanner.stop()
