@@ -6,7 +6,7 @@ import { SearchField } from '@/ui/search-field'
 
 export interface ToolbarProps {
   /** The search field first, then the filters. */
-  children: ReactNode
+  children?: ReactNode
   /** At the right: the view, an export. */
   end?: ReactNode
   /** A filter is in use: phones mark the button that the filters are behind. */

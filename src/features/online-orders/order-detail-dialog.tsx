@@ -95,11 +95,11 @@ export function OrderDetailDialog({
           <div className="grid grid-cols-2 gap-3 sm:max-w-md">
             <div>
               <p className="mb-1 text-ink-soft">Order status</p>
-              <OrderStatusSelect order={order} moves={moves} />
+              <OrderStatusSelect label="Order status" order={order} moves={moves} />
             </div>
             <div>
               <p className="mb-1 text-ink-soft">Payment</p>
-              <PaymentStatusSelect order={order} moves={moves} />
+              <PaymentStatusSelect label="Payment" order={order} moves={moves} />
             </div>
           </div>
         )}

@@ -1,5 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ClipboardList, Eye } from 'lucide-react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -21,7 +23,7 @@ import {
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
@@ -53,6 +55,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
   const { formatPrice } = useCurrency()
   const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
   const { filters, setFilters } = list
+  const { mayOpen } = usePermissions()
   const query = usePagedQuery(list, (request) => ordersPageQuery(storeId, request))
   /** Nothing to search or count yet. */
   const isNew = query.data?.total === 0 && !list.isFiltered
@@ -240,6 +243,17 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                       list.isFiltered
                         ? 'No orders match the current search and filters.'
                         : 'Orders placed on your storefront will appear here.'
+                    }
+                    action={
+                      list.isFiltered ? (
+                        <Button onClick={list.resetFilters}>Clear filters</Button>
+                      ) : (
+                        mayOpen('/ecommerce') && (
+                          <Link to="/ecommerce" className={buttonStyles({ variant: 'primary' })}>
+                            Put products online
+                          </Link>
+                        )
+                      )
                     }
                   />
                 }

@@ -14,15 +14,17 @@ export interface OrderMoves {
 interface StatusSelectProps {
   order: OnlineOrder
   moves: OrderMoves
+  /** Unless it stands in a row of its order. */
+  label?: string
 }
 
 /** Moves an order on: the next step asks what to tell the customer. */
-export function OrderStatusSelect({ order, moves }: StatusSelectProps) {
+export function OrderStatusSelect({ order, moves, label }: StatusSelectProps) {
   return (
     <Select
       size="sm"
       className="min-w-30"
-      aria-label={`Order status for ${order.order_number}`}
+      aria-label={label ?? `Order status for ${order.order_number}`}
       options={statusOptions(ORDER_STATUSES)}
       value={order.order_status ?? 'pending'}
       disabled={!moves.mayHandle || moves.isShippedByMarketplace || moves.busyId === order.id}
@@ -31,11 +33,11 @@ export function OrderStatusSelect({ order, moves }: StatusSelectProps) {
   )
 }
 
-export function PaymentStatusSelect({ order, moves }: StatusSelectProps) {
+export function PaymentStatusSelect({ order, moves, label }: StatusSelectProps) {
   return (
     <Select
       size="sm"
-      aria-label={`Payment status for ${order.order_number}`}
+      aria-label={label ?? `Payment status for ${order.order_number}`}
       options={statusOptions(PAYMENT_STATUSES)}
       value={order.payment_status ?? 'pending'}
       disabled={!moves.mayHandle || moves.busyId === order.id}
