@@ -15,7 +15,9 @@ test('the dashboard follows its range and channel', async ({ page }) => {
   await expect(statuses.getByRole('rowheader')).toHaveText(['Completed'])
 })
 
-test('a new store is led to its first product, a dashboard with sales to what it counts', async ({ page }) => {
+test('a new store is led to its first product, a dashboard with sales to what it counts', async ({
+  page,
+}) => {
   await signIn(page, await openStore())
   await expect(page.getByRole('heading', { name: 'Make your first sale' })).toBeVisible()
   await expect(page.getByRole('figure')).toHaveCount(0)
