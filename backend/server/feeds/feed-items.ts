@@ -23,6 +23,8 @@ export interface FeedItem {
   variant: Values
   /** The feed only says whether there is any: `stock` is 1 or 0. */
   isAvailabilityOnly: boolean
+  /** When the sale price counts, as the feed writes it. */
+  salePeriod?: string
 }
 
 export interface RowError {
@@ -38,6 +40,8 @@ export interface Feed {
   hasSkus: boolean
   /** In whatever currency. */
   hasPrices: boolean
+  /** Has a column for them, which may be blank. */
+  hasSalePrices: boolean
 }
 
 class Unreadable extends Error {}
@@ -151,6 +155,8 @@ const VARIANT_FIELDS = {
 const SKU_NAMES = ['sku', 'variant_sku', 'id']
 const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
+const SALE_PERIOD = 'sale_price_effective_date'
+const SALE_DATES = ['date_sale_price_starts', 'date_sale_price_ends']
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
@@ -159,6 +165,8 @@ const OWN_NAMES = new Set([
   ...SKU_NAMES,
   ...GROUP_NAMES,
   ...AVAILABILITY_NAMES,
+  SALE_PERIOD,
+  ...SALE_DATES,
   'variants',
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
@@ -193,6 +201,11 @@ const PRICES = [
 const SELLING_PRICES = ['price', ...VARIANT_FIELDS.price.slice(1), ...(SHARED_NAMES.get('price') ?? [])].map(
   String,
 )
+const SALE_PRICES = new Set<string>([
+  'online_sale_price',
+  ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
+  ...(SHARED_NAMES.get('online_sale_price') ?? []),
+])
 const codeIn = (given: unknown) =>
   line(given)
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
@@ -235,11 +248,16 @@ function columnOf(heading: string): string {
   return column
 }
 
+/** A blank cell says nothing, except that there is no sale price. */
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
   for (const [heading, value] of Object.entries(record)) {
-    if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) continue
     const name = columnOf(heading)
+    if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) {
+      if (value !== undefined && SALE_PRICES.has(name) && !columns.has('online_sale_price'))
+        columns.set('online_sale_price', null)
+      continue
+    }
     const unit = /^weight_(kg|lb|oz)$/.exec(name)?.[1]
     if (unit) columns.set('weight', `${text(value)} ${unit}`)
     else if (name) columns.set(name, value)
@@ -254,7 +272,10 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   for (const [field, [read, ...others]] of Object.entries(fields)) {
     const own = columns.get(field) ?? pick(columns, others)
     const given = own ?? pick(columns, SHARED_NAMES.get(field) ?? [])
-    if (given === undefined) continue
+    if (given === undefined) {
+      if (columns.get(field) === null) values[field] = null
+      continue
+    }
     try {
       const value = read(given)
       if (value !== undefined && String(value) !== '') values[field] = value
@@ -284,7 +305,17 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
   if (availability !== undefined) variant.stock = Number(isYes(availability))
-  return { row, sku, product, variant, isAvailabilityOnly: availability !== undefined }
+  const salePeriod = line(
+    columns.get(SALE_PERIOD) ?? SALE_DATES.map((name) => line(columns.get(name))).join('/'),
+  ).replace(/^\/$/, '')
+  return {
+    row,
+    sku,
+    product,
+    variant,
+    isAvailabilityOnly: availability !== undefined,
+    ...(salePeriod && { salePeriod }),
+  }
 }
 
 const OPTION_NAME = /^(option|attribute)_?\d+_name$|^product_option_name\d+$/
@@ -347,7 +378,13 @@ export function dropPartialPrices(
   const reason = 'Online or sale prices that are not those of all sizes of a product were left out.'
   for (const items of products)
     for (const field of ['online_price', 'online_sale_price']) {
-      const [price, ...others] = new Set(items.map(({ product }) => product[field]))
+      const [price, ...others] = new Set(
+        items.map(({ product, salePeriod }) =>
+          product[field] && salePeriod && field === 'online_sale_price'
+            ? `${product[field]} ${salePeriod}`
+            : product[field],
+        ),
+      )
       const isWhole = items.length >= sizesOf(items)
       if (!others.length && (isWhole || price === undefined || price === null)) continue
       for (const { product } of items) {
@@ -380,6 +417,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
   )
   let hasForeignPrices = false
   let hasPrices = false
+  let hasSalePrices = false
   let hasSkus = false
   let row = 0
   for (const [position, record] of records.entries()) {
@@ -389,6 +427,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
+      hasSalePrices ||= [...columns.keys()].some((name) => SALE_PRICES.has(name))
       hasSkus ||= sku !== ''
       // The row of a product whose sizes have rows of their own, and name it by its SKU or its id.
       const ownName = [sku, `id:${line(columns.get('id'))}`].find((name) => name && parents.has(name))
@@ -424,5 +463,5 @@ export async function readRecords(records: unknown[], currency: string | null): 
     }
   }
   dropPartialPrices(products.values(), errors)
-  return { products: [...products.values()], errors, hasSkus, hasPrices }
+  return { products: [...products.values()], errors, hasSkus, hasPrices, hasSalePrices }
 }

@@ -95,7 +95,16 @@ function* batchesOf(products: FeedItem[][]) {
 /** Creates and updates products, a transaction for each batch, and counts into `tally`. It never deletes. */
 export async function importFeed(backend: Backend, source: Source, feed: Feed, tally: Tally): Promise<void> {
   const { database } = backend
+  const [clock] = await database.query<{ now: number; zone: string }>(
+    'select (extract(epoch from app.now()) * 1000)::float8 as now, app.store_time_zone($1) as zone',
+    [source.store_id],
+  )
   const rules: ImportRules = {
+    now: clock?.now ?? Date.now(),
+    zone: clock?.zone ?? 'UTC',
+    setsStock: source.source_type === 'push',
+    listsAll: source.source_type !== 'push',
+    listsSalePrices: feed.hasSalePrices,
     owners: resolveFieldOwnership(source.field_ownership),
     createsOnly: source.update_strategy === 'create_only',
     publishes: source.publish_on_import === true,
