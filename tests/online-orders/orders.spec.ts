@@ -277,7 +277,8 @@ test('on a phone an order is moved on from its details', async ({ page }) => {
   await detail.getByLabel('Payment', { exact: true }).selectOption('paid')
   await expect(detail.getByLabel('Payment', { exact: true })).toHaveValue('paid')
   await detail.getByLabel('Order status').selectOption('processing')
-  await expect(page.getByRole('dialog')).toContainText([order_number, /customer/i])
+  await page.getByRole('button', { name: 'Move without a note' }).click()
+  await expect(detail.getByLabel('Order status')).toHaveValue('processing')
 })
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {

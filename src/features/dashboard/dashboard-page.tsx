@@ -98,7 +98,7 @@ function Dashboard({ storeId }: { storeId: string }) {
             title="Products"
             to="/inventory"
             icon={<Package />}
-            caption="In the catalog now, counting each variant"
+            caption="Counting each variant"
             value={catalog.data?.products.toLocaleString()}
             error={catalog.error}
           />
