@@ -126,6 +126,8 @@ begin
       from inventory_view where store_id = p_store_id
     )
     select jsonb_build_object('products', count(*),
+      'hasSold', exists (select from sales where store_id = p_store_id)
+        or exists (select from online_orders where store_id = p_store_id),
       'customers', (select count(*) from (
         select id from customers where store_id = p_store_id and environment = 'production' and deleted_at is null
         union
@@ -141,6 +143,6 @@ begin
 end $$;
 select app.callable('dashboard_catalog');
 comment on function dashboard_catalog is '{{
-  products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
+  hasSold: boolean; products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
   toRestockCount: number; toRestock: { name: string; variant: string | null; stock: number; threshold: number }[]
 }}';

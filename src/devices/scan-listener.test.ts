@@ -96,3 +96,24 @@ test('a code that a busy machine hands over in two pieces is one code, and a str
   expect(press('Enter', 500)).toBe(true)
   scanner.stop()
 })
+
+test.each([
+  ['after its first key', 1, 250],
+  ['after five keys', 5, 600],
+  ['after what would pass for a whole code', 9, 600],
+])('a scanner that pauses %s leaves nothing in the field', (_, keys, pause) => {
+  const field = document.querySelector<HTMLInputElement>('[data-scanner-input]')
+  if (!field) throw new Error('no field')
+  const codes: string[] = []
+  const scanner = listenForScans({}, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  const press = (key: string, gap = 8) => {
+    vi.advanceTimersByTime(gap)
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    if (field.dispatchEvent(event) && key !== 'Enter') field.value += key
+  }
+  for (const key of [...'4006381333931', 'Enter']) press(key)
+  for (const [at, key] of [...'6001000000001', 'Enter'].entries()) press(key, at === keys ? pause : 8)
+  expect(codes).toEqual(['4006381333931', '6001000000001'])
+  expect(field.value).toBe('')
+  scanner.stop()
+})

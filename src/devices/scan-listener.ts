@@ -23,6 +23,10 @@ interface ScanHandlers {
 /** Some scanners end a code twice; nobody's finger is as quick. */
 const ECHO_MS = 50
 
+/** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
+const SCANNER_PACE_MS = 35
+const LONGEST_PAUSE_MS = 1000
+
 /** Where people type themselves; fields that may get a scan are marked. */
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
@@ -57,6 +61,10 @@ export function listenForScans(
   let buffer = ''
   let firstKeyAt = 0
   let lastKeyAt = 0
+  /** The scanner has paused once in this code. */
+  let hasPaused = false
+  /** The scanner has ended a code with its key, so that a silence isn't yet the end. */
+  let sendsSuffix = false
   let scannedAt = Number.NEGATIVE_INFINITY
   /** The field under the buffer's keys, if any. */
   let typedInto: FieldText | null = null
@@ -70,6 +78,14 @@ export function listenForScans(
     const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
     // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
     return typedInto ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
+  }
+
+  /** Whether a key after a long gap still belongs to the buffer: a scanner may pause once in a code. */
+  function isResumed(gap: number): boolean {
+    if (!buffer || hasPaused || gap > LONGEST_PAUSE_MS) return false
+    // One key has no pace. In an empty field it is the scanner's if the rest follows soon.
+    if (buffer.length === 1) return typedInto?.text === '' && gap < 3 * scanTimeout
+    return (lastKeyAt - firstKeyAt) / (buffer.length - 1) < SCANNER_PACE_MS
   }
 
   function reset() {
@@ -99,6 +115,7 @@ export function listenForScans(
     const gap = event.timeStamp - lastKeyAt
     if (event.key === suffix) {
       if (gap > 2 * scanTimeout && !isCode(buffer)) buffer = ''
+      else if (isCode(buffer)) sendsSuffix = true
       // What was only typed is the field's, and so is the key that sends it.
       const isScanners = buffer ? !field || isCode(buffer) : event.timeStamp - scannedAt < ECHO_MS
       if (preventDefault && isScanners) {
@@ -109,20 +126,31 @@ export function listenForScans(
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
     // A scan may follow close upon what was typed into a field.
-    if (!buffer || gap > (field ? 1 : 2) * scanTimeout || event.repeat) {
+    const isLate = gap > (field ? 1 : 2) * scanTimeout
+    const resumed = isLate && !event.repeat && isResumed(gap)
+    if (!buffer || (isLate && !resumed) || event.repeat) {
       buffer = ''
       firstKeyAt = event.timeStamp
+      hasPaused = false
       typedInto = field && { field, text: field.value }
-    } else if (gap < scanTimeout) {
+    } else if (gap < scanTimeout || resumed) {
       onScanning(true)
       // In a field the keys may be someone's typing: they stay there until they turn out to be a code.
       if (preventDefault && !field) event.preventDefault()
+    }
+    if (resumed) {
+      hasPaused = true
+      // The pause says nothing about the pace.
+      firstKeyAt += gap
     }
     buffer += event.key
     lastKeyAt = event.timeStamp
     clearTimeout(end)
     // On a busy machine the rest of a code may still be queued: the next key's timestamp decides whether it belongs.
-    end = setTimeout(() => (isCode(buffer) ? finish(buffer) : onScanning(false)), 2 * scanTimeout)
+    end = setTimeout(
+      () => (isCode(buffer) ? finish(buffer) : onScanning(false)),
+      sendsSuffix ? LONGEST_PAUSE_MS : 2 * scanTimeout,
+    )
   }
 
   // Before the controls of the page, so that a scan's last key never presses one.

@@ -10,6 +10,9 @@ import { Skeleton } from '@/ui/skeleton'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
+/** What a table's cell shows where a record has nothing to say: a card leaves the line out. */
+const NOTHING = new Set<ReactNode>([null, undefined, false, '', '-', '–', '—', 'N/A'])
+
 /** A `ResponsiveDataList` on narrow screens. */
 export function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, primary, secondary, trailing, actions, onRowClick, rowClassName } = props
@@ -20,6 +23,28 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const meta = columns.filter((column) => column.mobile !== 'hidden')
   const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
 
+  const renderLines = (row: T) => {
+    const lines = meta.map((column) => ({ column, content: column.cell(row) }))
+    const filled = lines.filter(({ content }) => !NOTHING.has(content))
+    if (filled.length === 0) return null
+    return (
+      <dl className="flex flex-col gap-1.5 px-4 pb-3">
+        {filled.map(({ column, content }) => (
+          <div key={column.key} className="flex items-baseline justify-between gap-4">
+            <dt className="shrink-0 text-ink-faint">{column.mobileLabel ?? column.header}</dt>
+            <dd
+              className={cn(
+                'wrap-anywhere min-w-0 text-right tabular-nums',
+                column.className ?? 'text-ink-soft',
+              )}
+            >
+              {content}
+            </dd>
+          </div>
+        ))}
+      </dl>
+    )
+  }
   const renderCard = (row: T, measure?: object) => (
     <li key={rowKey(row)} {...measure} className="pb-2">
       <div
@@ -47,23 +72,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           </div>
           {trailing && <div className="ml-auto shrink-0 text-right tabular-nums">{trailing(row)}</div>}
         </div>
-        {meta.length > 0 && (
-          <dl className="flex flex-col gap-1.5 px-4 pb-3">
-            {meta.map((column) => (
-              <div key={column.key} className="flex items-baseline justify-between gap-4">
-                <dt className="shrink-0 text-ink-faint">{column.mobileLabel ?? column.header}</dt>
-                <dd
-                  className={cn(
-                    'wrap-anywhere min-w-0 text-right tabular-nums',
-                    column.className ?? 'text-ink-soft',
-                  )}
-                >
-                  {column.cell(row)}
-                </dd>
-              </div>
-            ))}
-          </dl>
-        )}
+        {renderLines(row)}
         {actions && (
           // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks on the buttons from the card.
           // biome-ignore lint/a11y/useKeyWithClickEvents: the card takes no keys from the controls in it.

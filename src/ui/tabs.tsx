@@ -1,5 +1,5 @@
 import { Tabs as Radix } from 'radix-ui'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 
 export interface TabItem<T extends string = string> {
@@ -24,6 +24,9 @@ export interface TabsProps<T extends string> {
   className?: string
 }
 
+/** Whether tabs are hidden beyond the right edge; a few pixels are a rounding error. */
+const hasMore = (bar: HTMLElement) => bar.scrollLeft + bar.clientWidth < bar.scrollWidth - 4
+
 export function Tabs<T extends string>({
   label,
   items,
@@ -42,6 +45,15 @@ export function Tabs<T extends string>({
     bar.scrollLeft += Math.max(0, tab.right - edges.right) + Math.min(0, tab.left - edges.left)
   }, [value])
 
+  const [isCut, setIsCut] = useState(false)
+  const [bar, setBar] = useState<HTMLElement | null>(null)
+  useEffect(() => {
+    if (!bar) return
+    const observer = new ResizeObserver(() => setIsCut(hasMore(bar)))
+    for (const element of [bar, ...bar.children]) observer.observe(element)
+    return () => observer.disconnect()
+  }, [bar])
+
   return (
     <Radix.Root
       value={value}
@@ -52,8 +64,14 @@ export function Tabs<T extends string>({
       className={cn('flex min-w-0 flex-col gap-4', className)}
     >
       <Radix.List
+        ref={setBar}
         aria-label={label}
-        className="[scrollbar-width:none] flex gap-5 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)] [&_svg]:size-4"
+        onScroll={({ currentTarget }) => setIsCut(hasMore(currentTarget))}
+        className={cn(
+          '[scrollbar-width:none] flex gap-5 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)] [&_svg]:size-4',
+          // It fades out where more tabs follow.
+          isCut && 'mask-r-from-[calc(100%-3rem)]',
+        )}
       >
         {items.map((item) => (
           <Radix.Trigger
@@ -61,7 +79,11 @@ export function Tabs<T extends string>({
             ref={item.value === value ? openTab : undefined}
             value={item.value}
             disabled={item.disabled}
-            className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
+            // The library focuses a pressed tab by script, for which browsers draw the ring that is meant for the keyboard.
+            onPointerDown={({ currentTarget }) => currentTarget.setAttribute('data-pressed', '')}
+            onKeyDown={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
+            onBlur={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
+            className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-pressed:outline-none! data-[state=active]:border-brand-600 data-[state=active]:text-ink"
           >
             {item.icon}
             {item.shortLabel ? (

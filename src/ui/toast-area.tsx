@@ -48,9 +48,18 @@ function show({ title, description, variant = 'default' }: ToastRequest) {
   )
 }
 
-/** Over the middle of the top bar and in one pile: clear of what people read and of the buttons that they need next. */
+/**
+ * In one pile at the top, where people neither read nor press next: under the bar with the store's switcher, and on
+ * phones, whose bar has none, over it.
+ */
 export function ToastArea() {
   useEffect(() => watchToasts(() => takeToasts().forEach(show)), [])
-  const offset = { top: 'calc(8px + var(--safe-top))' }
-  return <Sonner position="top-center" offset={offset} mobileOffset={offset} containerAriaLabel="Notices" />
+  return (
+    <Sonner
+      position="top-center"
+      offset={{ top: 'calc(4.25rem + var(--safe-top))' }}
+      mobileOffset={{ top: 'calc(8px + var(--safe-top))' }}
+      containerAriaLabel="Notices"
+    />
+  )
 }

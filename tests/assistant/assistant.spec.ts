@@ -101,12 +101,16 @@ test('a drafted promotion waits above the list: a manager can’t approve it, th
   await expect(banner).toContainText('Needs approval permission')
 
   await signIn(page, store, '/marketing?tab=promotions')
-  await expect(page.getByTitle('1 AI suggestion awaiting review')).toBeVisible()
+  await expect(
+    page.getByRole('complementary', { name: 'Assistant' }).getByTitle('1 AI suggestion awaiting review'),
+  ).toBeVisible()
   await banner.getByRole('button', { name: 'Approve' }).click()
   await expect(page.getByText('Approved — the item is now live.')).toBeVisible()
   await expect(banner).toBeHidden()
   await expect(page.getByRole('tabpanel')).toContainText('Ten off')
-  await expect(page.getByTitle('1 AI suggestion awaiting review')).toBeHidden()
+  await expect(
+    page.getByRole('complementary', { name: 'Assistant' }).getByTitle('1 AI suggestion awaiting review'),
+  ).toBeHidden()
 })
 
 test('drafts that say the same are decided together', async ({ page }) => {

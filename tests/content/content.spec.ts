@@ -74,7 +74,7 @@ test('a post with every kind of block is saved, reopened and previewed unchanged
   await addProduct(store, 'Cup & Saucer')
   await page.route(/youtube\.com/, (route) => route.fulfill({ body: '' }))
   await signIn(page, store, '/cms')
-  await expect(page.getByText('Showing 0-0 of 0 posts')).toBeVisible()
+  await expect(page.getByText('No posts found.')).toBeVisible()
   await button(page, 'New Post').click()
   await page.getByPlaceholder('Enter post title').pressSequentially('Tea time')
   await expect(page.getByLabel('Slug')).toHaveValue('tea-time')
@@ -230,7 +230,7 @@ test.describe('with touch', () => {
     const search = page.getByPlaceholder('Search posts...')
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await search.fill('evenings')
-    await expect(page.getByText('Showing 0-0 of 0 posts')).toBeVisible()
+    await expect(page.getByText('No posts found.')).toBeVisible()
     await expect(search).toBeFocused()
     await search.clear()
 

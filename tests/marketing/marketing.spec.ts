@@ -52,7 +52,7 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
     { name: 'Mug', price: 300, barcode: '6001000000004' },
   ])
   await signIn(page, store, '/marketing?tab=promotions')
-  await expect(page.getByText('Showing 0-0 of 0 promotions')).toBeVisible()
+  await expect(page.getByText('No promotions yet')).toBeVisible()
   const value = page.getByLabel('Value (Auto-calculated)')
 
   await button(page, 'New Promotion').click()

@@ -258,18 +258,27 @@ test("the assistant's floating button leaves Send uncovered", async ({ page }) =
     .throwOnError()
   await signIn(page, store, '/ecommerce?section=messaging')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
-  const room = async () => {
-    const send = await page.getByRole('button', { name: 'Send' }).boundingBox()
-    const launcher = await page.getByRole('complementary', { name: 'Assistant' }).boundingBox()
-    return send && launcher && launcher.y - send.y - send.height
-  }
-  for (const [width, height] of [
-    [1280, 900],
-    [390, 844],
-  ] as const) {
-    await page.setViewportSize({ width, height })
-    await expect.poll(room).toBeGreaterThan(0)
-  }
+  const launcher = page.getByRole('complementary', { name: 'Assistant' })
+  const send = page.getByRole('button', { name: 'Send' })
+  const [sendBox, launcherBox] = [await send.boundingBox(), await launcher.boundingBox()]
+  expect(launcherBox?.x).toBeGreaterThanOrEqual((sendBox?.x ?? 0) + (sendBox?.width ?? Number.NaN))
+  // A phone's top bar opens the assistant.
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(launcher).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Ask Zov' })).toBeVisible()
+})
+
+test('on a phone an order is moved on from its details', async ({ page }) => {
+  const store = await openStore()
+  const { id, order_number } = await placeOrder(store)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, store, `/orders?order=${id}`)
+  const detail = page.getByRole('dialog', { name: order_number })
+  await detail.getByLabel('Payment', { exact: true }).selectOption('paid')
+  await expect(detail.getByLabel('Payment', { exact: true })).toHaveValue('paid')
+  await detail.getByLabel('Order status').selectOption('processing')
+  await page.getByRole('button', { name: 'Move without a note' }).click()
+  await expect(detail.getByLabel('Order status')).toHaveValue('processing')
 })
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {

@@ -26,6 +26,28 @@ test.beforeEach(({ page }) => standInForPrintDialog(page))
 const cart = (page: Page) => page.getByRole('region', { name: 'Shopping Cart' })
 const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
 
+test('a new store accepts cash at its first sale; a cashier reads whom to ask', async ({ page }) => {
+  const store = await openTill({})
+  await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(summary(page)).toContainText('Ask the store’s owner')
+  await expect(page.getByRole('button', { name: 'Accept cash' })).toHaveCount(0)
+
+  await signIn(page, store, '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByRole('button', { name: 'Accept cash' }).click()
+  await expect(page.getByRole('button', { name: 'Cash', exact: true })).toHaveAttribute(
+    'aria-pressed',
+    'true',
+  )
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
+})
+
 test('a cash sale with change, by scanner and keyboard alone, and the next customer', async ({ page }) => {
   const store = await openTill()
   const goods = await shelve(store, [

@@ -15,6 +15,24 @@ test('the dashboard follows its range and channel', async ({ page }) => {
   await expect(statuses.getByRole('rowheader')).toHaveText(['Completed'])
 })
 
+test('a new store is led to its first product, a dashboard with sales to what it counts', async ({
+  page,
+}) => {
+  await signIn(page, await openStore())
+  await expect(page.getByRole('heading', { name: 'Make your first sale' })).toBeVisible()
+  await expect(page.getByRole('figure')).toHaveCount(0)
+  await expectAccessible(page)
+  await page.getByRole('link', { name: 'Add product' }).click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+
+  await signIn(page, 'owner')
+  const row = page.getByRole('table', { name: 'Low Stock Items' }).getByRole('link').first()
+  const name = (await row.textContent())?.split(' – ')[0] ?? ''
+  await row.click()
+  await expect(page.getByLabel('Stock', { exact: true })).toHaveValue('low')
+  await expect(page.getByRole('row').filter({ hasText: name }).first()).toBeVisible()
+})
+
 test('a failed load shows no figures, and a retry brings them', async ({ page }) => {
   await page.route('**/rpc/dashboard_sales', (route) =>
     route.fulfill({ status: 500, json: { message: 'down' } }),
@@ -27,5 +45,5 @@ test('a failed load shows no figures, and a retry brings them', async ({ page })
   await page.unroute('**/rpc/dashboard_sales')
   await page.getByRole('button', { name: 'Try again' }).first().click()
   await expect(revenue).toContainText('0.00')
-  await expect(page.getByText('No data yet')).toHaveCount(8)
+  await expect(page.getByRole('heading', { name: 'Get your store going' })).toBeVisible()
 })

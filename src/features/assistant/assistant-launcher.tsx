@@ -11,6 +11,7 @@ import { useAssistantDisplayName } from '@/services/assistant/use-assistant-disp
 import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AssistantAvatar } from '@/shared/avatars/assistant-avatar'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
+import { cn } from '@/ui/cn'
 
 const AssistantPanel = loadable(() => import('./assistant-panel'))
 
@@ -28,13 +29,18 @@ function useAssistantParameter(): void {
   }, [parameters, setParameters, open])
 }
 
-function PendingBadge({ storeId }: { storeId: string }) {
-  const { data: count } = useQuery(pendingProposalCountQuery(storeId))
+/** On the button that opens the assistant: the suggestions that wait for an answer. */
+export function PendingBadge({ className }: { className?: string }) {
+  const { storeId } = useCurrentStore()
+  const { data: count } = useQuery({ ...pendingProposalCountQuery(storeId ?? ''), enabled: storeId !== null })
   if (!count) return null
   return (
     <span
       title={`${formatCount(count, 'AI suggestion')} awaiting review`}
-      className="absolute -top-1.5 -left-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-danger px-1 font-semibold text-white text-xs ring-2 ring-surface"
+      className={cn(
+        'absolute -top-1.5 -left-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-danger px-1 font-semibold text-white text-xs ring-2 ring-surface',
+        className,
+      )}
     >
       {count > 9 ? '9+' : count}
     </span>
@@ -62,31 +68,28 @@ export function AssistantLauncher() {
   }
   if (isLauncherHidden) return null
   return (
-    <aside
-      aria-label="Assistant"
-      className="group fixed right-4 bottom-[calc(1rem+var(--safe-bottom))] z-20 print:hidden"
-    >
+    // Folded into the page's margin, where it covers no row's buttons. A phone has no margin to spare: there the top bar
+    // opens the assistant.
+    <aside aria-label="Assistant" className="group fixed right-0 bottom-6 z-20 max-sm:hidden print:hidden">
       <button
         type="button"
         aria-label={text}
         onClick={() => open()}
-        className="focus-ring flex h-11 items-center gap-2 rounded-full bg-brand-600 px-1.5 font-medium text-sm text-white shadow-pop hover:bg-brand-700 sm:pr-4"
+        className="focus-ring flex h-11 items-center rounded-l-lg bg-brand-600 px-0.5 font-medium text-sm text-white shadow-pop hover:bg-brand-700 hover:pr-4 hover:pl-3 focus-visible:pr-4 focus-visible:pl-3"
       >
-        <span className="grid size-8 place-items-center rounded-full bg-white/15">
-          <AssistantAvatar className="size-6" />
-        </span>
-        <span className="max-sm:hidden">{text}</span>
+        <AssistantAvatar className="size-5" />
+        <span className="ml-2 hidden group-focus-within:inline group-hover:inline">{text}</span>
       </button>
       <button
         type="button"
         aria-label="Hide assistant launcher"
         title="Hide — reopen from the top bar"
         onClick={dismissLauncher}
-        className="focus-ring absolute -top-3.5 -right-2 grid size-6 place-items-center rounded-full bg-surface text-ink-soft opacity-0 pointer-coarse:opacity-100 shadow-pop focus-visible:opacity-100 group-hover:opacity-100"
+        className="focus-ring absolute -top-5 right-0.5 grid size-6 before:absolute before:inset-x-0 before:top-full before:h-1 place-items-center rounded-full bg-surface text-ink-soft opacity-0 pointer-coarse:opacity-100 shadow-pop focus-visible:opacity-100 group-hover:opacity-100"
       >
         <X aria-hidden="true" className="size-3" />
       </button>
-      {storeId && <PendingBadge storeId={storeId} />}
+      <PendingBadge className="-left-3" />
     </aside>
   )
 }

@@ -8,6 +8,7 @@ interface RangeLineProps {
 
 export function RangeLine({ list, total, label }: RangeLineProps) {
   const { first, last } = list.rangeOf(total)
+  if (total === 0) return null
   return (
     <p className="text-ink-soft text-sm tabular-nums">{`Showing ${first}-${last} of ${total} ${label}`}</p>
   )

@@ -1,5 +1,7 @@
 import { ChartColumn, ChartLine } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { capitalizeWords } from '@/foundation/text/words'
@@ -10,6 +12,7 @@ import type {
   DashboardWholesale,
 } from '@/services/reports/dashboard-service'
 import { shortName } from '@/shared/reports/short-name'
+import { buttonStyles } from '@/ui/button'
 import { Chart } from '@/ui/chart'
 import type { ChartProps, ChartRow } from '@/ui/chart-types'
 import { IconButton } from '@/ui/icon-button'
@@ -67,6 +70,17 @@ function ChartCard<Data>({
   // Two series of a single day compare better as bars than as two points.
   const kind = rows.length === 1 && chart.series.length > 1 ? 'bar' : chart.kind
   return <Chart {...chart} kind={kind} rows={rows} loading={!data} failure={failure} empty="No data yet" />
+}
+
+/** At the right of a chart's title: the page that lists what it counts, for those who may open it. */
+function ListLink({ to, children }: { to: string; children: string }) {
+  const { mayOpen } = usePermissions()
+  if (!mayOpen(to)) return null
+  return (
+    <Link to={to} className={buttonStyles({ variant: 'ghost', size: 'sm' })}>
+      {children}
+    </Link>
+  )
 }
 
 function ByDayChart({
@@ -136,6 +150,7 @@ export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
     <ChartCard
       {...props}
       title="Orders by Status"
+      actions={<ListLink to="/orders">Orders</ListLink>}
       description="Distribution of orders in range"
       emptyHint="Paid orders appear here as they move along."
       kind="donut"
@@ -221,6 +236,7 @@ export function InventoryHealthChart(props: CardProps<DashboardCatalog>) {
     <ChartCard
       {...props}
       title="Inventory Health"
+      actions={<ListLink to="/inventory?stock=low">Low stock</ListLink>}
       description="Stock status across catalog"
       emptyHint="Add products to follow their stock."
       kind="donut"

@@ -1,3 +1,5 @@
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type {
   DashboardCatalog,
@@ -50,6 +52,19 @@ export function ProductsSoldList({
 }
 
 export function LowStockList({ load: { data, failure } }: { load: LoadState<DashboardCatalog> }) {
+  const mayOpenInventory = usePermissions().mayOpen('/inventory')
+  const productCell = (name: string, text: string) =>
+    mayOpenInventory ? (
+      <Link
+        to={`/inventory?${new URLSearchParams({ stock: 'low', search: name })}`}
+        title={text}
+        className="focus-ring-inside block truncate rounded-sm hover:text-brand-700 hover:underline"
+      >
+        {text}
+      </Link>
+    ) : (
+      nameCell(text)
+    )
   return (
     <PaginatedList
       title="Low Stock Items"
@@ -58,7 +73,7 @@ export function LowStockList({ load: { data, failure } }: { load: LoadState<Dash
       failure={failure}
       columns={['Product', 'Current Stock', 'Threshold']}
       renderItem={({ name, variant, stock, threshold }) => [
-        nameCell(variant ? `${name} – ${variant}` : name),
+        productCell(name, variant ? `${name} – ${variant}` : name),
         <Badge key="stock" tone={stock > 0 ? 'warning' : 'danger'} className="-my-1">
           {stock}
         </Badge>,

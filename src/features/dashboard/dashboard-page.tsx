@@ -31,6 +31,7 @@ import {
 } from './dashboard-charts'
 import { LowStockList, ProductsSoldList } from './dashboard-lists'
 import { DashboardStatCard } from './dashboard-stat-card'
+import { FirstSteps } from './first-steps'
 import { toLoadState } from './load-state'
 import { WholesaleSection } from './wholesale-section'
 
@@ -65,6 +66,8 @@ function Dashboard({ storeId }: { storeId: string }) {
   const sales = toLoadState(useQuery(dashboardSalesQuery(storeId, selection)), SALES_FAILED)
   const products = toLoadState(useQuery(dashboardProductsQuery(storeId, selection)), SALES_FAILED)
   const catalog = toLoadState(useQuery(dashboardCatalogQuery(storeId)), STATS_FAILED)
+  // A new store shows its first steps in place of the charts, so these wait until that is known.
+  const charted = catalog.data || catalog.error ? sales : {}
   const { mayOpen } = usePermissions()
   const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
@@ -85,6 +88,7 @@ function Dashboard({ storeId }: { storeId: string }) {
         <StatGrid>
           <DashboardStatCard
             title="Revenue"
+            to="/reports"
             icon={<Banknote />}
             caption={rangeLabel}
             value={sales.data && formatPrice(sales.data.totalSales)}
@@ -92,6 +96,7 @@ function Dashboard({ storeId }: { storeId: string }) {
           />
           <DashboardStatCard
             title="Products"
+            to="/inventory"
             icon={<Package />}
             caption="Counting each variant"
             value={catalog.data?.products.toLocaleString()}
@@ -99,6 +104,7 @@ function Dashboard({ storeId }: { storeId: string }) {
           />
           <DashboardStatCard
             title="Customers"
+            to="/customers"
             icon={<Users />}
             caption="All time"
             value={catalog.data?.customers.toLocaleString()}
@@ -106,6 +112,7 @@ function Dashboard({ storeId }: { storeId: string }) {
           />
           <DashboardStatCard
             title="Total Items Sold"
+            to="/sales/sold-items"
             icon={<ShoppingBag />}
             caption={rangeLabel}
             value={products.data?.totalItemsSold.toLocaleString()}
@@ -113,26 +120,32 @@ function Dashboard({ storeId }: { storeId: string }) {
           />
         </StatGrid>
       </div>
-      <Section title="Sales & Orders">
-        <OrdersByDayChart load={sales} className="lg:col-span-3" />
-        <RevenueByDayChart load={sales} className="lg:col-span-3" />
-        <OrdersByStatusChart load={sales} className="lg:col-span-2" />
-        <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
-      </Section>
-      <Section title="Customers & Catalog">
-        <NewVsReturningCustomersChart load={sales} className="lg:col-span-3" />
-        <RevenueByCategoryChart load={products} className="lg:col-span-3" />
-      </Section>
-      <Section title="Inventory & Finance">
-        <InventoryHealthChart load={catalog} className="lg:col-span-2" />
-        <RevenueVsExpensesChart load={sales} className="lg:col-span-4" />
-      </Section>
-      <Section title="Details">
-        <div className="col-span-full grid items-start gap-3 lg:grid-cols-2">
-          <ProductsSoldList key={`${range} ${channel}`} load={products} range={range} />
-          <LowStockList load={catalog} />
-        </div>
-      </Section>
+      {catalog.data && !catalog.data.hasSold && !sales.error ? (
+        <FirstSteps hasProducts={catalog.data.products > 0} />
+      ) : (
+        <>
+          <Section title="Sales & Orders">
+            <OrdersByDayChart load={charted} className="lg:col-span-3" />
+            <RevenueByDayChart load={charted} className="lg:col-span-3" />
+            <OrdersByStatusChart load={charted} className="lg:col-span-2" />
+            <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
+          </Section>
+          <Section title="Customers & Catalog">
+            <NewVsReturningCustomersChart load={charted} className="lg:col-span-3" />
+            <RevenueByCategoryChart load={products} className="lg:col-span-3" />
+          </Section>
+          <Section title="Inventory & Finance">
+            <InventoryHealthChart load={catalog} className="lg:col-span-2" />
+            <RevenueVsExpensesChart load={charted} className="lg:col-span-4" />
+          </Section>
+          <Section title="Details">
+            <div className="col-span-full grid items-start gap-3 lg:grid-cols-2">
+              <ProductsSoldList key={`${range} ${channel}`} load={products} range={range} />
+              <LowStockList load={catalog} />
+            </div>
+          </Section>
+        </>
+      )}
     </div>
   )
 }

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { Skeleton } from '@/ui/skeleton'
 
 interface DashboardStatCardProps {
@@ -9,16 +11,27 @@ interface DashboardStatCardProps {
   /** What the figure covers. */
   caption: string
   icon: ReactNode
+  /** The page that lists what is counted: the card leads there for those who may open it. */
+  to?: string
 }
 
-export function DashboardStatCard({ title, value, error, caption, icon }: DashboardStatCardProps) {
+export function DashboardStatCard({ title, value, error, caption, icon, to }: DashboardStatCardProps) {
+  const { mayOpen } = usePermissions()
   return (
     <section
       aria-label={title}
-      className="@container min-w-0 rounded-xl border border-line bg-surface p-4 sm:px-5"
+      className="@container relative min-w-0 rounded-xl border border-line bg-surface p-4 transition-colors has-[a:hover]:border-ink-faint sm:px-5"
     >
       <div className="flex items-center justify-between gap-2">
-        <p className="truncate font-medium text-ink-soft text-sm">{title}</p>
+        <p className="truncate font-medium text-ink-soft text-sm">
+          {to && mayOpen(to) ? (
+            <Link to={to} className="focus-ring rounded-sm after:absolute after:inset-0">
+              {title}
+            </Link>
+          ) : (
+            title
+          )}
+        </p>
         <span
           aria-hidden="true"
           className="grid size-8 shrink-0 place-items-center rounded-lg bg-brand-50 text-brand-700 max-sm:size-6 [&_svg]:size-4"

@@ -30,6 +30,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
       <StatGrid>
         <DashboardStatCard
           title="Purchase Orders"
+          to="/b2b/purchase-orders"
           icon={<ClipboardCheck />}
           caption={rangeLabel}
           value={data?.orders.toLocaleString()}
@@ -37,6 +38,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
         />
         <DashboardStatCard
           title="Ordered"
+          to="/b2b/purchase-orders"
           icon={<ReceiptText />}
           caption={rangeLabel}
           value={data && formatPrice(data.value)}
@@ -44,6 +46,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
         />
         <DashboardStatCard
           title="To Ship"
+          to="/b2b/purchase-orders"
           icon={<Truck />}
           caption="Orders open now"
           value={data?.toShip.toLocaleString()}
@@ -51,6 +54,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
         />
         <DashboardStatCard
           title="Outstanding"
+          to="/b2b/invoices"
           icon={<HandCoins />}
           caption="Invoiced and not paid yet"
           value={data && formatPrice(data.outstanding)}

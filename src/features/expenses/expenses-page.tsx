@@ -53,7 +53,7 @@ export default function ExpensesPage() {
       <ExpenseFigures />
       <Tabs label="Expenses" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="expenses">
-          <ExpensesTab />
+          <ExpensesTab onAdd={() => setIsAdding(true)} />
         </TabPanel>
         <TabPanel value="categories">
           <ExpenseCategoriesPanel />

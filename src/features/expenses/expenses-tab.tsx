@@ -20,7 +20,7 @@ import { useExpenseScope } from './use-expense-scope'
 
 const PAGE_SIZE = 15
 
-export function ExpensesTab() {
+export function ExpensesTab({ onAdd }: { onAdd: () => void }) {
   const storeId = useStoreId()
   const mayChange = usePermissions().mayDo('change_expenses')
   const { scope, setView } = useExpenseScope()
@@ -35,7 +35,7 @@ export function ExpensesTab() {
   const { first, last } = list.rangeOf(total)
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
-      <Toolbar>
+      <Toolbar filtered={deleted}>
         <SearchField
           label="Search expenses"
           placeholder="Search expenses..."
@@ -58,7 +58,7 @@ export function ExpensesTab() {
           </>
         )}
       </Toolbar>
-      {query.data && (
+      {total > 0 && (
         <p className="flex flex-wrap justify-between gap-x-4 text-ink-soft text-sm tabular-nums">
           <span>{`Showing ${first}-${last} of ${total} expenses`}</span>
           {!deleted && <span>{`${formatStoreDate(from)} – ${formatStoreDate(to)}`}</span>}
@@ -81,6 +81,7 @@ export function ExpensesTab() {
               description={
                 search.trim() ? 'Try another search.' : 'Add an expense, or choose a longer range.'
               }
+              action={!search.trim() && mayChange && <Button onClick={onAdd}>Add an expense</Button>}
             />
           )
         }

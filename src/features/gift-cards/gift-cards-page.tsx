@@ -177,7 +177,9 @@ export default function GiftCardsPage() {
           <QueryState query={query} errorTitle="Failed to load gift cards">
             {() => (
               <>
-                <p className="text-ink-soft text-sm">{`Showing ${first}-${last} of ${matches.length} gift cards`}</p>
+                {matches.length > 0 && (
+                  <p className="text-ink-soft text-sm">{`Showing ${first}-${last} of ${matches.length} gift cards`}</p>
+                )}
                 {matches.length > 0 ? (
                   <GiftCardList giftCards={list.pageOf(matches)} actions={actions} />
                 ) : (

@@ -10,7 +10,7 @@ import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
 import type { CatalogueFilter, StockFilter } from './catalogue'
 
-const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
+export const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
   { value: 'all', label: 'All Stock' },
   { value: 'in', label: 'In Stock' },
   { value: 'low', label: 'Low Stock' },
@@ -35,84 +35,88 @@ export interface CatalogueToolbarProps {
   categories: readonly Category[]
   /** Whether the filter offers deleted products. */
   withDeleted: boolean
+  /** There are no products at all. */
+  isEmpty: boolean
   /** Import and export. */
   end: ReactNode
 }
 
 /** The list's filters and view options. */
-export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end }: CatalogueToolbarProps) {
+export function CatalogueToolbar({
+  shown,
+  onChange,
+  categories,
+  withDeleted,
+  isEmpty,
+  end,
+}: CatalogueToolbarProps) {
   const isActive = shown.records === 'active'
+  const deletedFilter = withDeleted && (
+    <DeletedFilterSelect value={shown.records} onChange={(records) => onChange({ records })} />
+  )
+  // Nothing to search yet, but perhaps something to restore.
+  if (isEmpty) return <Toolbar end={deletedFilter} />
   return (
-    <div className="flex flex-col gap-2">
-      <Toolbar end={end}>
-        <SearchField
-          label="Search products"
-          placeholder="Search by name or SKU..."
-          className="min-w-40 flex-1 sm:w-80 sm:flex-none"
-          value={shown.search}
-          onValueChange={(search) => onChange({ search })}
-        />
-      </Toolbar>
-      <Toolbar
-        end={
-          <>
-            {withDeleted && (
-              <DeletedFilterSelect value={shown.records} onChange={(records) => onChange({ records })} />
-            )}
-            {isActive && (
-              <>
-                <Button
-                  icon={<Layers className="max-sm:hidden" />}
-                  className="max-sm:px-2"
-                  title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
-                  onClick={() => onChange({ showVariants: !shown.showVariants })}
-                >
-                  {shown.showVariants ? (
-                    <span>
-                      Group<span className="max-md:sr-only"> Variants</span>
-                    </span>
-                  ) : (
-                    'Variants'
-                  )}
-                </Button>
-                <ViewSwitch
-                  label="View"
-                  withLabels
-                  views={VIEWS}
-                  value={shown.view}
-                  onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
-                />
-              </>
-            )}
-          </>
-        }
-      >
+    <Toolbar filtered={shown.category !== 'all' || shown.stock !== 'all' || !isActive}>
+      <SearchField
+        label="Search products"
+        placeholder="Search by name or SKU..."
+        className="min-w-40 flex-1 sm:w-auto sm:max-w-80"
+        value={shown.search}
+        onValueChange={(search) => onChange({ search })}
+      />
+      {isActive && (
+        <>
+          <SearchableSelect
+            aria-label="Category"
+            className="max-sm:grow max-sm:basis-2/5 sm:w-44"
+            placeholder="All Categories"
+            searchPlaceholder="Search categories…"
+            value={shown.category}
+            onChange={(category) => onChange({ category: category || 'all' })}
+            options={[
+              { value: 'all', label: 'All Categories' },
+              ...categories.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+          />
+          <Select
+            aria-label="Stock"
+            className="max-sm:grow max-sm:basis-2/5 sm:w-auto"
+            value={shown.stock}
+            onValueChange={(value) =>
+              onChange({ stock: STOCK_CHOICES.find((choice) => choice.value === value)?.value ?? 'all' })
+            }
+            options={STOCK_CHOICES}
+          />
+        </>
+      )}
+      {deletedFilter}
+      <div className="flex flex-wrap items-center gap-2 sm:ml-auto">
         {isActive && (
           <>
-            <SearchableSelect
-              aria-label="Category"
-              className="max-sm:grow max-sm:basis-2/5 sm:w-56"
-              placeholder="All Categories"
-              searchPlaceholder="Search categories…"
-              value={shown.category}
-              onChange={(category) => onChange({ category: category || 'all' })}
-              options={[
-                { value: 'all', label: 'All Categories' },
-                ...categories.map(({ id, name }) => ({ value: id, label: name })),
-              ]}
-            />
-            <Select
-              aria-label="Stock"
-              className="max-sm:grow max-sm:basis-2/5 sm:w-auto"
-              value={shown.stock}
-              onValueChange={(value) =>
-                onChange({ stock: STOCK_CHOICES.find((choice) => choice.value === value)?.value ?? 'all' })
-              }
-              options={STOCK_CHOICES}
+            <Button
+              icon={<Layers className="max-sm:hidden" />}
+              title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
+              onClick={() => onChange({ showVariants: !shown.showVariants })}
+            >
+              {shown.showVariants ? (
+                <span>
+                  Group<span className="max-2xl:sr-only"> Variants</span>
+                </span>
+              ) : (
+                'Variants'
+              )}
+            </Button>
+            <ViewSwitch
+              label="View"
+              views={VIEWS}
+              value={shown.view}
+              onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
             />
           </>
         )}
-      </Toolbar>
-    </div>
+        {end}
+      </div>
+    </Toolbar>
   )
 }

@@ -1,5 +1,6 @@
-import { Download, PackageOpen, Store, Upload } from 'lucide-react'
-import { useDeferredValue, useMemo } from 'react'
+import { Download, PackageOpen, Plus, Store, Upload } from 'lucide-react'
+import { useDeferredValue, useEffect, useEffectEvent, useMemo } from 'react'
+import { useSearchParams } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -12,7 +13,7 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TableSkeleton } from '@/ui/table-skeleton'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from './catalogue'
-import { CatalogueToolbar, type CatalogueView } from './catalogue-toolbar'
+import { CatalogueToolbar, type CatalogueView, STOCK_CHOICES } from './catalogue-toolbar'
 import { DeletedProducts } from './deleted-products'
 import { InventoryDialogs, NEED_CATALOGUE } from './inventory-dialogs'
 import { InventoryHeader } from './inventory-header'
@@ -46,6 +47,27 @@ const FIRST_VIEW: CatalogueView = {
   records: 'active',
 }
 
+/** Other pages link to a part of the list. The filters are taken out of the URL, or a reload would undo what was changed. */
+function useLinkedFilters(setFilters: (filters: Partial<CatalogueView>) => void) {
+  const [params, setParams] = useSearchParams()
+  const search = params.get('search')
+  const stock = STOCK_CHOICES.find(({ value }) => value === params.get('stock'))?.value
+  const apply = useEffectEvent(() => {
+    setFilters({ search: search ?? '', stock: stock ?? 'all' })
+    setParams(
+      (now) => {
+        now.delete('search')
+        now.delete('stock')
+        return now
+      },
+      { replace: true },
+    )
+  })
+  useEffect(() => {
+    if (search !== null || stock) apply()
+  }, [search, stock])
+}
+
 function Inventory({ storeId }: { storeId: string }) {
   const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   const catalogue = useCatalogue()
@@ -61,6 +83,7 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
   const shown = list.filters
+  useLinkedFilters(list.setFilters)
   // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
@@ -92,6 +115,21 @@ function Inventory({ storeId }: { storeId: string }) {
               ? 'No products match your current filters. Try adjusting your search criteria or add a new product.'
               : 'Get started by adding your first product.'
           }
+          action={
+            canManage &&
+            (items.length > 0 ? (
+              <Button onClick={list.resetFilters}>Clear filters</Button>
+            ) : (
+              <>
+                <Button variant="primary" icon={<Plus />} onClick={editors.addSimple}>
+                  Add product
+                </Button>
+                <Button icon={<Upload />} onClick={() => openDialog('import')}>
+                  Import
+                </Button>
+              </>
+            ))
+          }
         />
       )
     }
@@ -117,7 +155,7 @@ function Inventory({ storeId }: { storeId: string }) {
   return (
     <div className="flex flex-col gap-4">
       <InventoryHeader
-        description={isPartial ? 'Loading products…' : !catalogue.isFailed && figures}
+        description={isPartial ? 'Loading products…' : items.length > 0 && !catalogue.isFailed && figures}
         canManage={canManage}
         unpriced={asksForPricing ? unpriced : 0}
         onOpen={openDialog}
@@ -129,6 +167,7 @@ function Inventory({ storeId }: { storeId: string }) {
         onChange={list.setFilters}
         categories={categories}
         withDeleted={canManage}
+        isEmpty={items.length === 0 && !isPartial && !catalogue.isFailed && shown.records === 'active'}
         end={
           <>
             {canManage && (

@@ -37,6 +37,7 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
   const { label, purpose, query, list, otherList, types, prompts, children } = props
   const { search, type } = list.filters
   const matches = filterOffers(query.data ?? [], search, type)
+  const isNew = query.data?.length === 0 && !list.isFiltered
   const { first, last } = list.rangeOf(matches.length)
   const setFilters = (changes: Partial<OfferFilters>) => {
     list.setFilters(changes)
@@ -46,29 +47,32 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <AssistantPrompts prompts={prompts} />
-      <Toolbar
-        end={
-          query.data && (
-            <p className="text-ink-soft text-sm tabular-nums">
-              {`Showing ${first}-${last} of ${matches.length} ${label}`}
-            </p>
-          )
-        }
-      >
-        <SearchField
-          label={`Search ${label}`}
-          placeholder={`Search ${label}...`}
-          value={search}
-          onValueChange={(search) => setFilters({ search })}
-        />
-        <Select
-          aria-label="Type"
-          className="w-auto"
-          options={[{ value: 'all', label: 'All Types' }, ...types]}
-          value={type}
-          onValueChange={(type) => setFilters({ type })}
-        />
-      </Toolbar>
+      {!isNew && (
+        <Toolbar
+          filtered={list.isNarrowed}
+          end={
+            matches.length > 0 && (
+              <p className="text-ink-soft text-sm tabular-nums">
+                {`Showing ${first}-${last} of ${matches.length} ${label}`}
+              </p>
+            )
+          }
+        >
+          <SearchField
+            label={`Search ${label}`}
+            placeholder={`Search ${label}...`}
+            value={search}
+            onValueChange={(search) => setFilters({ search })}
+          />
+          <Select
+            aria-label="Type"
+            className="w-auto"
+            options={[{ value: 'all', label: 'All Types' }, ...types]}
+            value={type}
+            onValueChange={(type) => setFilters({ type })}
+          />
+        </Toolbar>
+      )}
       <QueryState
         query={query}
         errorTitle={`Failed to load ${label}`}

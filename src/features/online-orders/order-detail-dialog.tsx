@@ -23,10 +23,11 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { OrderItems } from './order-items'
+import { type OrderMoves, OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
 
 interface OrderDetailDialogProps {
   order: OnlineOrder
-  isShippedByMarketplace: boolean
+  moves: OrderMoves
   isOpeningThread: boolean
   onClose: () => void
   onAddNote: () => void
@@ -36,7 +37,7 @@ interface OrderDetailDialogProps {
 
 export function OrderDetailDialog({
   order,
-  isShippedByMarketplace,
+  moves,
   isOpeningThread,
   onClose,
   onAddNote,
@@ -45,7 +46,7 @@ export function OrderDetailDialog({
 }: OrderDetailDialogProps) {
   const timeZone = useStoreTimezone()
   const { mayDo } = usePermissions()
-  const mayHandle = mayDo('handle_orders')
+  const { mayHandle, isShippedByMarketplace } = moves
   const notes = useQuery(orderNotesQuery(order.store_id, order.id))
   const { details, leave, dialog } = useDetailsGuard()
   const hasCustomFields = useCustomFieldsVisible(order.store_id, 'online_orders')
@@ -90,9 +91,25 @@ export function OrderDetailDialog({
           </>
         }
       >
-        <div className="flex flex-wrap items-center gap-2">
-          <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
-          <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+        {mayHandle && (
+          <div className="grid grid-cols-2 gap-3 sm:max-w-md">
+            <div>
+              <p className="mb-1 text-ink-soft">Order status</p>
+              <OrderStatusSelect label="Order status" order={order} moves={moves} />
+            </div>
+            <div>
+              <p className="mb-1 text-ink-soft">Payment</p>
+              <PaymentStatusSelect label="Payment" order={order} moves={moves} />
+            </div>
+          </div>
+        )}
+        <div className="flex flex-wrap items-center gap-2 empty:hidden">
+          {!mayHandle && (
+            <>
+              <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
+              <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+            </>
+          )}
           {order.payment_method && <Badge>{paymentMethodLabel(order.payment_method)}</Badge>}
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
           {isShippedByMarketplace && <Badge tone="brand">Shipped by the marketplace</Badge>}

@@ -1,5 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ClipboardList, Eye } from 'lucide-react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -21,7 +23,7 @@ import {
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
@@ -32,6 +34,7 @@ import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { Toolbar } from '@/ui/toolbar'
+import { OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
 import type { OrderActions } from './use-order-actions'
 
 const ORDERS_PAGE_SIZE = 15
@@ -52,7 +55,10 @@ export function OrderList({ actions }: { actions: OrderActions }) {
   const { formatPrice } = useCurrency()
   const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
   const { filters, setFilters } = list
+  const { mayOpen } = usePermissions()
   const query = usePagedQuery(list, (request) => ordersPageQuery(storeId, request))
+  /** Nothing to search or count yet. */
+  const isNew = query.data?.total === 0 && !list.isFiltered
   const { data: stats, isPending: loading } = useQuery({
     ...orderStatsQuery(storeId, filters),
     placeholderData: keepPreviousData,
@@ -93,17 +99,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       key: 'status',
       header: 'Order Status',
       mobile: 'hidden',
-      cell: (order) => (
-        <Select
-          size="sm"
-          className="min-w-30"
-          aria-label={`Order status for ${order.order_number}`}
-          options={statusOptions(ORDER_STATUSES)}
-          value={order.order_status ?? 'pending'}
-          disabled={!actions.mayHandle || actions.isShippedByMarketplace || actions.busyId === order.id}
-          onValueChange={(status) => actions.moveOrder(order, status)}
-        />
-      ),
+      cell: (order) => <OrderStatusSelect order={order} moves={actions} />,
     },
     {
       key: 'payment',
@@ -111,14 +107,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       mobile: 'hidden',
       cell: (order) => (
         <div className="flex flex-col items-start gap-1">
-          <Select
-            size="sm"
-            aria-label={`Payment status for ${order.order_number}`}
-            options={statusOptions(PAYMENT_STATUSES)}
-            value={order.payment_status ?? 'pending'}
-            disabled={!actions.mayHandle || actions.busyId === order.id}
-            onValueChange={(status) => actions.movePayment(order, status)}
-          />
+          <PaymentStatusSelect order={order} moves={actions} />
           {hasUnsentRefund(order) && <RefundToSendBadge />}
         </div>
       ),
@@ -165,56 +154,60 @@ export function OrderList({ actions }: { actions: OrderActions }) {
           Send nothing to the buyers yourself. The status of each order follows what the marketplace does.
         </Notice>
       )}
-      <Toolbar>
-        <SearchField
-          label="Search orders"
-          placeholder="Search by order number, customer or email..."
-          className="sm:w-96 sm:max-w-none"
-          value={filters.search}
-          onValueChange={(search) => setFilters({ search })}
-        />
-        <Select
-          aria-label="Order status"
-          className="sm:w-auto"
-          options={[{ value: 'all', label: 'All order status' }, ...statusOptions(ORDER_STATUSES)]}
-          value={filters.orderStatus}
-          onValueChange={(orderStatus) => setFilters({ orderStatus })}
-        />
-        <Select
-          aria-label="Payment status"
-          className="sm:w-auto"
-          options={[{ value: 'all', label: 'All payment status' }, ...statusOptions(PAYMENT_STATUSES)]}
-          value={filters.paymentStatus}
-          onValueChange={(paymentStatus) => setFilters({ paymentStatus })}
-        />
-        <div className="flex flex-wrap items-center gap-3">
-          <Field label="From" className={DATE_FIELD}>
-            <DateInput
-              value={filters.fromDate}
-              max={filters.toDate || undefined}
-              onValueChange={(fromDate) => setFilters({ fromDate })}
-            />
-          </Field>
-          <Field label="To" className={DATE_FIELD}>
-            <DateInput
-              value={filters.toDate}
-              min={filters.fromDate || undefined}
-              onValueChange={(toDate) => setFilters({ toDate })}
-            />
-          </Field>
-          {(filters.fromDate || filters.toDate) && (
-            <Button variant="ghost" onClick={() => setFilters({ fromDate: '', toDate: '' })}>
-              Clear dates
-            </Button>
-          )}
-        </div>
-      </Toolbar>
+      {!isNew && (
+        <Toolbar filtered={list.isNarrowed}>
+          <SearchField
+            label="Search orders"
+            placeholder="Search by order number, customer or email..."
+            className="sm:w-96 sm:max-w-none"
+            value={filters.search}
+            onValueChange={(search) => setFilters({ search })}
+          />
+          <Select
+            aria-label="Order status"
+            className="sm:w-auto"
+            options={[{ value: 'all', label: 'All order status' }, ...statusOptions(ORDER_STATUSES)]}
+            value={filters.orderStatus}
+            onValueChange={(orderStatus) => setFilters({ orderStatus })}
+          />
+          <Select
+            aria-label="Payment status"
+            className="sm:w-auto"
+            options={[{ value: 'all', label: 'All payment status' }, ...statusOptions(PAYMENT_STATUSES)]}
+            value={filters.paymentStatus}
+            onValueChange={(paymentStatus) => setFilters({ paymentStatus })}
+          />
+          <div className="flex flex-wrap items-center gap-3">
+            <Field label="From" className={DATE_FIELD}>
+              <DateInput
+                value={filters.fromDate}
+                max={filters.toDate || undefined}
+                onValueChange={(fromDate) => setFilters({ fromDate })}
+              />
+            </Field>
+            <Field label="To" className={DATE_FIELD}>
+              <DateInput
+                value={filters.toDate}
+                min={filters.fromDate || undefined}
+                onValueChange={(toDate) => setFilters({ toDate })}
+              />
+            </Field>
+            {(filters.fromDate || filters.toDate) && (
+              <Button variant="ghost" onClick={() => setFilters({ fromDate: '', toDate: '' })}>
+                Clear dates
+              </Button>
+            )}
+          </div>
+        </Toolbar>
+      )}
       <QueryState query={query} errorTitle="Failed to load orders. Please try again." errorDescription="">
         {({ rows, total }) => {
           const { first, last } = list.rangeOf(total)
           return (
             <>
-              <p className="text-ink-faint text-xs">{`Showing ${first}-${last} of ${total} orders`}</p>
+              {total > 0 && (
+                <p className="text-ink-faint text-xs">{`Showing ${first}-${last} of ${total} orders`}</p>
+              )}
               <ResponsiveDataList
                 label="Orders"
                 items={rows}
@@ -250,6 +243,17 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                       list.isFiltered
                         ? 'No orders match the current search and filters.'
                         : 'Orders placed on your storefront will appear here.'
+                    }
+                    action={
+                      list.isFiltered ? (
+                        <Button onClick={list.resetFilters}>Clear filters</Button>
+                      ) : (
+                        mayOpen('/ecommerce') && (
+                          <Link to="/ecommerce" className={buttonStyles({ variant: 'primary' })}>
+                            Put products online
+                          </Link>
+                        )
+                      )
                     }
                   />
                 }

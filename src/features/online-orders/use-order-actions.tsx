@@ -191,12 +191,19 @@ export function useOrderActions() {
     setViewedId(id)
   }
 
+  const moves = {
+    mayHandle,
+    isShippedByMarketplace,
+    busyId: write.pendingInput?.order.id,
+    moveOrder,
+    movePayment,
+  }
   const dialogs = (
     <>
       {selected && (
         <OrderDetailDialog
           order={selected}
-          isShippedByMarketplace={isShippedByMarketplace}
+          moves={moves}
           onClose={closeDetail}
           onAddNote={() => setComposing({ order: selected })}
           onRefundPart={() => setRefunding(selected)}
@@ -229,13 +236,5 @@ export function useOrderActions() {
       {dialog}
     </>
   )
-  return {
-    mayHandle,
-    isShippedByMarketplace,
-    view,
-    moveOrder,
-    movePayment,
-    busyId: write.pendingInput?.order.id,
-    dialogs,
-  }
+  return { ...moves, view, dialogs }
 }

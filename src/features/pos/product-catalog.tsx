@@ -1,11 +1,13 @@
 import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
+import { Link } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { CartItem } from '@/services/checkout/cart'
 import { inSizeOrder } from '@/services/products/size-order'
 import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
@@ -86,6 +88,7 @@ export function ProductCatalog({
   onEnter,
   onCount,
 }: ProductCatalogProps) {
+  const { mayOpen } = usePermissions()
   const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
   const [marked, setMarked] = useState(0)
@@ -252,6 +255,14 @@ export function ProductCatalog({
                   rested
                     ? 'Try fewer words, the SKU or the barcode.'
                     : 'Add products in Inventory to sell them here.'
+                }
+                action={
+                  !rested &&
+                  mayOpen('/inventory') && (
+                    <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
+                      Add product
+                    </Link>
+                  )
                 }
               />
             }

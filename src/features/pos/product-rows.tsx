@@ -77,7 +77,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
         <tr>
           <TableHeading className="w-14 pr-0">Image</TableHeading>
           <TableHeading>Product</TableHeading>
-          <TableHeading>SKU</TableHeading>
+          <TableHeading className="hidden @4xl:table-cell">SKU</TableHeading>
           <TableHeading numeric>Price</TableHeading>
           <TableHeading>Stock</TableHeading>
           <TableHeading className="text-right">Action</TableHeading>
@@ -98,12 +98,14 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
               <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
-              <span className="line-clamp-2 text-ink-soft text-xs @2xl:line-clamp-1">
+              {/* What tells two rows of a product apart is never cut. */}
+              <span className="block break-words text-ink-soft text-xs">
                 {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
               </span>
+              <span className="hidden truncate text-ink-faint text-xs @2xl:block @4xl:hidden">{row.sku}</span>
             </td>
-            <td className="col-start-2 row-start-2 truncate text-ink-soft text-xs @2xl:whitespace-nowrap @2xl:text-sm">
-              <span className="@2xl:hidden">SKU: </span>
+            <td className="col-start-2 row-start-2 truncate text-ink-soft text-xs @2xl:hidden @4xl:table-cell @4xl:max-w-56 @4xl:text-sm">
+              <span className="@4xl:hidden">SKU: </span>
               {row.sku}
             </td>
             <td className="col-start-2 row-start-3 whitespace-nowrap font-medium text-ink tabular-nums @md:col-start-3 @md:row-start-1 @md:text-right">

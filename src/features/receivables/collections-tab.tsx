@@ -28,7 +28,7 @@ export function CollectionsTab() {
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <Toolbar
         end={
-          query.data && (
+          total > 0 && (
             <p className="text-ink-faint text-sm">{`Showing ${first}-${last} of ${total} collections`}</p>
           )
         }

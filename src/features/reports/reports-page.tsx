@@ -37,6 +37,9 @@ const TABS = [
   { value: 'trends', label: 'Trends & Seasonality' },
 ] as const
 
+/** Tabs whose figures don't follow the page's period: they have dates of their own. */
+const OWN_DATES = new Set<string>(['profit', 'daily'])
+
 export default function ReportsPage() {
   const storeId = useStoreId()
   const timeZone = useStoreTimezone()
@@ -68,7 +71,9 @@ export default function ReportsPage() {
         actions={
           <>
             <ChannelSelect value={channel} onValueChange={setChannel} />
-            <ChoiceSelect label="Period" options={PERIODS} value={period} onValueChange={setPeriod} />
+            {!OWN_DATES.has(tab) && (
+              <ChoiceSelect label="Period" options={PERIODS} value={period} onValueChange={setPeriod} />
+            )}
             <IconButton
               label="Refresh reports"
               icon={<RotateCw />}

@@ -5,7 +5,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { buttonStyles } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -43,6 +43,8 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
   })
   const query = usePagedQuery(list, (request) => returnsQuery(storeId, request))
 
+  const isNew = query.data?.total === 0 && !list.isFiltered
+
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       {!returnsEnabled && (
@@ -61,42 +63,59 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
           on automation to restock inventory and post refund/store-credit accounting.
         </Notice>
       )}
-      <Toolbar>
-        <SearchField
-          label="Search returns"
-          placeholder="Search by return number, customer or reason..."
-          className="sm:w-96 sm:max-w-none"
-          value={list.filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-        {SELECTS.map(({ name, label, all, options }) => (
-          <Select
-            key={name}
-            aria-label={label}
-            className="sm:w-auto"
-            options={[{ value: 'all', label: all }, ...options]}
-            value={list.filters[name]}
-            onValueChange={(value) => list.setFilters({ [name]: value })}
+      {!isNew && (
+        <Toolbar filtered={list.isNarrowed}>
+          <SearchField
+            label="Search returns"
+            placeholder="Search by return number, customer or reason..."
+            className="sm:w-96 sm:max-w-none"
+            value={list.filters.search}
+            onValueChange={(search) => list.setFilters({ search })}
           />
-        ))}
-      </Toolbar>
+          {SELECTS.map(({ name, label, all, options }) => (
+            <Select
+              key={name}
+              aria-label={label}
+              className="sm:w-auto"
+              options={[{ value: 'all', label: all }, ...options]}
+              value={list.filters[name]}
+              onValueChange={(value) => list.setFilters({ [name]: value })}
+            />
+          ))}
+        </Toolbar>
+      )}
       <QueryState query={query} errorTitle="Failed to load returns data. Please try again.">
         {({ rows, total }) => {
           const { first, last } = list.rangeOf(total)
           return (
             <>
-              <div className="flex justify-between gap-4 text-ink-faint text-xs">
-                <p>{`Showing ${first}-${last} of ${total} returns`}</p>
-                <p className="max-md:hidden">In-store returns are recorded here</p>
-              </div>
               {total === 0 ? (
                 <EmptyState
                   icon={<Undo2 />}
                   title="No returns found"
-                  description="No returns match the current filters."
+                  description={
+                    isNew
+                      ? 'When a customer brings something back, record it here. Returns of online orders arrive by themselves.'
+                      : 'No returns match the current filters.'
+                  }
+                  action={
+                    isNew ? (
+                      mayOpen('/returns/new') && (
+                        <Link to="/returns/new" className={buttonStyles({ variant: 'primary' })}>
+                          Record a return
+                        </Link>
+                      )
+                    ) : (
+                      <Button onClick={list.resetFilters}>Clear filters</Button>
+                    )
+                  }
                 />
               ) : (
                 <>
+                  <div className="flex justify-between gap-4 text-ink-faint text-xs">
+                    <p>{`Showing ${first}-${last} of ${total} returns`}</p>
+                    <p className="max-md:hidden">In-store returns are recorded here</p>
+                  </div>
                   <ReturnsList returns={rows} onViewDetails={onViewDetails} />
                   <PaginationFooter label="returns" {...list.pagination(total)} />
                 </>

@@ -1664,7 +1664,7 @@ export interface Database {
       customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
       customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
       dashboard_catalog: { Args: { p_store_id: string | null; p_limit: number | null }; Returns: {
-  products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
+  hasSold: boolean; products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
   toRestockCount: number; toRestock: { name: string; variant: string | null; stock: number; threshold: number }[]
 } }
       dashboard_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {

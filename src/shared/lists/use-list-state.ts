@@ -19,12 +19,18 @@ export function useListState<Filters extends object>(initial: ListStateOptions<F
   const setFilters = (changes: Partial<Filters>) =>
     setState((now) => ({ ...now, filters: { ...now.filters, ...changes }, page: 1 }))
 
+  const isChanged = (name: string, value: unknown) =>
+    JSON.stringify(value) !== JSON.stringify(new Map(Object.entries(initial.filters)).get(name))
+  const changed = Object.entries(state.filters).filter(([name, value]) => isChanged(name, value))
+
   return {
     ...state,
     pageSize,
     /** Put it on the list's top element, which is then scrolled into view when the page turns. */
     topRef,
-    isFiltered: JSON.stringify(state.filters) !== JSON.stringify(initial.filters),
+    isFiltered: changed.length > 0,
+    /** Filtered by more than the search. */
+    isNarrowed: changed.some(([name]) => name !== 'search'),
     setFilters,
     resetFilters: () => setFilters(initial.filters),
     setSort: (sort: SortOrder | null) => setState((now) => ({ ...now, sort, page: 1 })),

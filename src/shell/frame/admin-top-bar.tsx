@@ -1,6 +1,7 @@
 import { AppWindow, ExternalLink, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { PendingBadge } from '@/features/assistant/assistant-launcher'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
@@ -54,8 +55,9 @@ function AssistantButton() {
       title={text}
       aria-label={text}
       onClick={() => panel.open()}
-      className={cn(buttonStyles({ variant: 'ghost' }), 'tap px-2.5')}
+      className={cn(buttonStyles({ variant: 'ghost' }), 'tap relative px-2.5')}
     >
+      <PendingBadge className="top-0 left-0 sm:hidden" />
       <AssistantAvatar className="size-5!" />
       <span className="hidden md:inline">{text}</span>
     </button>

@@ -7,8 +7,6 @@ import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { startAccountingQueue } from '@/services/accounting/posting-queue'
-import { useAssistantPanel } from '@/services/assistant/assistant-panel'
-import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { cn } from '@/ui/cn'
 import { SkipLink } from '@/ui/skip-link'
@@ -49,8 +47,6 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
   const { pathname } = useLocation()
   const { storeId } = useCurrentStore()
   const scrolling = usePageScroll()
-  const { isLauncherHidden } = useAssistantPanel()
-  const hasLauncher = useAssistantEnabled() && !isLauncherHidden
   useEffect(preloadLinkedPages, [])
   return (
     <>
@@ -68,11 +64,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
         <div
           {...scrolling}
           tabIndex={-1}
-          className={cn(
-            'main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible',
-            // Room to scroll a page's last controls out from under the assistant's launcher.
-            hasLauncher && 'pb-[calc(4.5rem+var(--safe-bottom))] sm:pb-18',
-          )}
+          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible"
         >
           {/* A new store begins with new pages: nothing typed for one reaches another. */}
           <AppErrorBoundary resetKey={`${pathname} ${storeId}`}>

@@ -1,4 +1,4 @@
-import { Users } from 'lucide-react'
+import { Plus, Users } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
@@ -51,6 +51,8 @@ export function CustomerListTab({
   const { list, query, statistics, isDeletedView } = customers
   const { search, view, status, segment } = list.filters
   const loaded = query.data ?? []
+  /** No customers yet; deleted ones can still be looked for. */
+  const isNew = query.data?.length === 0 && !list.isFiltered
   const matches = filterCustomers(loaded, list.filters)
   const loadError = `Failed to load ${isDeletedView ? 'deleted customers' : 'data'}. Please try again.`
   const failed = [query, statistics].filter(({ isError }) => isError)
@@ -75,17 +77,19 @@ export function CustomerListTab({
           customers and encourage repeat purchases.
         </Notice>
       )}
-      <Toolbar>
-        <SearchField
-          label="Search customers"
-          placeholder="Search customers..."
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
+      <Toolbar filtered={list.isNarrowed}>
+        {!isNew && (
+          <SearchField
+            label="Search customers"
+            placeholder="Search customers..."
+            value={search}
+            onValueChange={(search) => list.setFilters({ search })}
+          />
+        )}
         {actions.mayChange && (
           <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
         )}
-        {!isDeletedView && (
+        {!isDeletedView && !isNew && (
           <>
             <Select
               aria-label="Status"
@@ -120,6 +124,17 @@ export function CustomerListTab({
                 list.isFiltered
                   ? 'No customers found matching your search.'
                   : 'No customers found. Add your first customer!'
+              }
+              action={
+                list.isFiltered ? (
+                  <Button onClick={list.resetFilters}>Clear filters</Button>
+                ) : (
+                  actions.mayAdd && (
+                    <Button variant="primary" icon={<Plus />} onClick={actions.add}>
+                      Add your first customer
+                    </Button>
+                  )
+                )
               }
             />
           )

@@ -119,44 +119,46 @@ export function ProductWebsiteManagement() {
                 </Button>
               ))}
           </SelectionBar>
-          <Toolbar>
-            <SearchField
-              label="Search products"
-              placeholder="Search products..."
-              value={filters.search}
-              onValueChange={(search) => setFilters({ search })}
-            />
-            <SearchableSelect
-              aria-label="Category"
-              className="sm:w-48"
-              placeholder="All Categories"
-              searchPlaceholder="Search categories…"
-              options={[
-                { value: 'all', label: 'All Categories' },
-                ...counts.categories.map((name) => ({ value: name, label: name })),
-              ]}
-              value={filters.category}
-              onChange={(category) => setFilters({ category: category || 'all' })}
-            />
-            <Select
-              aria-label="Website status"
-              className="sm:w-auto"
-              options={[
-                { value: 'all', label: `All Website Status (${counts.total})` },
-                { value: 'enabled', label: `Online (${counts.online})` },
-                { value: 'disabled', label: `Offline (${counts.total - counts.online})` },
-              ]}
-              value={filters.website}
-              onValueChange={(website) => setFilters({ website })}
-            />
-            <Select
-              aria-label="Stock level"
-              className="sm:w-auto"
-              options={STOCK_LEVELS}
-              value={filters.stock}
-              onValueChange={(stock) => setFilters({ stock })}
-            />
-          </Toolbar>
+          {(counts.total > 0 || list.isFiltered) && (
+            <Toolbar filtered={list.isNarrowed}>
+              <SearchField
+                label="Search products"
+                placeholder="Search products..."
+                value={filters.search}
+                onValueChange={(search) => setFilters({ search })}
+              />
+              <SearchableSelect
+                aria-label="Category"
+                className="sm:w-48"
+                placeholder="All Categories"
+                searchPlaceholder="Search categories…"
+                options={[
+                  { value: 'all', label: 'All Categories' },
+                  ...counts.categories.map((name) => ({ value: name, label: name })),
+                ]}
+                value={filters.category}
+                onChange={(category) => setFilters({ category: category || 'all' })}
+              />
+              <Select
+                aria-label="Website status"
+                className="sm:w-auto"
+                options={[
+                  { value: 'all', label: `All Website Status (${counts.total})` },
+                  { value: 'enabled', label: `Online (${counts.online})` },
+                  { value: 'disabled', label: `Offline (${counts.total - counts.online})` },
+                ]}
+                value={filters.website}
+                onValueChange={(website) => setFilters({ website })}
+              />
+              <Select
+                aria-label="Stock level"
+                className="sm:w-auto"
+                options={STOCK_LEVELS}
+                value={filters.stock}
+                onValueChange={(stock) => setFilters({ stock })}
+              />
+            </Toolbar>
+          )}
           <QueryState
             query={query}
             {...LOAD_STATES}
@@ -164,7 +166,22 @@ export function ProductWebsiteManagement() {
               <EmptyState
                 icon={<Package />}
                 title="No products found"
-                description="Try adjusting your search criteria or filters."
+                description={
+                  list.isFiltered
+                    ? 'Try adjusting your search criteria or filters.'
+                    : 'Products that you add in Inventory can be put online here.'
+                }
+                action={
+                  list.isFiltered ? (
+                    <Button onClick={list.resetFilters}>Clear filters</Button>
+                  ) : (
+                    mayOpen('/inventory') && (
+                      <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
+                        Add product
+                      </Link>
+                    )
+                  )
+                }
               />
             }
           >

@@ -3,8 +3,10 @@ import type { ComponentType } from 'react'
 import { Link } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { PaymentMethodOption } from '@/services/checkout/tenders'
-import { buttonStyles } from '@/ui/button'
+import { updatePaymentSettings } from '@/services/settings/store-settings-service'
+import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 
 const PAYMENT_METHOD_ICONS: Record<string, ComponentType> = {
@@ -22,17 +24,40 @@ interface PaymentMethodGridProps {
   disabled: boolean
 }
 
-/** Every new store comes here with its first cart. */
+/** Every new store comes here with its first cart: cash needs no more than a yes. */
 function NoMethods() {
-  const { hasAllPermissions } = usePermissions()
+  const { hasAnyPermission, mayOpen } = usePermissions()
+  const acceptCash = useStoreMutation({
+    mutationFn: (storeId) => updatePaymentSettings(storeId, { cash_instore: true }),
+    invalidates: [['payment-settings']],
+    successToast: 'The till accepts cash now',
+    errorToast: 'Cash could not be switched on',
+  })
+  const mayChange = hasAnyPermission(PERMISSIONS.MANAGE_SETTINGS, 'manage_payment_providers')
   return (
     <div className="rounded-lg border border-line border-dashed px-4 py-5 text-center">
-      <p className="font-medium text-ink">No payment methods enabled.</p>
-      <p className="text-ink-soft">Please configure payment settings first.</p>
-      {hasAllPermissions(PERMISSIONS.VIEW_SETTINGS, PERMISSIONS.MANAGE_SETTINGS) && (
-        <Link to="/settings/payment" className={buttonStyles({ className: 'mt-3' })}>
-          Open payment settings
-        </Link>
+      <p className="font-medium text-ink">This store accepts no payments yet.</p>
+      <p className="text-pretty text-ink-soft">
+        {mayChange
+          ? 'Switch cash on to complete this sale. Cards and mobile money are set up in the settings.'
+          : 'Ask the store’s owner, or whoever looks after its settings, to switch on cash or another way to pay. Your cart is kept.'}
+      </p>
+      {mayChange && (
+        <div className="mt-3 flex flex-wrap justify-center gap-2">
+          <Button
+            variant="primary"
+            icon={<Banknote />}
+            busy={acceptCash.isPending}
+            onClick={() => acceptCash.mutate()}
+          >
+            Accept cash
+          </Button>
+          {mayOpen('/settings/payment') && (
+            <Link to="/settings/payment" className={buttonStyles()}>
+              Other ways to pay
+            </Link>
+          )}
+        </div>
       )}
     </div>
   )

@@ -3,6 +3,7 @@ import { FileSpreadsheet, FileText, RotateCw } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { saveFile } from '@/foundation/files/save-file'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import {
   type ProfitAnalysis,
@@ -24,6 +25,15 @@ import { BottomLine, ProfitSummary } from './profit-summary'
 import { ReturnsAnalysis } from './returns-analysis'
 
 const ALL_TIME: ProfitDateRange = { startDate: '', endDate: '' }
+
+/** What the figures below it cover. */
+function periodText({ startDate, endDate }: ProfitDateRange): string {
+  if (!startDate && !endDate) return 'All time'
+  if (!endDate) return `Since ${formatStoreDate(startDate)}`
+  return startDate
+    ? `${formatStoreDate(startDate)} – ${formatStoreDate(endDate)}`
+    : `Up to ${formatStoreDate(endDate)}`
+}
 
 export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
   const context = useReportContext()
@@ -113,6 +123,7 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
       {isFetching && <LoadingState className="py-4">Loading profit analysis...</LoadingState>}
       {data && (
         <>
+          <h3 className="font-semibold text-base text-ink">{periodText(applied)}</h3>
           {data.bottomLine && <BottomLine books={data.bottomLine} />}
           <ProfitSummary analysis={data} />
           <ReturnsAnalysis returns={data.returns} revenue={data.summary.total_revenue} />

@@ -20,7 +20,11 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
       }
     >
       <div className="grid gap-4 sm:grid-cols-2 lg:grid-cols-4">
-        <Figure label="Revenue" value={formatPrice(books.revenue)} detail="After discounts and refunds" />
+        <Figure
+          label="Revenue"
+          value={formatPrice(books.revenue)}
+          detail="All income in your books, after discounts and refunds"
+        />
         <Figure
           label="Gross profit"
           value={formatPrice(books.gross_profit)}
@@ -65,7 +69,7 @@ export function ProfitSummary({ analysis: { summary, returns } }: { analysis: Pr
         <StatCard
           label="Total Revenue"
           value={formatPrice(summary.total_revenue)}
-          detail={`${formatCount(summary.total_units_sold, 'unit')} sold • Return rate: ${percentText(returns.return_rate_percentage)}`}
+          detail={`Sales and online orders alone • ${formatCount(summary.total_units_sold, 'unit')} sold • Return rate: ${percentText(returns.return_rate_percentage)}`}
         />
         <StatCard label="Total COGS" value={formatPrice(summary.total_cogs)} detail="Cost of goods sold" />
         <StatCard

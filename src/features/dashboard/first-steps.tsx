@@ -1,0 +1,63 @@
+import { ArrowRight, Check } from 'lucide-react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { buttonStyles } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
+
+/** Takes the charts' place until there is something to draw. */
+export function FirstSteps({ hasProducts }: { hasProducts: boolean }) {
+  const { mayOpen } = usePermissions()
+  const steps = [
+    {
+      title: 'Add your first product',
+      text: 'A name and a price are enough. Pictures, sizes and stock can follow, and a file can bring the whole catalog.',
+      label: 'Add product',
+      to: '/inventory?new=product',
+      isDone: hasProducts,
+    },
+    {
+      title: 'Make your first sale',
+      text: 'Put a product into the cart and take cash. Sales, best sellers and stock then appear here.',
+      label: 'New Transaction',
+      to: '/sales/new',
+      isDone: false,
+    },
+  ]
+  const next = steps.find(({ isDone }) => !isDone)
+  return (
+    <Card title="Get your store going" description="Two steps, and this page fills by itself.">
+      <ol className="divide-y divide-line-soft">
+        {steps.map((step, index) => (
+          <li key={step.to} className="flex flex-wrap items-center gap-x-4 gap-y-3 py-4 first:pt-0 last:pb-0">
+            <span
+              aria-hidden="true"
+              className={cn(
+                'grid size-8 shrink-0 place-items-center rounded-full font-semibold text-sm [&_svg]:size-4',
+                step.isDone ? 'bg-success-surface text-success-ink' : 'bg-brand-50 text-brand-700',
+              )}
+            >
+              {step.isDone ? <Check /> : index + 1}
+            </span>
+            <div className="min-w-0 flex-1 basis-56">
+              <h3 className="font-medium text-ink">
+                {step.title}
+                {step.isDone && <span className="sr-only"> (done)</span>}
+              </h3>
+              <p className="text-pretty text-ink-soft text-sm">{step.text}</p>
+            </div>
+            {!step.isDone && mayOpen(step.to) && (
+              <Link
+                to={step.to}
+                className={buttonStyles({ variant: step === next ? 'primary' : 'secondary' })}
+              >
+                {step.label}
+                <ArrowRight aria-hidden="true" />
+              </Link>
+            )}
+          </li>
+        ))}
+      </ol>
+    </Card>
+  )
+}
