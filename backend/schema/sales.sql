@@ -107,8 +107,8 @@ alter table printed_receipts_log add constraint printed_receipts_log_sale_id_fke
 
 create index on sales (store_id, created_at desc);
 create index on sales (customer_id);
--- Sums up what each customer of a store has bought, without its sales.
-create index on sales (store_id, customer_id) include (total, created_at) where payment_method <> 'exchange';
+-- Says who a store's customers are and what they have bought, without its sales.
+create index on sales (store_id, customer_id) include (total, created_at, payment_method);
 create index on sales (store_id, accounting_status) where accounting_status <> 'complete';
 create index on sale_items (sale_id);
 create index on sale_items (inventory_id);
