@@ -240,8 +240,8 @@ select app.members('customers', '{}', app.permissions_to('add_customers'), right
 select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
 create policy "a till saves its new customer again" on customers for update to authenticated
   using (created_at > now() - interval '10 minutes' and store_id = any ((select app.stores('{create_sales}', true))::uuid[]));
-create policy "affiliates read" on customers for select to authenticated using (exists (
-  select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
+create policy "affiliates read" on customers for select to authenticated using (id in (
+  select l.customer_id from customer_stores l where l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
 select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
