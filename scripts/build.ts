@@ -1,3 +1,4 @@
+import { ensureBlueprint } from './blueprint.ts'
 import { ensureClient } from './client.ts'
 
-await ensureClient()
+await Promise.all([ensureClient(), ensureBlueprint()])

@@ -1,10 +1,12 @@
-// Holds the direction of imports: a layer imports only itself and the layers below it, and no feature another.
+// Holds the direction of imports: a layer imports only itself and the layers below it, and no feature another. And what
+// runs without the development packages imports none of them.
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 
 const LAYERS = ['ui', 'foundation', 'services,devices', 'shared', 'surfaces', 'shell']
 const SURFACES = ['features', 'storefront', 'operator', 'agency', 'developers', 'site']
-const src = resolve(import.meta.dirname, '../src')
+const root = resolve(import.meta.dirname, '..')
+const src = join(root, 'src')
 
 /** The layer's height, and the area inside it that must keep to itself. */
 function place(file: string): { level: number; area: string } {
@@ -33,6 +35,24 @@ for (const entry of readdirSync(src, { recursive: true, withFileTypes: true })) 
       faults.push(`${relative(src, file)} imports its own feature by alias; use a relative path: ${target}`)
     const sideways = from.level === to.level && from.level === 4 && from.area !== to.area
     if (to.level > from.level || sideways) faults.push(`${relative(src, file)} may not import ${target}`)
+  }
+}
+
+/** What `npm start`, `npm run move` and `npm run operator` may load. */
+const RUNS =
+  /^(backend|src|vite\.config\.ts|scripts\/(start|client|move|operator|end-with-npm|first-screen-chunks|preload-hints|test-workers)\.ts)/
+const TESTS = /\btesting\b|\.test\./
+const { devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+const sources = ['backend', 'src', 'scripts'].flatMap((folder) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
+)
+for (const file of [...sources, 'vite.config.ts']) {
+  if (!/\.tsx?$/.test(file) || !RUNS.test(file) || TESTS.test(file)) continue
+  for (const [, target = ''] of readFileSync(join(root, file), 'utf8').matchAll(
+    /(?:^(?:import|export) (?!type )(?:[^'";]* from )?|\bimport\()'((?:@[^/']+\/)?[^/'.]+)/gm,
+  )) {
+    if (target in devDependencies)
+      faults.push(`${file} needs ${target} at run time: list it in the dependencies of package.json`)
   }
 }
 for (const fault of faults) console.error(fault)

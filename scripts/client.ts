@@ -46,6 +46,21 @@ function sourcesHash(): string {
   return hash.digest('hex')
 }
 
+async function build(...options: string[]): Promise<unknown> {
+  const builder = spawn(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error', ...options],
+    {
+      stdio: ['ignore', 'inherit', 'inherit'],
+      // Vite leaves another mode in the environment of a process that used it, and would build for that.
+      env: { ...process.env, NODE_ENV: 'production' },
+    },
+  )
+  process.once('exit', () => builder.kill())
+  const [status] = await once(builder, 'exit')
+  return status
+}
+
 export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
   if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
@@ -57,14 +72,8 @@ export async function ensureClient(): Promise<void> {
     renameSync(ASSETS, PREVIOUS)
   }
   rmSync(STAMP, { force: true })
-  const builder = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'], {
-    stdio: ['ignore', 'inherit', 'inherit'],
-    // Vite leaves another mode in the environment of a process that used it, and would build for that.
-    env: { ...process.env, NODE_ENV: 'production' },
-  })
-  process.once('exit', () => builder.kill())
-  const [status] = await once(builder, 'exit')
-  if (status !== 0) {
+  // One after the other, since the builder lets nobody build beside it.
+  if ((await build()) !== 0 || (await build('--ssr', 'src/shell/first-view.tsx')) !== 0) {
     console.error('The client could not be built; see the lines above.')
     process.exit(1)
   }

@@ -5,6 +5,7 @@ import type { Rollup } from 'vite'
 const SRC = resolve(import.meta.dirname, '../src').replaceAll('\\', '/')
 const ICONS = /\/lucide-react\/dist\/esm\/lucide-react\.m?js$/
 const SHARED = /^\/(?:ui|foundation)\/.*\.tsx?$/
+const SITE = /^\/site\/(?:kit|blocks|showcase)\/.*\.tsx?$/
 const SMALL_BYTES = 4000
 
 /** The chunks, and the first screens whose small modules each takes unless an earlier one has them. */
@@ -22,6 +23,7 @@ const CHUNKS = {
     'storefront/catalogue/list/shop-products-page.tsx',
     'storefront/catalogue/product/shop-product-page.tsx',
   ],
+  site: ['shell/site-frame.tsx', 'site/home/landing-home-page.tsx'],
 }
 
 type Graph = Pick<Rollup.PluginContext, 'getModuleInfo'>
@@ -51,6 +53,7 @@ function chunkNames(graph: Graph): Map<string, string> {
   /** Brings nothing along that a page could do without, and so closes no cycle of chunks either. */
   const isLight = (id: string): boolean =>
     id.includes('/lucide-react/') ||
+    (id.startsWith(SRC) && SITE.test(id.slice(SRC.length))) ||
     (SHARED.test(id.slice(SRC.length)) &&
       id.startsWith(SRC) &&
       statSync(id).size < SMALL_BYTES &&

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { lockFolder } from '../backend/server/database/lock.ts'
 import { moveRows } from '../backend/server/database/move.ts'
-import { openDatabase } from '../backend/server/database/open-database.ts'
+import { markMoved, openDatabase } from '../backend/server/database/open-database.ts'
 import { markComplete } from '../backend/server/database/schema.ts'
 import { readSettings, StartError } from '../backend/server/settings.ts'
 
@@ -21,6 +21,7 @@ async function move(): Promise<void> {
     if (!to.fresh) throw new StartError('The database at DATABASE_URL is in use already; name an empty one.')
     const rows = await moveRows(from.database, to.database)
     await markComplete(to.database)
+    await markMoved(settings)
     console.log(
       `${rows} rows moved. Keep DATABASE_URL set from now on; the embedded database stays as it was.`,
     )

@@ -7,6 +7,8 @@ const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
   [/^(?!shop\.)(?![^/]*\/login$)/, 'shell/surface-routes.tsx'],
   [/^(?!shop\.)[^/]*\/sales\/new$/, 'shell/frame/app-frame.tsx'],
   [/^(?!shop\.)[^/]*\/sales\/new$/, 'features/pos/new-sale-page.tsx'],
+  [/^(?!shop\.|app\.|localhost|\d)[^/]*\/$/, 'shell/site-frame.tsx'],
+  [/^(?!shop\.|app\.|localhost|\d)[^/]*\/$/, 'site/home/landing-home-page.tsx'],
   [/^shop\./, 'storefront/shop-routes.tsx'],
   [/^shop\.[^/]*\/$/, 'storefront/home/shop-home-page.tsx'],
   [/^shop\.[^/]*\/products$/, 'storefront/catalogue/list/shop-products-page.tsx'],
@@ -25,7 +27,10 @@ function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
   return [...needed].flatMap(({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])])
 }
 
-/** Has the page fetch its surface's scripts beside the entry script, instead of one round trip after another. */
+/**
+ * Has the page fetch its surface's scripts beside the entry script, instead of one round trip after another. Where there is
+ * something to see already, marked by the page's class, its styles and picture go first.
+ */
 export function preloadHints(): Plugin {
   return {
     name: 'preload-hints',
@@ -36,10 +41,11 @@ export function preloadHints(): Plugin {
         ([pattern, module]) => `[${pattern}, ${JSON.stringify(filesOf(module, chunks))}]`,
       )
       const script = `<script>
+      const fetchPriority = document.documentElement.className ? 'low' : 'auto'
       for (const [pattern, files] of [${hints.join(',')}])
         if (pattern.test(location.hostname + location.pathname))
           for (const file of files)
-            document.head.append(Object.assign(document.createElement('link'), { crossOrigin: '', href: '/' + file },
+            document.head.append(Object.assign(document.createElement('link'), { crossOrigin: '', fetchPriority, href: '/' + file },
               file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }))
     </script>`
       // After the entry script, which should be asked for first, and before the stylesheet, which would block it.

@@ -98,7 +98,7 @@ export const PROCEDURES: Entries = {
     list_operator_keys list_pending_listing_reviews list_seller_fields list_system_errors
     marketplace_dispute_resolve marketplace_dispute_set_status marketplace_operator_fulfill_transition
     list_marketplace_disputes list_marketplace_payouts
-    marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_destination
+    marketplace_operator_fulfillment_counts marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_destination
     marketplace_payout_mark_failed marketplace_payout_mark_paid
     marketplace_refund_mark_sent marketplace_refunds_to_send
     merchant_enforcement_set merchant_open_business mint_operator_key operator_audit_stats operator_customer_stats

@@ -1,5 +1,5 @@
 import { createApp } from '../server/app.ts'
-import type { Database, Queries } from '../server/database/database.ts'
+import type { Database, Transaction } from '../server/database/database.ts'
 import type { TestBackend } from '../testing/backend.ts'
 
 export interface Outcome {
@@ -37,12 +37,12 @@ class Undo extends Error {}
 export async function openSandbox(backend: TestBackend) {
   const real = backend.database
   await real.script(LOG_WRITES)
-  let outer: Queries | null = null
+  let outer: Transaction | null = null
   let turn: Promise<unknown> = Promise.resolve()
   let mails = 0
 
   // The backend's transactions become savepoints, one after the other.
-  function transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T> {
+  function transaction<T>(work: (inside: Transaction) => Promise<T>): Promise<T> {
     const inside = outer
     if (!inside) return real.transaction(work)
     const done = turn.then(async () => {

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { type EdgeFunction, HttpError, parseBody, storeOfCaller } from '../server/edge-function.ts'
+import { readConnectorSettings } from '../server/integrations/connector-settings.ts'
 import { sendCustomerMessage } from '../server/mail/customer-message.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { sendWithResend } from '../server/messages/resend.ts'
@@ -46,6 +47,9 @@ const templateSchema = templateKey.extend({
 
 const TEST = { subject: 'Test message', text: ['This is a test. Your notifications are set up correctly.'] }
 
+const RESEND_REFUSED =
+  'Resend refuses this account, so the message came from a default address. Connect it again.'
+
 const outcomeOf = (sending: Promise<unknown>) =>
   sending.then(
     () => ({ ok: true }),
@@ -81,7 +85,15 @@ const configureNotifications: EdgeFunction = async (call) => {
     }
     case 'send_test_email': {
       const { to } = parseBody(call, z.object({ to: email }))
-      if (!body.api_key) return outcomeOf(sendCustomerMessage(backend, storeId, { ...TEST, to }))
+      if (!body.api_key) {
+        const isConnected = (await readConnectorSettings(database, storeId))?.email_enabled
+        const carrier = sendCustomerMessage(backend, storeId, { ...TEST, to })
+        return outcomeOf(
+          carrier.then((name) => {
+            if (isConnected && name === 'platform') throw new HttpError('provider_refused', RESEND_REFUSED)
+          }),
+        )
+      }
       const sender = parseBody(call, resendSchema)
       const mail = renderMail({ ...TEST, to, from: sender.from_name || sender.from_email })
       return outcomeOf(sendWithResend(backend, sender, mail))

@@ -5,19 +5,24 @@
 
 -- == procedures ==
 
-/** The start of a period of whole days in the store's zone that ends today. */
-create function app.days_back(store uuid, days integer) returns timestamptz language sql stable as $$
-  select (date_trunc('day', now() at time zone zone) - (days - 1) * interval '1 day') at time zone zone
+/** The start of a period of whole days in the store's zone that ends on `last_day`, or today. */
+create function app.days_back(store uuid, days integer, last_day date) returns timestamptz language sql stable as $$
+  select (coalesce(last_day, (now() at time zone zone)::date) - (days - 1))::timestamp at time zone zone
   from app.store_time_zone(store) zone
 $$;
 
+/** The last millisecond of a day, as reports count it; null for a period that goes on. */
+create function app.end_of_day(store uuid, day date) returns timestamptz language sql stable as $$
+  select (day + 1)::timestamp at time zone app.store_time_zone(store) - interval '1 millisecond'
+$$;
+
 /** Every day of the period with its sales, and the totals of this period and of the one before it. */
-create function app.assistant_sales(store uuid, days integer) returns jsonb
+create function app.assistant_sales(store uuid, days integer, last_day date default null) returns jsonb
 language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off as $$
 declare
   zone text := app.store_time_zone(store);
-  first_day date := (app.days_back(store, days) at time zone zone)::date;
+  first_day date := (app.days_back(store, days, last_day) at time zone zone)::date;
 begin
   perform app.require(store, 'view_sales', 'view_reports', 'view_dashboard');
   return (
@@ -25,7 +30,7 @@ begin
       select (created_at at time zone zone)::date as day, sum(total) as revenue,
         sum(total) filter (where channel = 'pos') as in_store, sum(total) filter (where channel = 'online') as online,
         count(*) filter (where channel = 'pos') as sales, count(*) filter (where channel = 'online') as orders
-      from app.counted_sales(store, app.days_back(store, 2 * days), null, 'all') group by 1
+      from app.counted_sales(store, app.days_back(store, 2 * days, last_day), app.end_of_day(store, last_day), 'all') group by 1
     )
     select jsonb_build_object(
       'revenue', coalesce(sum(revenue) filter (where day >= first_day), 0),
@@ -44,7 +49,9 @@ end $$;
  * Active products with their stock. What they sold is added for those who see sales, and the margin for those who
  * see reports.
  */
-create function app.assistant_products(store uuid, days integer, pick text, search text, most integer) returns jsonb
+create function app.assistant_products(
+  store uuid, days integer, pick text, search text, most integer, last_day date default null
+) returns jsonb
 language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 declare
@@ -58,7 +65,8 @@ begin
   return (
     with sold as (
       select variant_id, sum(quantity) as units, sum(revenue) as revenue
-      from app.sold_lines(store, app.days_back(store, days), null, 'all') where sees_sales group by 1
+      from app.sold_lines(store, app.days_back(store, days, last_day), app.end_of_day(store, last_day), 'all')
+      where sees_sales group by 1
     ), catalog as (
       select p.id, p.name, min(v.price) as price, coalesce(sum(t.stock), 0) as stock,
         bool_or(t.stock > 0 and t.stock <= t.threshold) as is_low, coalesce(sum(s.units), 0) as units,
@@ -87,17 +95,20 @@ begin
 end $$;
 
 /** Customers by what they spent in the period. No contact details: they would be sent to the model's provider. */
-create function app.assistant_customers(store uuid, days integer, search text, most integer) returns jsonb
+create function app.assistant_customers(
+  store uuid, days integer, search text, most integer, last_day date default null
+) returns jsonb
 language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off as $$
 declare
-  since timestamptz := app.days_back(store, days);
+  since timestamptz := app.days_back(store, days, last_day);
+  until timestamptz := app.end_of_day(store, last_day);
 begin
   perform app.require(store, 'view_customers', 'view_reports');
   return (
     with bought as (
       select customer_id, sum(total) as spent, count(*) as purchases
-      from app.counted_sales(store, since, null, 'all') where customer_id is not null group by 1
+      from app.counted_sales(store, since, until, 'all') where customer_id is not null group by 1
     ), ranked as (
       select c.id, c.name, c.created_at, coalesce(b.spent, 0) as spent, coalesce(b.purchases, 0) as purchases,
         row_number() over (order by b.spent desc nulls last, c.name) as place
@@ -107,12 +118,27 @@ begin
           or c.id in (select l.customer_id from customer_stores l where l.store_id = store and l.status = 'active'))
         and (search is null or strpos(lower(c.name), lower(search)) > 0)
     )
-    select jsonb_build_object('matching_customers', count(*), 'new', count(*) filter (where created_at >= since),
+    select jsonb_build_object('matching_customers', count(*), 'new', count(*) filter (where created_at between since and coalesce(until, 'infinity')),
       'buying', count(*) filter (where purchases > 0),
       'rows', coalesce(jsonb_agg(jsonb_build_object('id', id, 'customer', left(name, 120), 'spent', spent,
         'purchases', purchases) order by place) filter (where place <= most), '[]'))
     from ranked);
 end $$;
+
+/** What is connected, by name: the caller has checked who asks. */
+create function app.assistant_integrations(store uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'services', array(select name from integration_settings s, lateral (values ('Klaviyo', s.klaviyo_enabled),
+      ('QuickBooks', s.quickbooks_enabled), ('Shippo', s.shippo_enabled), ('Avalara', s.avalara_enabled),
+      ('Twilio', s.sms_enabled), ('Resend', s.email_enabled)) service (name, is_on) where s.store_id = store and is_on),
+    'sales_channels', array(select provider from sales_channels where store_id = store and status = 'connected'),
+    'product_sources', array(select left(name, 120) from merchant_ingestion_sources where store_id = store and is_enabled limit 20),
+    'advertising', array(select 'Google Ads' from google_ads_settings where store_id = store and ads_connected
+      union all select 'Meta Ads' from meta_ads_settings where store_id = store and connected),
+    'webhooks', (select count(*) from webhook_endpoints where store_id = store and enabled and deleted_at is null),
+    'extensions', coalesce((select jsonb_agg(jsonb_build_object('id', id, 'name', left(name, 120), 'kind', kind,
+      'runs_on', trigger_event, 'provides', provides, 'is_on', enabled)) from merchant_extensions where store_id = store), '[]'))
+$$;
 
 /** `app.propose` for a person, who needs the right to make such a row by hand. */
 create function app.assistant_draft(store uuid, kind text, fields jsonb, rationale text) returns uuid

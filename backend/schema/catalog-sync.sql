@@ -61,14 +61,34 @@ create table app.imported_values (
   record_id uuid not null,
   source_id uuid not null,
   fields jsonb not null,
+  -- Whether the source's last run still had it.
+  is_listed boolean not null default true,
   primary key (record_id, source_id)
+);
+
+/** The stock and sale price that sources since removed last agreed with the store, for whichever source comes next. */
+create table app.last_imported (
+  record_id uuid primary key,
+  store_id uuid not null,
+  fields jsonb not null
+);
+
+/** Imported sale prices that are still to begin, or to end. */
+create table app.sale_periods (
+  product_id uuid primary key,
+  store_id uuid not null,
+  price numeric not null,
+  starts_at timestamptz,
+  ends_at timestamptz
 );
 
 /** A variant whose stock is shared with a Shopify shop. Each side's changes are its difference from `agreed`. */
 create table app.shopify_stock (
   variant_id uuid primary key,
   store_id uuid not null,
-  source_id uuid not null,
+  -- Null while the shop is disconnected; `location_id` then names what was counted.
+  source_id uuid,
+  location_id text,
   inventory_item_id text not null,
   agreed integer not null,
   is_due boolean not null default true,
@@ -92,6 +112,8 @@ alter table inventory_sync_log add foreign key (store_id) references stores (id)
 alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey
   foreign key (store_id, variant_id) references product_variants (store_id, id);
 alter table app.imported_values add foreign key (source_id) references merchant_ingestion_sources (id) on delete cascade;
+alter table app.last_imported add foreign key (store_id) references stores (id) on delete cascade;
+alter table app.sale_periods add foreign key (store_id, product_id) references products (store_id, id) on delete cascade;
 alter table app.shopify_stock add foreign key (store_id, source_id)
   references merchant_ingestion_sources (store_id, id) on delete cascade;
 alter table app.shopify_stock add foreign key (store_id, variant_id)
@@ -104,6 +126,9 @@ create index on merchant_ingestion_logs (store_id, created_at desc);
 create index on inventory_sync_log (store_id, created_at desc);
 create index on inventory_sync_log (variant_id);
 create index on app.imported_values (source_id);
+create index on app.last_imported (store_id);
+create index on app.sale_periods (store_id, product_id);
+create index on app.sale_periods (least(starts_at, ends_at));
 create index on app.shopify_stock (source_id) where is_due;
 create index on app.shopify_stock (source_id) where is_stale;
 
@@ -142,6 +167,23 @@ end $$;
 create trigger forget_token after delete on merchant_ingestion_sources for each row
   when (old.source_type = 'shopify_pull') execute function app.forget_shopify_token();
 
+/** What was sold since must not come back with the next source, so what was agreed last outlives this one. */
+create function app.keep_last_imported() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  -- The store itself is being deleted.
+  if not exists (select from stores where id = old.store_id) then return old; end if;
+  insert into app.last_imported (record_id, store_id, fields)
+  select i.record_id, old.store_id, kept.fields from app.imported_values i, lateral (
+    select jsonb_object_agg(key, value) as fields from jsonb_each(i.fields) where key in ('stock', 'online_sale_price')) kept
+  where i.source_id = old.id and kept.fields is not null
+  on conflict (record_id) do update set fields = excluded.fields;
+  update app.shopify_stock set source_id = null, location_id = old.synced_location_id where source_id = old.id;
+  return old;
+end $$;
+create trigger keep_last_imported before delete on merchant_ingestion_sources
+  for each row execute function app.keep_last_imported();
+
 /** The host of the agency's own API, for a store that is run under one. */
 create function agency_api_host_for_store(p_store_id uuid) returns text
 language plpgsql stable security definer set search_path = public as $$
@@ -174,6 +216,11 @@ end $$;
 
 -- == importing ==
 
+create function app.last_import_of(record uuid, source uuid) returns jsonb language sql stable as $$
+  select coalesce((select fields from app.imported_values where record_id = record and source_id = source),
+    (select fields from app.last_imported where record_id = record))
+$$;
+
 /** The variants that have one of the SKUs, with their products, under the names of the import's fields. */
 create function app.read_for_import(store uuid, source uuid, skus text[]) returns json
 language sql set search_path = public set enable_seqscan = off as $$
@@ -195,8 +242,9 @@ language sql set search_path = public set enable_seqscan = off as $$
         'online_sale_price', p.online_sale_price) as product,
       (select json_object_agg('custom:' || c.field_name, c.value) from custom_field_values c where c.store_id = store
         and c.entity_type = 'products' and c.entity_id = p.id and c.environment = 'production') as custom,
-      (select fields from app.imported_values where record_id = v.id and source_id = source) as "variantImported",
-      (select fields from app.imported_values where record_id = p.id and source_id = source) as "productImported"
+      app.last_import_of(v.id, source) as "variantImported", app.last_import_of(p.id, source) as "productImported",
+      (select jsonb_build_object('price', s.price, 'from', extract(epoch from s.starts_at) * 1000,
+        'until', extract(epoch from s.ends_at) * 1000) from app.sale_periods s where s.product_id = p.id) as "salePeriod"
     from product_variants v join products p on p.id = v.product_id left join inventory_tracking t on t.variant_id = v.id
     where v.store_id = store and v.sku = wanted.sku and v.deleted_at is null
     for no key update of v, p
@@ -245,6 +293,11 @@ begin
     from jsonb_populate_record(p, change))
   from jsonb_array_elements(plan -> 'changedProducts') change where p.id = (change ->> 'id')::uuid;
 
+  delete from app.sale_periods where product_id in (select id from jsonb_to_recordset(plan -> 'salePeriods') n (id uuid));
+  insert into app.sale_periods (product_id, store_id, price, starts_at, ends_at)
+  select id, store, price, to_timestamp("from" / 1000), to_timestamp(until / 1000)
+  from jsonb_to_recordset(plan -> 'salePeriods') n (id uuid, price numeric, "from" float8, until float8) where price is not null;
+
   insert into product_variants (id, store_id, product_id, sku, name, variant_attributes, is_default, price, cost_price,
     barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm, image, created_at)
   select id, store, product_id, sku, name, variant_attributes, is_default, coalesce(price, 0), coalesce(cost_price, 0),
@@ -292,6 +345,35 @@ begin
   return coalesce(refused, '[]');
 end $$;
 
+/** Compares what a source has imported with the SKUs that it lists now. Returns those that it has dropped since its last run. */
+create function app.take_unlisted(source uuid, skus text[]) returns text[]
+language sql set search_path = public as $$
+  with listed as materialized (select unnest(skus) as sku), changed as (
+    update app.imported_values i set is_listed = not i.is_listed
+    from product_variants v join products p on p.id = v.product_id
+    where i.source_id = source and v.id = i.record_id and v.deleted_at is null and p.deleted_at is null
+      and i.is_listed <> (v.sku in (select sku from listed))
+    returning v.sku, i.is_listed)
+  select array_agg(sku order by sku) from changed where not is_listed
+$$;
+
+/** Begins and ends imported sale prices at their time. An edit made here in between stands. Returns how many were due. */
+create function app.turn_sale_prices() returns integer language sql set search_path = public as $$
+  with due as materialized (
+    select s.*, s.ends_at <= app.now() as is_over from app.sale_periods s
+    join products p on (p.store_id, p.id) = (s.store_id, s.product_id)
+    where least(s.starts_at, s.ends_at) <= app.now() order by p.id limit 500 for no key update of p skip locked
+  ), priced as (
+    update products p set online_sale_price = case when due.is_over then null else due.price end from due
+    where p.id = due.product_id and p.online_sale_price is not distinct from case when due.is_over then due.price end
+  ), done as (
+    delete from app.sale_periods s using due where s.product_id = due.product_id and due.is_over is not false
+  ), begun as (
+    update app.sale_periods s set starts_at = null from due where s.product_id = due.product_id and not due.is_over
+  )
+  select count(*)::integer from due
+$$;
+
 -- == stock that is shared with Shopify ==
 
 create function app.enqueue_shopify_stock(store uuid) returns void language sql as $$
@@ -302,7 +384,7 @@ $$;
 create function app.share_stock_change() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if not exists (select from app.shopify_stock where variant_id = new.variant_id)
+  if not exists (select from app.shopify_stock where variant_id = new.variant_id and source_id is not null)
     or current_setting('app.stock_cause', true) = 'shopify' then
     return null;
   end if;
@@ -318,7 +400,7 @@ create trigger share_change after update of stock on inventory_tracking for each
 create function app.queue_shared_stock() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if exists (select from app.shopify_stock where variant_id = new.variant_id and is_due) then
+  if exists (select from app.shopify_stock where variant_id = new.variant_id and source_id is not null and is_due) then
     perform app.enqueue_shopify_stock(new.store_id);
   end if;
   return null;
@@ -333,11 +415,17 @@ language plpgsql set search_path = public set enable_seqscan = off as $$
 declare
   item record;
 begin
+  -- Pairs of an earlier connection go on from the count that both sides last had.
+  update app.shopify_stock l set source_id = source, is_due = true
+  from merchant_ingestion_sources s, jsonb_to_recordset(items) n (sku text, inventory_item_id text), product_variants v
+  where s.id = source and l.store_id = store and l.source_id is null and l.location_id = s.synced_location_id
+    and l.inventory_item_id = n.inventory_item_id and v.id = l.variant_id and v.sku = n.sku and v.deleted_at is null;
   for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock
     from jsonb_to_recordset(items) n (sku text, inventory_item_id text, available integer)
     join product_variants v on v.store_id = store and v.sku = n.sku and v.deleted_at is null
     left join inventory_tracking t on t.variant_id = v.id
-    where not exists (select from app.shopify_stock l where l.variant_id = v.id and l.inventory_item_id = n.inventory_item_id)
+    where not exists (select from app.shopify_stock l
+      where l.variant_id = v.id and l.inventory_item_id = n.inventory_item_id and l.source_id is not null)
   loop
     delete from app.shopify_stock
     where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);

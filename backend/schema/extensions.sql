@@ -185,6 +185,13 @@ begin
     select coalesce(jsonb_agg(kept), '[]') from jsonb_array_elements(e.secret_refs) kept
     where not secrets @> jsonb_build_array(jsonb_build_object('alias', kept -> 'alias')));
   if not found then raise exception 'This app is not available to your store.' using errcode = 'P0002'; end if;
+  -- The till takes a payment app beside the built-in methods, once it has the account details that it asks for.
+  insert into store_provider_selection (store_id, interface, extension_id)
+  select store, e.provides, e.id from merchant_extensions e
+  where e.store_id = store and e.agency_extension_id = app_id and e.provides = 'PaymentProvider' and e.execution = 'remote'
+    and not exists (select from jsonb_path_query(e.manifest, '$.secrets[*].alias') alias
+      where not e.secret_refs @> jsonb_build_array(jsonb_build_object('alias', alias)))
+  on conflict do nothing;
 end $$;
 
 /** A change to an app reaches every store that has installed it. */

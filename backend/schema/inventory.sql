@@ -680,6 +680,90 @@ create function app.add_pictures(product_key uuid, more text[]) returns void lan
   where p.id = product_key
 $$;
 
+/** Writes a new product's values of the store's own fields, and returns why some were refused. */
+create function app.write_own_fields(store uuid, product uuid, fields jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  field jsonb;
+  refused jsonb := '[]';
+begin
+  for field in select value from jsonb_array_elements(fields) loop
+    begin
+      perform custom_field_value_set(store, 'products', product, field ->> 'field_name', field ->> 'value', field -> 'value_json');
+    exception when others then
+      refused := refused || to_jsonb(sqlerrm);
+    end;
+  end loop;
+  return refused;
+end $$;
+
+/**
+ * Creates what a list's rows bring in a few statements, which takes a fraction of the time of one row after the other.
+ * Null where a row does more than to add one variant, counted by hand, to a new product or to one that is there.
+ */
+create function app.create_product_rows(store uuid, given jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  joined uuid[] := array(select distinct (one #>> '{product,id}')::uuid from jsonb_array_elements(given) one
+    where one #>> '{product,id}' is not null);
+  listed jsonb;
+begin
+  if exists (select from jsonb_array_elements(given) one cross join lateral (select one #> '{variants,0}' as variant) v
+      where jsonb_array_length(one -> 'variants') <> 1 or variant ?| '{id,is_default}' or variant ->> 'tracking_mode' = 'barcode'
+        or one #>> '{product,id}' is not null and ((one -> 'product') - 'id' <> '{}' or one -> 'custom_fields' <> '[]'))
+    or (select count(*) from products where store_id = store and id = any (joined) and deleted_at is null) < cardinality(joined)
+  then return null; end if;
+
+  with new as materialized (
+    select place, one, one #> '{variants,0}' as variant, gen_random_uuid() as id,
+      coalesce((one #>> '{product,id}')::uuid, gen_random_uuid()) as product_id,
+      coalesce(one ->> 'group', 'row ' || place) as product
+    from jsonb_array_elements(given) with ordinality one (one, place)
+  )
+  select jsonb_agg(jsonb_build_object('place', place, 'id', id, 'product_id', first_id, 'leads', leads and first_id <> all (joined),
+    'sizes', sizes, 'product', one -> 'product', 'variant', app.filled(variant), 'pictures', one -> 'pictures',
+    'custom_fields', one -> 'custom_fields') order by place) into listed
+  from (select *, first_value(product_id) over same as first_id, row_number() over same = 1 as leads,
+      count(*) over (partition by product) as sizes
+    from new window same as (partition by product order by place)) found;
+
+  insert into products select p.* from jsonb_array_elements(listed) one
+  cross join lateral jsonb_populate_record(null::products,
+    jsonb_build_object('is_active', true, 'is_online_enabled', true, 'featured', false) || app.filled(one -> 'product')
+    || jsonb_build_object('id', one -> 'product_id', 'store_id', store, 'has_variants', (one ->> 'sizes')::integer > 1,
+      'created_at', now(), 'updated_at', null, 'deleted_at', null)) p
+  where (one -> 'leads')::boolean;
+
+  insert into product_variants select v.* from jsonb_array_elements(listed) one
+  cross join lateral jsonb_populate_record(null::product_variants,
+    jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128')
+    || (one -> 'variant') || jsonb_build_object('id', one -> 'id', 'store_id', store, 'product_id', one -> 'product_id',
+      'is_default', one -> 'leads', 'created_at', clock_timestamp() + (one ->> 'place')::integer * interval '1 microsecond',
+      'updated_at', null, 'deleted_at', null)) v;
+
+  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
+  select id, store, greatest(0, coalesce(stock, 0)), coalesce(threshold, 0), case when stock > 0 then current_date end
+  from jsonb_array_elements(listed) one
+  cross join lateral jsonb_to_record((one -> 'variant') || jsonb_build_object('id', one -> 'id')) v (id uuid, stock integer, threshold integer);
+
+  update products p set has_variants = true where id = any (joined) and not has_variants
+    and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
+  perform app.add_pictures((one ->> 'product_id')::uuid, array(select jsonb_array_elements_text(one -> 'pictures')))
+  from jsonb_array_elements(listed) one where jsonb_typeof(one -> 'pictures') = 'array';
+
+  return (select jsonb_build_object(
+    'answers', jsonb_agg(jsonb_build_object('product_id', p.id, 'variant_ids', jsonb_build_array(v.id),
+      'refused_fields', case when (one -> 'leads')::boolean
+        then app.write_own_fields(store, p.id, one -> 'custom_fields') else '[]' end)
+      order by (one ->> 'place')::integer),
+    'stock_changes', coalesce(jsonb_agg(jsonb_build_object('variant_id', v.id, 'sku', v.sku, 'variant_name', v.name,
+      'product_name', p.name, 'unit_cost', coalesce(v.cost_price, 0), 'quantity', t.stock, 'is_opening', true,
+      'is_correction', false) order by (one ->> 'place')::integer) filter (where t.stock > 0), '[]'))
+    from jsonb_array_elements(listed) one
+    join product_variants v on v.id = (one ->> 'id')::uuid join products p on p.id = v.product_id
+    join inventory_tracking t on t.variant_id = v.id);
+end $$;
+
 /**
  * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
@@ -692,7 +776,6 @@ create function write_product_rows(
 language plpgsql security definer set search_path = public as $$
 declare
   given jsonb;
-  field jsonb;
   joined uuid;
   written jsonb;
   refused jsonb;
@@ -710,11 +793,18 @@ begin
   answers := app.begin_save(p_store_id, p_save_key);
   if answers is not null then return answers; end if;
   if p_is_import then perform app.mute_events(); end if;
-  answers := '[]';
   perform app.lock_products(p_store_id, array(
     select substring(value #>> '{product,id}' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
     from jsonb_array_elements(p_rows)));
-  for given in select value from jsonb_array_elements(p_rows) loop
+  begin
+    written := case when p_is_import then app.create_product_rows(p_store_id, p_rows) end;
+  exception when others then
+    -- One by one it will be found which row it is.
+    written := null;
+  end;
+  answers := coalesce(written -> 'answers', '[]');
+  stock_changes := coalesce(written -> 'stock_changes', '[]');
+  for given in select value from jsonb_array_elements(case when written is null then p_rows else '[]' end) loop
     begin
       joined := groups ->> (given ->> 'group');
       if joined is not null then
@@ -728,14 +818,8 @@ begin
         perform app.add_pictures((written ->> 'product_id')::uuid,
           array(select jsonb_array_elements_text(given -> 'pictures')));
       end if;
-      refused := '[]';
-      for field in select value from jsonb_array_elements(case when joined is null then given -> 'custom_fields' else '[]' end) loop
-        begin
-          perform custom_field_value_set(p_store_id, 'products', (written ->> 'product_id')::uuid, field ->> 'field_name', field ->> 'value', field -> 'value_json');
-        exception when others then
-          refused := refused || to_jsonb(sqlerrm);
-        end;
-      end loop;
+      refused := case when joined is null
+        then app.write_own_fields(p_store_id, (written ->> 'product_id')::uuid, given -> 'custom_fields') else '[]' end;
       if given ->> 'group' is not null then
         groups := groups || jsonb_build_object(given ->> 'group', written -> 'product_id');
       end if;

@@ -115,7 +115,7 @@ $$;
 
 /**
  * Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}, where
- * replyTo is one of the platform's mailboxes, such as "support". Name the store when writing to its merchant, who may
+ * replyTo is "support" where the mail asks for a reply. Name the store when writing to its merchant, who may
  * know the platform only under an agency's name.
  */
 create function app.queue_mail(

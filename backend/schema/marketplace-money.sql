@@ -380,7 +380,7 @@ begin
       else format('Payout statement for %s: %s', contact.store_name, total) end,
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',']
       || case when new.status in ('pending', 'settled') then array(
-        select format('%s: %s', line ->> 'label', app.currency_text(new.currency, (line ->> 'amount')::numeric))
+        select format('%s: %s', rtrim(line ->> 'label', '.'), app.currency_text(new.currency, (line ->> 'amount')::numeric))
         from jsonb_array_elements(new.lines) line) else '{}' end
       || case
         when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
@@ -440,10 +440,18 @@ select app.callable('marketplace_refund_mark_sent');
 
 -- == earnings ==
 
-/**
- * The seller's figures for the current month of their own time zone, and what is due to them in all: what no cycle has
- * taken yet, and the payouts that are not transferred.
- */
+/** What the marketplace owes a seller in all: what no cycle has taken yet, and the payouts that are not transferred. */
+create function app.due_to_seller(store uuid) returns table (currency text, amount numeric)
+language sql stable set search_path = public as $$
+  select due.currency, sum(due.amount) from (
+    select q.currency, q.gross - q.commission as amount from app.payout_queue q where q.store_id = store
+    union all
+    select p.currency, p.net_payout from marketplace_payouts p
+    where p.merchant_store_id = store and p.status in ('pending', 'failed')) due
+  group by 1
+$$;
+
+/** The seller's figures for the current month of their own time zone, and what is due to them in all. */
 create function get_marketplace_earnings(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -466,11 +474,7 @@ begin
     select jsonb_build_object('period_start', month, 'currency', books,
       'gmv', coalesce(sum(w.gross), 0), 'commission_paid', coalesce(sum(w.commission), 0),
       'adjustments', deductions, 'net_payout', coalesce(sum(w.gross - w.commission), 0) + deductions,
-      'balance', (select coalesce(sum(amount), 0) from (
-        select gross - commission as amount from app.payout_queue where store_id = p_store_id and currency = books
-        union all
-        select net_payout from marketplace_payouts
-        where merchant_store_id = p_store_id and currency = books and status in ('pending', 'failed')) due),
+      'balance', coalesce((select amount from app.due_to_seller(p_store_id) where currency = books), 0),
       'next_payout_date', (select min(period_end) from marketplace_payouts
         where merchant_store_id = p_store_id and status = 'pending' and net_payout > 0),
       'latest_payout', (select to_jsonb(latest) from (
@@ -557,6 +561,17 @@ comment on function marketplace_operator_fulfillment_queue is '{{
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   order_status: string; tracking_number: string | null
 }[]}';
+
+/** How many orders wait in each status that has a next step. */
+create function marketplace_operator_fulfillment_counts() returns table (order_status text, orders integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select o.order_status, count(*)::integer from app.operator_fulfilled_orders o
+  where o.order_status not in ('delivered', 'cancelled') group by 1;
+end $$;
+select app.callable('marketplace_operator_fulfillment_counts');
 
 create function marketplace_operator_fulfill_transition(
   p_order_id uuid, p_action text, p_tracking_number text default null, p_carrier text default null
@@ -652,7 +667,11 @@ begin
   end if;
   update marketplace_disputes set status = p_status where id = p_dispute_id;
   if p_status = 'awaiting_seller' and dispute.status <> p_status then
-    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ', dispute.reason, dispute.description));
+    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ',
+      replace(dispute.reason, '_', ' '), dispute.description));
+  elsif p_status = 'awaiting_buyer' and dispute.status <> p_status then
+    dispute.status := p_status;
+    perform app.tell_disputing_buyer(dispute, o) from online_orders o where o.id = dispute.order_id;
   end if;
   perform app.audit_operator('DISPUTE_SET_STATUS', 'marketplace_disputes', p_dispute_id::text,
     jsonb_build_object('status', p_status));
@@ -707,16 +726,21 @@ begin
   perform app.settle_split(o.id);
 end $$;
 
+/** Asks the buyer for their side, or says what was decided. */
 create function app.tell_disputing_buyer(dispute marketplace_disputes, o online_orders) returns void
 language sql set search_path = public as $$
   select app.queue_mail(jsonb_build_object('to', o.customer_email, 'replyTo', 'support',
-    'subject', format('The dispute over your order %s was decided', o.order_number),
+    'subject', format('The dispute over your order %s %s', o.order_number,
+      case dispute.status when 'awaiting_buyer' then 'needs your reply' else 'was decided' end),
     'text', jsonb_build_array(concat_ws(' ', 'Hello', nullif(trim(o.customer_name), '')) || ',',
-      format('%s sold you order %s. We have decided the dispute over it.', s.store_name, o.order_number),
-      case dispute.resolution
-        when 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
+      format('%s sold you order %s. %s', s.store_name, o.order_number, case dispute.status
+        when 'awaiting_buyer' then 'There is a dispute over it.' else 'We have decided the dispute over it.' end),
+      case
+        when dispute.status = 'awaiting_buyer' then
+          'Please reply to this mail with your side of it, so that we can decide.'
+        when dispute.resolution = 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
           to_char(dispute.resolution_amount, 'FM999,999,999,990.00'))
-        when 'penalty' then 'The seller pays us a penalty. You get no money back.'
+        when dispute.resolution = 'penalty' then 'The seller pays us a penalty. You get no money back.'
         else 'We found for the seller, so you get no money back.' end)))
   from stores s where s.id = o.store_id
 $$;

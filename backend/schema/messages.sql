@@ -44,7 +44,9 @@ begin
     'trigger', template, 'channel', c.channel, 'to', trim(c.recipient), 'variables', jsonb_strip_nulls(variables)), store => store)
   from (values ('email', email), ('sms', phone)) c (channel, recipient)
   where trim(c.recipient) <> ''
-    and (c.channel = 'email' or exists (select from integration_settings s where s.store_id = store and s.sms_enabled)
+    -- Texts wait while an account that was refused has yet to be connected again.
+    and (c.channel = 'email'
+      or exists (select from integration_settings s where s.store_id = store and (s.sms_enabled or s.twilio_configured))
       or exists (select from app.selected_extension(store, 'SmsProvider')));
 end $$;
 

@@ -511,12 +511,7 @@ create function app.open_business(store uuid) returns jsonb language sql stable 
     'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
       and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
     'owed', (select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount) order by currency), '[]')
-      from (
-        select currency, sum(amount) as amount from (
-          select currency, net_payout as amount from marketplace_payouts where merchant_store_id = store and status <> 'paid'
-          union all
-          select currency, gross - commission from app.payout_queue where store_id = store) due
-        group by currency having sum(amount) > 0) totals))
+      from app.due_to_seller(store) where amount > 0))
 $$;
 
 create function merchant_open_business(p_store_id uuid) returns jsonb

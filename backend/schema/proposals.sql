@@ -146,12 +146,15 @@ declare
   proposal ai_action_proposals := app.decide_proposal(p_store_id, p_id, 'approved', null);
   today date := app.store_day(p_store_id);
   last_day date;
+  first_day date;
 begin
   if proposal.status = 'pending' then
     case proposal.target_table
     when 'promotions' then
-      update promotions set status = 'active'
-      where id = proposal.target_id and store_id = p_store_id and deleted_at is null returning end_date into last_day;
+      -- The till counts a promotion's days in UTC.
+      update promotions set status = case when start_date > (now() at time zone 'UTC')::date then 'scheduled' else 'active' end
+      where id = proposal.target_id and store_id = p_store_id and deleted_at is null
+      returning end_date, case when status = 'scheduled' then start_date end into last_day, first_day;
     when 'gift_cards' then
       update gift_cards set status = 'active', issued_date = today
       where id = proposal.target_id and store_id = p_store_id and deleted_at is null returning expiry_date into last_day;
@@ -170,10 +173,11 @@ begin
       perform post_gift_card_issuance_journal(p_store_id, proposal.target_id);
     end if;
   end if;
-  return jsonb_build_object('action', 'create_' || rtrim(proposal.target_table, 's'), 'target_id', proposal.target_id);
+  return jsonb_strip_nulls(jsonb_build_object('action', 'create_' || rtrim(proposal.target_table, 's'),
+    'target_id', proposal.target_id, 'starts_on', first_day));
 end $$;
 select app.callable('ai_approve_proposal');
-comment on function ai_approve_proposal is '{{ action: string; target_id: string }}';
+comment on function ai_approve_proposal is '{{ action: string; target_id: string; starts_on?: string }}';
 
 create function ai_reject_proposal(p_id uuid, p_store_id uuid, p_note text default null) returns jsonb
 language plpgsql security definer set search_path = public as $$

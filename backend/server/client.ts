@@ -15,6 +15,7 @@ import { whiteLabelAt } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
+import { withFirstView } from './site/first-view.ts'
 import { withHead } from './site/page-head.ts'
 import { siteOrigin } from './site/site-origin.ts'
 
@@ -97,7 +98,8 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
     const whiteLabel = await whiteLabelAt(backend, c.req.url)
-    return c.html(whiteLabel ? withName(page, whiteLabel) : await withHead(page, backend, c.req.url))
+    if (whiteLabel) return c.html(withName(page, whiteLabel))
+    return c.html(await withFirstView(await withHead(page, backend, c.req.url), backend, c.req.url))
   }
   app.get('/assets/*', packedAssets())
   app.use('*', compress(), etag())

@@ -7,6 +7,7 @@ import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
 import { startHousekeeping } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
+import { makeWayForNewer } from './database/updates.ts'
 import { applyDeploymentSettings } from './deployment/apply-settings.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
@@ -76,6 +77,11 @@ export async function serve(
     process.exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, close)
+  if (settings.databaseUrl)
+    await makeWayForNewer(database, () => {
+      console.log('A newer version has taken over: this one finishes its requests and ends.')
+      void close()
+    })
 
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
   const address = `http://${isLoopback(settings.host) ? 'localhost' : host}:${settings.port}`

@@ -49,10 +49,12 @@ export async function openChannels() {
       ),
     'POST /token': issuer.grant,
     'POST /revoke': () => ({}),
-    'GET /datasources/v1/accounts/:id/dataSources': (request, { id }) =>
-      issuer.accepts(request) && id === ACCOUNT_ID
+    'GET /datasources/v1/accounts/:id/dataSources': (request, { id }) => {
+      if (!issuer.accepts(request)) return refuse(401, 'Invalid credentials.')
+      return id === ACCOUNT_ID
         ? ({ dataSources } satisfies Sources.Schema$ListDataSourcesResponse)
-        : refuse(403, 'The caller does not have access to the account.'),
+        : refuse(403, 'The caller does not have access to the account.')
+    },
     'POST /datasources/v1/accounts/:id/dataSources': ({ json }, { id }) => {
       dataSources.push({ ...Object(json), name: `accounts/${id}/dataSources/${dataSources.length + 1}` })
       return dataSources.at(-1)

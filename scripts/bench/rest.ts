@@ -51,6 +51,7 @@ export async function benchRest(): Promise<string[]> {
   database.transaction = (work) =>
     transaction((inside) =>
       work({
+        ...inside,
         query: (sql, values) => {
           asked = { sql, values }
           return inside.query(sql, values)

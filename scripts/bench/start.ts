@@ -1,9 +1,48 @@
+import { join } from 'node:path'
+import { openEmbedded } from '../../backend/server/database/embedded.ts'
+import { markComplete } from '../../backend/server/database/schema.ts'
 import { copyDemo, firstStart, timeStart } from '../bench-folders.ts'
+import { ensureBlueprint } from '../blueprint.ts'
 import { figure } from '../figures.ts'
+import { openLargeStore } from '../open-large-store.ts'
+import fillSales from './large-store/sales.ts'
+
+/** How an older version's database differed, and how many seconds longer than usual the first start after it may take. */
+const UPDATES = [
+  { name: 'a comment', older: '', limit: 1 },
+  {
+    name: 'a procedure',
+    older: `create or replace function app.touch() returns trigger language plpgsql as 'begin return new; end';`,
+    limit: 1,
+  },
+  { name: 'a policy', older: 'alter policy "members read" on sales using (false);', limit: 1 },
+  { name: 'a column', older: 'alter table sales drop column user_store_role cascade;', limit: 2 },
+]
+
+/** With 100,000 sales, after `npm run build`. */
+async function timeUpdates(): Promise<string[]> {
+  await ensureBlueprint()
+  const { backend } = await openLargeStore([fillSales])
+  await markComplete(backend.database)
+  await backend.database.close()
+  const folder = backend.settings.dataDir
+  await timeStart(folder)
+  const usual = await timeStart(folder)
+  const lines = [`start with 100,000 sales: ${usual.toFixed(1)} s`]
+  for (const { name, older, limit } of UPDATES) {
+    const database = await openEmbedded(join(folder, 'database'))
+    await database.script(`${older} update app.installation set schema_hash = 'older'`)
+    await database.close()
+    const took = await timeStart(folder)
+    lines.push(`an update that changes ${name} takes longer by ${figure(took - usual, limit, 's', 1)}`)
+  }
+  return lines
+}
 
 export async function measureStart(): Promise<string[]> {
   return [
     `first start, with the demo shop: ${figure((await firstStart()).seconds, 20, 's', 1)}`,
     `second start until the page answers: ${figure(await timeStart(await copyDemo()), 3, 's', 1)}`,
+    ...(await timeUpdates()),
   ]
 }

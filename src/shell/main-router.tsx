@@ -26,7 +26,7 @@ export async function preloadFirstPage(pathname: string): Promise<void> {
   else
     await Promise.allSettled([
       SurfaceRoutes.load(),
-      import('./surface-routes').then((routes) => routes.preloadBackOffice(pathname)),
+      import('./surface-routes').then((routes) => routes.preloadScreen(pathname)),
     ])
 }
 

@@ -65,6 +65,12 @@ export const SITE_PAGES = sitePages.filter(({ path }) => path !== '/integrations
 
 export const SiteIntegrationsPage = pageAt(sitePages, '/integrations').Page
 
+/** Fetches the scripts of a page of the public site, if there is one at this path. */
+export async function preloadSitePage(pathname: string): Promise<void> {
+  const page = sitePages.find(({ path }) => path === pathname)
+  if (page) await Promise.allSettled([SiteFrame.load(), page.Page.load()])
+}
+
 export function backOfficePageAt(pathname: string): BackOfficePage | undefined {
   const path = pathname.replace(/^\/app(?=\/)/, '')
   return BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))

@@ -24,6 +24,7 @@ import {
   PUBLIC_PAGES,
   permissionOfPage,
   preloadPage,
+  preloadSitePage,
   SellerApplicationPage,
   SITE_PAGES,
   SiteFrame,
@@ -166,10 +167,11 @@ function RouteTable() {
   )
 }
 
-/** Someone who comes back signed in gets the frame and their page at once, without a skeleton for each. */
-export async function preloadBackOffice(pathname: string): Promise<void> {
+/** Visitors get the public site's page at once, and who comes back signed in the frame and theirs, without a skeleton for each. */
+export async function preloadScreen(pathname: string): Promise<void> {
+  if (!readLocal('session')) return isAppOnlyHost() ? undefined : preloadSitePage(pathname)
   const page = backOfficePageAt(pathname)
-  if (!page || !readLocal('session')) return
+  if (!page) return
   const store = readOpenStore()
   if (store) page.prefetch?.(store.id)
   await Promise.allSettled([AppFrame.load(), preloadPage(pathname)])

@@ -6,6 +6,7 @@ import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-con
 import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
 import { CartProvider } from './cart/cart-provider'
+import { keepSentProduct } from './catalogue/sent-product'
 import { NothingAtAddress } from './frame/nothing-at-address'
 import { StorefrontLayout } from './frame/storefront-layout'
 import { rememberAdClick } from './orders/ad-click'
@@ -18,8 +19,9 @@ const PAGES = Object.values(
   .flat()
   .map(({ path, load, bare = false }) => ({ path, bare, Page: loadable(load) }))
 
-/** Fetches the script of the page at this path, so that the first render needs no fallback. */
+/** Gets ready what the page at this path shows first, so that the first render needs no fallback. */
 export async function preloadShopPage(pathname: string): Promise<void> {
+  keepSentProduct(appQueryClient)
   await PAGES.find(({ path }) => matchPath(path, pathname))?.Page.load()
 }
 

@@ -89,7 +89,7 @@ test('a product’s pictures are made on the store’s own key, and each form sa
   await button('Generate').click()
   await page.getByAltText('AI preview 2').click()
   await button('Add 3 to product').click()
-  await expect(page.getByAltText('Source', { exact: true })).toHaveCount(3)
+  await expect(page.getByText('3 images added to your product.')).toBeVisible()
   expect(generator.requests.at(-1)?.headers['x-goog-api-key']).toBe('the-stores-own-key')
 
   for (const [path, edit, save, table, column] of [

@@ -108,3 +108,27 @@ test('a drafted promotion waits above the list: a manager can’t approve it, th
   await expect(page.getByRole('tabpanel')).toContainText('Ten off')
   await expect(page.getByTitle('1 AI suggestion awaiting review')).toBeHidden()
 })
+
+test('drafts that say the same are decided together', async ({ page }) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const drafts = ['Ada', 'Ben', 'Cy'].map((issued_to) => ({ id: crypto.randomUUID(), issued_to }))
+  const card = { store_id: store.id, status: 'draft', value: 2500, balance: 2500, type: 'loyalty' }
+  await service
+    .from('gift_cards')
+    .insert(drafts.map((draft) => ({ ...card, ...draft, code: `GC-${draft.id}` })))
+    .throwOnError()
+  const proposal = { store_id: store.id, target_table: 'gift_cards' }
+  await service
+    .from('ai_action_proposals')
+    .insert(drafts.map(({ id }) => ({ ...proposal, target_id: id })))
+    .throwOnError()
+  await signIn(page, store, '/gift-cards')
+  const banner = page.getByRole('region', { name: 'AI suggestions' })
+  await banner.getByText('3 × KSh 2,500.00 loyalty gift card').click()
+  await expect(banner).toContainText('For Ben')
+  await expectAccessible(page)
+  await banner.getByRole('button', { name: 'Approve all 3' }).click()
+  await expect(page.getByText('3 suggestions approved.')).toBeVisible()
+  await expect(banner).toBeHidden()
+})

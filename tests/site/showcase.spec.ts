@@ -7,6 +7,9 @@ test("the home page's demonstrations run, and stop when it is left", async ({ pa
   await expect.poll(async () => Number(await stock.textContent())).toBeLessThan(125)
   await expect(page.locator('.lp-order-row')).toHaveCount(3)
 
+  // What is far below the screen neither starts nor costs anything.
+  await expect(page.locator('.lp-je')).toHaveCount(0)
+
   await page.getByRole('button', { name: 'See it in action' }).click()
   await page.getByRole('button', { name: 'In-store sale' }).click()
   await expect(page.locator('#ecosystem')).toContainText('$64.00')
@@ -51,7 +54,7 @@ for (const path of ['/', '/features']) {
     await page.clock.install()
     await page.goto(onHost('www', path))
     const main = page.getByRole('main')
-    await expect(main.getByRole('heading', { level: 1 })).toBeVisible()
+    await expect(main.locator('[data-screen-label]')).toBeVisible()
     await page.clock.runFor(2000)
     const before = await main.innerHTML()
     await page.clock.runFor(10_000)

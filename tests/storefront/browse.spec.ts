@@ -90,6 +90,53 @@ test('a shopper on a phone filters in a sheet, and a product opens before the ba
   expect(scripts.filter((url) => /main-router|surface-routes|use-auth|use-store-/.test(url))).toEqual([])
 })
 
+test('on a phone price, variants and button fit one screen, and stay where they are as the variants load', async ({
+  page,
+}) => {
+  // What a browser's own bars leave of a common phone.
+  await page.setViewportSize({ width: 390, height: 664 })
+  await page.goto(onHost('shop', '/search?q=kirinyaga'))
+  const card = page.getByRole('article').first()
+  await expect(card).toBeVisible()
+  let answer = () => {}
+  const answered = new Promise<void>((done) => {
+    answer = done
+  })
+  await page.route('**/rpc/storefront_listings', async (route) => {
+    await answered
+    await route.continue()
+  })
+  await card.getByRole('link').first().click()
+  const button = page.getByRole('button', { name: 'Add to Bag' })
+  const variants = page.getByRole('navigation', { name: 'Variants' }).getByRole('link')
+  await expect(variants).toHaveCount(1)
+  const before = await button.boundingBox()
+  expect((before?.y ?? 0) + (before?.height ?? 0)).toBeLessThanOrEqual(664)
+  answer()
+  await expect(variants).not.toHaveCount(1)
+  expect(await button.boundingBox()).toEqual(before)
+})
+
+test('the server sends the top of a product and of the home page, to be read before any script', async ({
+  page,
+  browser,
+}) => {
+  await page.goto(onHost('shop', '/search?q=kirinyaga'))
+  const address = await page.getByRole('article').getByRole('link').first().getAttribute('href')
+  const context = await browser.newContext({ javaScriptEnabled: false })
+  const reader = await context.newPage()
+  await reader.goto(onHost('shop', address ?? ''))
+  await expect(reader.getByRole('heading', { name: 'Kirinyaga AA' })).toBeVisible()
+  await expect(reader.getByText('KES 1,390')).toBeVisible()
+  await reader.getByRole('link', { name: '1 kg / Whole bean' }).click()
+  await expect(reader).toHaveURL(/kirinyaga-aa-(?!45fcce49)/)
+  await reader.goto(onHost('www'))
+  await expect(reader.getByRole('heading', { name: 'Run your entire store.' })).toBeInViewport()
+  await reader.goto(onHost('app'))
+  await expect(reader.getByRole('heading')).toHaveCount(0)
+  await context.close()
+})
+
 test("a product's description keeps its formatting, and is plain text where it is cut short", async ({
   page,
 }) => {

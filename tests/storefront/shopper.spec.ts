@@ -48,6 +48,8 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await expect(dialog.getByLabel('Quantity', { exact: true })).toHaveText('2')
   await dialog.getByRole('button', { name: 'Close' }).click()
 
+  await main.getByRole('button', { name: 'Order History' }).click()
+  await expect(main.getByRole('link', { name: 'Mail Me a Link' })).toBeVisible()
   await main.getByRole('button', { name: 'Addresses' }).click()
   await main.getByRole('button', { name: 'Add New' }).click()
   await dialog.getByLabel('Phone Number').fill('0700123456')

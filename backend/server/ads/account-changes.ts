@@ -136,8 +136,9 @@ export function accountChanges(account: AdAccount, review: Review) {
       if (!terms || !nameOf(term.campaignId) || (await lastChange(target))) return
       await record('block', target, `“${term.text}” was blocked`, () => terms.block(term))
     },
-    /** A budget moves once a day at most. */
+    /** A budget moves once a day at most, and only down until the merchant has set a cap. */
     async scaleBudgets(campaign: Campaign, factor: number) {
+      if (factor > 1 && !review.config?.max_monthly_spend_usd) return
       for (const { id, daily: from } of campaign.isRunning ? campaign.budgets : []) {
         const move = await scaled(from, factor)
         const { to } = move

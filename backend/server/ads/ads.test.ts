@@ -245,6 +245,23 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
+test('a rule raises no budget before there is a cap, which counts in the currency of the account', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  Object.assign(account, { currency: 'KES', budget: 1000, spent: 100 })
+  await call('save_rule', { rule: { name: 'Raise', template_key: 'raise_budget_on_roas', enabled: true } })
+  await later('1 hour')
+  await later('25 hours')
+  expect(account.budget).toBe(1000)
+  // 100 shillings are a dollar.
+  await call('save_autonomous', { config: { max_monthly_spend_usd: 400 } })
+  await later('1 hour')
+  expect(account.budget).toBe(1100)
+  account.spent = 39_000
+  await later('25 hours')
+  expect(account.budget).toBe(1100)
+})
+
 test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {
   const { shop, account, call, sell } = await openStore('google')
   account.ad = 'PAUSED'
@@ -426,8 +443,8 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
     await later('1 hour')
   }
   await backend.database.query(
-    `insert into online_orders (store_id, order_number, total_amount, payment_status, customer_email, customer_phone)
-     values ($1, 'ABROAD', 5, 'paid', 'ann@example.com', '0712 345 678')`,
+    `insert into online_orders (store_id, created_at, order_number, total_amount, payment_status, customer_email, customer_phone)
+     values ($1, app.now(), 'ABROAD', 5, 'paid', 'ann@example.com', '0712 345 678')`,
     [shop.id],
   )
   await later('1 hour')
@@ -444,7 +461,9 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
 test('a custom automation changes a budget and a bid within the limits, and the digest is mailed', async () => {
   const { shop, account, call, restock } = await openStore('google')
   await restock()
-  await call('save_autonomous', { config: { constraints: { maxSingleWriteUsd: 6 } } })
+  await call('save_autonomous', {
+    config: { max_monthly_spend_usd: 5000, constraints: { maxSingleWriteUsd: 6 } },
+  })
   const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 },
     ...[10, 10].map((percent) => ({ type: 'change_bid', id: data.groups[0].id, percent }))] })`
   const extension = {

@@ -105,8 +105,7 @@ export async function runRules(account: AdAccount): Promise<void> {
     if (isAutonomous || has('block_wasteful_terms')) {
       for (const term of (await account.searchTerms?.wasteful()) ?? []) await changes.block(term)
     }
-    // Autonomous Marketing adds no spend until it has a cap.
-    if (has('raise_budget_on_roas') || (isAutonomous && config?.max_monthly_spend_usd)) {
+    if (isAutonomous || has('raise_budget_on_roas')) {
       for (const campaign of campaigns) {
         if (campaign.spend > 0 && campaign.value / campaign.spend > TARGET_ROAS)
           await changes.scaleBudgets(campaign, RAISE)

@@ -3,7 +3,7 @@ import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { platformMailbox } from '../mail/platform-mailbox.ts'
+import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { agencySender } from './agency-sender.ts'
 
 /** Mails a notice once. A claim keeps a second sender out, and lapses should this process end meanwhile. */
@@ -26,7 +26,7 @@ export async function sendApplicantNotice(backend: Backend, noticeId: string): P
   try {
     const { letterhead } = await agencySender(backend, notice.agency_id)
     const { to, subject, body } = notice
-    const replyTo = platformMailbox(backend.settings, 'support')
+    const replyTo = await supportMailbox(backend)
     await backend.sendMail(renderMail({ replyTo, ...letterhead, to, subject, text: body.split(/\n\s*\n/) }))
   } catch (failure) {
     logFailure('applicant notice could not be mailed', failure)

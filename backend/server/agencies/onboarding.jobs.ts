@@ -6,7 +6,7 @@ import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
 import { escaped, PARAGRAPH, renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
-import { platformMailbox } from '../mail/platform-mailbox.ts'
+import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
 import { agencySender } from './agency-sender.ts'
 
@@ -64,7 +64,7 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
   const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)
   return renderMail({
     // The welcome email asks for replies, also while the agency has no support address.
-    replyTo: platformMailbox(backend.settings, 'support'),
+    replyTo: await supportMailbox(backend),
     ...letterhead,
     to: due.to,
     subject: fillPlaceholders(due.subject, values),

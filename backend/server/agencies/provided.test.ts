@@ -188,7 +188,16 @@ test('a default app is installed for new clients and called with the secret that
   const p_values = { ...payment, endpoint_url: receiver.httpsUrl }
   await expect(agency.rpc('agency_extension_upsert', { p_values })).rejects.toThrow('step_up_required')
   const { id } = await save(p_values)
-  await openClientShop(backend, agency)
+  const merchant = await openClientShop(backend, agency)
+  const client = backend.client(merchant.token)
+  const install = { p_store_id: merchant.id, p_extension_id: id }
+  await client.rpc('agency_extension_install', install).throwOnError()
+  // The till asks for the providers in use.
+  const { data } = await client
+    .from('store_provider_selection')
+    .select('interface, merchant_extensions(name)')
+  expect(data).toEqual([{ interface: 'PaymentProvider', merchant_extensions: { name: 'Pay' } }])
+  await client.rpc('agency_extension_set_enabled', { ...install, p_enabled: false }).throwOnError()
   await save({ name: 'CRM', kind: 'automation', install_by_default: true }, id)
   const shop = await openClientShop(backend, agency)
   expect(await agency.rpc('list_agency_extensions')).toMatchObject([

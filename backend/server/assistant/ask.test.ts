@@ -1,4 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { getDaysRange } from '../../../src/services/reports/report-periods.ts'
 import { openTestBackend } from '../../testing/backend.ts'
 import { runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel, type Turn, toolResultsOf } from '../../testing/language-model.ts'
@@ -86,6 +87,78 @@ test('a chart of sales agrees with the sales history, and the conversation is st
     { content: 'Why?' },
     { content: 'Tea.' },
   ])
+})
+
+test('last month is read with the figures of Reports, and a promotion for later is scheduled', async () => {
+  const { shop, tea, ask, decide, owner } = await openTeaShop()
+  await rows(`update stores set timezone = 'Africa/Nairobi' where id = $1`, shop.id)
+  const [span] = await rows<{ first: string; last: string; around: string[] }>(
+    `select first::text, last::text, to_jsonb(array[first::timestamp at time zone 'Africa/Nairobi' - interval '1 second',
+       first::timestamp at time zone 'Africa/Nairobi', (last + 1)::timestamp at time zone 'Africa/Nairobi' - interval '1 second',
+       (last + 1)::timestamp at time zone 'Africa/Nairobi']) as around
+     from (select (date_trunc('month', today) - interval '1 month')::date as first, date_trunc('month', today)::date - 1 as last
+       from (select now() at time zone 'Africa/Nairobi' as today) n) m`,
+  )
+  for (const [index, at] of (span?.around ?? []).entries())
+    await addPastSale(backend, shop.id, { at, variant: tea, quantity: 10 ** index })
+  const period = { first_day: span?.first, last_day: span?.last }
+  await ask([{ read_products: { pick: 'best_selling', ...period }, read_sales: period }, 'Tea.'])
+  expect(model.asked[0]?.system).toContain(`last month ${span?.first} to ${span?.last}`)
+  const [products, sales] = results(1).map(({ content }) => JSON.parse(String(content)))
+  expect(products.rows).toMatchObject([{ units: 110 }])
+  const { start, end } = getDaysRange(String(span?.first), String(span?.last), 'Africa/Nairobi')
+  const { data } = await owner.rpc('report_sales_totals', {
+    p_store_id: shop.id,
+    p_from: start,
+    p_to: end,
+    p_channel: 'both',
+  })
+  expect(JSON.stringify(data)).toContain(String(sales.revenue))
+
+  const later = { ...PROMOTION.draft_promotion, start_date: '2098-02-01', end_date: '2098-02-14' }
+  const fixed = { ...later, type: 'fixed', value: 1500 }
+  const { actions } = await ask([{ draft_promotion: later }, { draft_promotion: fixed }, 'Drafted.'])
+  for (const { id } of actions) await decide('approve', id).then(({ error }) => expect(error).toBeNull())
+  expect(
+    await rows('select status, value from promotions where store_id = $1 order by value', shop.id),
+  ).toEqual([
+    { status: 'scheduled', value: '$1,500' },
+    { status: 'scheduled', value: '10%' },
+  ])
+})
+
+test('an extension is written by the builder, and stays off until the merchant turns it on', async () => {
+  const { shop, ask } = await openTeaShop()
+  const extension = (code: string) => ({
+    write_extension: {
+      extension: {
+        name: 'Orders to ERP',
+        tier: 'function',
+        kind: 'automation',
+        trigger_event: 'order.paid',
+        code,
+      },
+      notes: 'Connect the key as "erp".',
+      test_plan: { expect: 'A request.' },
+    },
+  })
+  const description = 'Send each paid order to https://erp.example'
+  const { actions } = await ask([
+    { read_integrations: {} },
+    { write_extension: { description } },
+    extension('export default () => 1'),
+    'It is written.',
+  ])
+  const stored = () => rows('select enabled, code from merchant_extensions where store_id = $1', shop.id)
+  expect(await stored()).toEqual([{ enabled: false, code: 'export default () => 1' }])
+
+  const refine = { write_extension: { description: 'Retry it', extension_id: actions[0]?.id } }
+  await ask([refine, extension('export default () => 2'), 'Done.'])
+  expect(JSON.stringify(model.asked[1]?.messages)).toContain('export default () => 1')
+  expect(await stored()).toEqual([{ enabled: false, code: 'export default () => 2' }])
+  await rows('update merchant_extensions set enabled = true where store_id = $1', shop.id)
+  await ask([refine, 'It is in use.'])
+  expect(results(1)).toMatchObject([{ is_error: true }])
 })
 
 test('a question reads and drafts only what its asker may', async () => {

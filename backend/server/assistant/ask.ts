@@ -6,6 +6,7 @@ import { requireMember } from '../public/member.ts'
 import { advertisingTool } from './advertising-tool.ts'
 import { bannerTool } from './banner-tool.ts'
 import { DRAFT_TOOLS } from './draft-tools.ts'
+import { EXTENSION_TOOLS } from './extension-tools.ts'
 import { requireModelKey } from './language-model.ts'
 import { READ_TOOLS } from './read-tools.ts'
 import { systemPrompt } from './system-prompt.ts'
@@ -13,7 +14,14 @@ import { type Inquiry, queryAsCaller } from './tool.ts'
 import { runToolLoop } from './tool-loop.ts'
 import { WORKFLOW_TOOLS } from './workflow-tools.ts'
 
-const TOOLS = [...READ_TOOLS, ...DRAFT_TOOLS, ...WORKFLOW_TOOLS, advertisingTool, bannerTool]
+const TOOLS = [
+  ...READ_TOOLS,
+  ...DRAFT_TOOLS,
+  ...WORKFLOW_TOOLS,
+  ...EXTENSION_TOOLS,
+  advertisingTool,
+  bannerTool,
+]
 const PERMISSIONS = [...new Set(TOOLS.flatMap((tool) => tool.permissions))]
 
 const MAX_BODY_BYTES = 1_000_000
@@ -31,16 +39,22 @@ const askSchema = z.object({
 
 interface Setting {
   today: string
+  /** The first and last day of the periods that people name. */
+  periods: string
   currency: string
   held: string[]
   sawStoreText: boolean | null
 }
 
 const SETTING = `
-  select to_char(now() at time zone app.store_time_zone($1), 'FMDay, YYYY-MM-DD') as today,
+  select to_char(today, 'FMDay, YYYY-MM-DD') as today,
+    format('Yesterday was %s; last week %s to %s; last month %s to %s.', today - 1,
+      date_trunc('week', today)::date - 7, date_trunc('week', today)::date - 1,
+      (date_trunc('month', today) - interval '1 month')::date, date_trunc('month', today)::date - 1) as periods,
     coalesce((select substring(currency from '^[A-Z]{3}$') from stores where id = $1), 'USD') as currency,
     to_jsonb(array(select one from unnest(string_to_array($2, ',')) one where app.may($1, one))) as held,
-    (select saw_store_text from assistant_conversations where store_id = $1 and id = $3) as "sawStoreText"`
+    (select saw_store_text from assistant_conversations where store_id = $1 and id = $3) as "sawStoreText"
+  from (select (now() at time zone app.store_time_zone($1))::date as today) clock`
 
 /** What was done before the model failed stays done, so it is reported: asking again would do it twice. */
 function reportActions({ actions }: Inquiry, failure: unknown): string {
@@ -78,7 +92,7 @@ export async function ask(backend: Backend, request: Request): Promise<Response>
     .map(({ role, content }) => ({ role, content: content.trim().slice(0, LONGEST_TEXT) }))
     .filter(({ content }) => content)
 
-  const answer = await runToolLoop(inquiry, tools, systemPrompt(setting.today, setting.currency), [
+  const answer = await runToolLoop(inquiry, tools, systemPrompt(setting), [
     ...turns,
     { role: 'user', content: question },
   ]).catch((failure: unknown) => reportActions(inquiry, failure))

@@ -1,4 +1,6 @@
 import * as z from 'zod'
+import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
+import { formatMoney } from '../../../src/foundation/money/money.ts'
 import { HttpError } from '../edge-function.ts'
 import { defineTool, type Inquiry, queryAsCaller } from './tool.ts'
 
@@ -13,6 +15,16 @@ function check(isSound: boolean, reason: string): void {
 
 const checkPeriod = (first?: string, last?: string) =>
   check(!first || !last || first <= last, 'The end lies before the start.')
+
+/** As a merchant would type it. The till reads the digits, so a symbol with a dot, such as "Rs.", would be misread. */
+function amountText(value: number, code: string): string {
+  const symbol = getCurrencySymbol(code)
+  return formatMoney(
+    value,
+    { code, symbol: symbol.includes('.') ? code : symbol },
+    { decimals: Number.isInteger(value) ? 0 : 2 },
+  )
+}
 
 const KINDS = {
   promotions: { noun: 'promotion', page: 'Marketing, Promotions' },
@@ -61,7 +73,8 @@ const draftPromotion = defineTool({
   async run(input, inquiry) {
     check(input.type === 'fixed' || input.value <= 100, 'A percentage is at most 100.')
     checkPeriod(input.start_date, input.end_date)
-    return draft(inquiry, 'promotions', input)
+    const value = input.type === 'fixed' ? amountText(input.value, inquiry.currency) : `${input.value}%`
+    return draft(inquiry, 'promotions', { ...input, value })
   },
 })
 

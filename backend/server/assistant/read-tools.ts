@@ -4,9 +4,30 @@ import { type Dataset, defineTool, type Figures, type Inquiry, queryAsCaller } f
 
 const MOST_CHARTS = 4
 
-const days = z.int().min(1).max(366).default(30).describe('The period in days, ending today')
+const period = {
+  days: z
+    .int()
+    .min(1)
+    .max(366)
+    .default(30)
+    .describe('The period in days, ending today. Ignored with first_day'),
+  first_day: z.iso.date().optional().describe('For a period that is over: its first day'),
+  last_day: z.iso.date().optional().describe('and its last day, included'),
+}
 const limit = z.int().min(1).max(50).default(10)
 const search = z.string().trim().min(1).max(120).optional().describe('A part of the name')
+
+/** The number of days, and the last one where that isn't today. */
+function spanOf({
+  days,
+  first_day,
+  last_day,
+}: z.output<z.ZodObject<typeof period>>): [number, string | null] {
+  if (!first_day && !last_day) return [days, null]
+  const span = (Date.parse(last_day ?? '') - Date.parse(first_day ?? '')) / 86_400_000 + 1
+  if (span >= 1 && span <= 366) return [span, last_day ?? null]
+  throw new HttpError('invalid_period', 'Give both first_day and last_day, at most a year apart.')
+}
 
 /** Runs one of the schema's sums and keeps its rows for `show_chart`. */
 async function readDataset(
@@ -32,7 +53,7 @@ const readSales = defineTool({
   description:
     'Revenue, in-store sales and paid online orders for each day of a period, with the totals and the revenue of the period before.',
   permissions: ['view_sales', 'view_reports', 'view_dashboard'],
-  input: z.object({ days }),
+  input: z.object(period),
   run: (input, inquiry) =>
     readDataset(
       inquiry,
@@ -47,8 +68,8 @@ const readSales = defineTool({
           orders: { label: 'Online orders' },
         },
       },
-      'app.assistant_sales($1, $2)',
-      input.days,
+      'app.assistant_sales($1, $2, $3::text::date)',
+      ...spanOf(input),
     ),
 })
 
@@ -60,12 +81,13 @@ const readProducts = defineTool({
   returnsStoreText: true,
   input: z.object({
     pick: z.enum(['all', 'best_selling', 'not_selling', 'low_stock', 'out_of_stock']).default('all'),
-    days,
+    ...period,
     search,
     limit,
   }),
-  run: (input, inquiry) =>
-    readDataset(
+  run(input, inquiry) {
+    const [days, lastDay] = spanOf(input)
+    return readDataset(
       inquiry,
       'products',
       {
@@ -78,12 +100,14 @@ const readProducts = defineTool({
           margin_percent: { label: 'Margin (%)' },
         },
       },
-      'app.assistant_products($1, $2, $3, $4, $5)',
-      input.days,
+      'app.assistant_products($1, $2, $3, $4, $5, $6::text::date)',
+      days,
       input.pick,
       input.search ?? null,
       input.limit,
-    ),
+      lastDay,
+    )
+  },
 })
 
 const readCustomers = defineTool({
@@ -92,20 +116,23 @@ const readCustomers = defineTool({
     'Customers with their ids, those who spent most in a period first, and how many are new or buying.',
   permissions: ['view_customers', 'view_reports'],
   returnsStoreText: true,
-  input: z.object({ days, search, limit }),
-  run: (input, inquiry) =>
-    readDataset(
+  input: z.object({ ...period, search, limit }),
+  run(input, inquiry) {
+    const [days, lastDay] = spanOf(input)
+    return readDataset(
       inquiry,
       'customers',
       {
         xKey: 'customer',
         columns: { spent: { label: 'Spent', isMoney: true }, purchases: { label: 'Purchases' } },
       },
-      'app.assistant_customers($1, $2, $3, $4)',
-      input.days,
+      'app.assistant_customers($1, $2, $3, $4, $5::text::date)',
+      days,
       input.search ?? null,
       input.limit,
-    ),
+      lastDay,
+    )
+  },
 })
 
 const LISTS = {

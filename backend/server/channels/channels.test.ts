@@ -135,6 +135,15 @@ test.each([
     ])
     expect(await store.bells('channel_sync_failed')).toHaveLength(1)
 
+    // The channel would go on showing the old price.
+    await store.sql(`update products set brand = '' where store_id = $1`)
+    await store.push()
+    expect([...store.outside.listings.keys()]).toEqual([])
+    expect((await store.runs()).at(-1)).toMatchObject({ status: 'failed', items_rejected: 2 })
+    await store.sql(`update products set brand = 'Leaf' where store_id = $1`)
+    await store.push()
+    expect([...store.outside.listings.keys()]).toEqual(['Tea-1'])
+
     await store.sql('update products set is_online_enabled = false where store_id = $1')
     await store.push()
     expect(store.outside.listings.size).toBe(0)

@@ -58,19 +58,26 @@ async function pushBatch(channel: Channel, client: ChannelClient, run: Run): Pro
   }
 }
 
-/** Takes back listings whose items this run no longer found on sale. */
+/**
+ * Takes back the listings of items that this run no longer found on sale, or that were rejected: what the channel still
+ * shows of those is an older price and stock. The channel itself hides what it has disapproved.
+ */
 async function withdrawBatch(channel: Channel, client: ChannelClient, run: Run): Promise<Step | null> {
   const { database } = channel.backend
   const gone = await database.query<{ id: string; listing_id: string | null }>(
-    'select id, listing_id from channel_item_status where channel_id = $1 and run_id is distinct from $2 limit $3',
+    `select id, listing_id from channel_item_status where channel_id = $1 and (run_id is distinct from $2
+       or state = 'rejected' and not is_disapproved and listing_id is not null) limit $3`,
     [run.channelId, run.runId, client.batchSize],
   )
   if (gone.length === 0) return null
   const listingIds = gone.flatMap(({ listing_id }) => listing_id ?? [])
   if (listingIds.length > 0) await client.withdraw(channel, listingIds)
-  await database.query(`delete from channel_item_status where id = any (string_to_array($1, ',')::uuid[])`, [
-    gone.map(({ id }) => id).join(),
-  ])
+  await database.query(
+    `with handled as (
+       update channel_item_status set listing_id = null where id = any (string_to_array($1, ',')::uuid[]) and run_id = $2)
+     delete from channel_item_status where id = any (string_to_array($1, ',')::uuid[]) and run_id is distinct from $2`,
+    [gone.map(({ id }) => id).join(), run.runId],
+  )
   return { run }
 }
 

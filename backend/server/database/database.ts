@@ -5,6 +5,12 @@ export interface Queries {
   query<T = Row>(sql: string, values?: unknown[]): Promise<T[]>
 }
 
+/** What a transaction works with. */
+export interface Transaction extends Queries {
+  /** Several statements without values. */
+  script(sql: string): Promise<void>
+}
+
 /** The one interface that the backend knows its database by: embedded in the process, or a server. */
 export interface Database extends Queries {
   /** Grows with each script: what was learned of the schema before it may be out of date. */
@@ -14,7 +20,7 @@ export interface Database extends Queries {
   /** Several statements without values, such as a schema file. */
   script(sql: string): Promise<void>
   /** Inside, use only what is handed in: the embedded database has a single connection. */
-  transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T>
+  transaction<T>(work: (inside: Transaction) => Promise<T>): Promise<T>
   /**
    * Listens for NOTIFY; the returned function unsubscribes. `onGap` is called once it listens again after an outage, whose
    * notifications are lost.

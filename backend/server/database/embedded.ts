@@ -67,7 +67,10 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
         const present = await engine()
         return inTime(present, () =>
           present.transaction(async (inside) => {
-            const result = await work(queries(inside))
+            const script = async (sql: string) => {
+              await inside.exec(sql).finally(() => schemaVersion++)
+            }
+            const result = await work({ ...queries(inside), script })
             // Deferred triggers would otherwise run in the commit, which nothing cancels.
             if (present.msLeft !== Number.POSITIVE_INFINITY)
               await inside.query('set constraints all immediate')

@@ -1,12 +1,14 @@
 import { existsSync } from 'node:fs'
-import { cp, rename, rm } from 'node:fs/promises'
+import { cp, readFile, rename, rm, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Settings, StartError } from '../settings.ts'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
+import { isCollision } from './in-place.ts'
 import { openRemote } from './remote.ts'
-import { ensureSchema, holdsOlderSchema, RowsDontFit, schemaScript } from './schema.ts'
+import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
+import { oneAtATime } from './updates.ts'
 
 /** The usual 128 MB are laid out at every start, which takes a second and speeds up nothing here. */
 export const MEMORY = ['shared_buffers=32MB', 'max_wal_size=128MB']
@@ -15,41 +17,116 @@ const IN_USE = [...MEMORY, 'fsync=on', 'wal_sync_method=fsync']
 
 export const databaseFolder = ({ dataDir }: Pick<Settings, 'dataDir'>) => join(dataDir, 'database')
 
+/** Gets the messages for the console. */
+type Tell = (line: string) => void
+
 interface Opened {
   database: Database
   /** New and without a row: the demo shop belongs in it. */
   fresh: boolean
 }
 
-/** Opens the configured database and migrates it to the current schema. `tell` gets the messages for the console. */
-export async function openDatabase(
-  settings: Settings,
-  tell: (line: string) => void,
-  script = schemaScript(),
-): Promise<Opened> {
+/** Opens the configured database and migrates it to the current schema. */
+export async function openDatabase(settings: Settings, tell: Tell, script = schemaScript()): Promise<Opened> {
   const { database, fresh, kept } = await (settings.databaseUrl
-    ? onServer(settings.databaseUrl, script)
-    : inFolder(databaseFolder(settings), tell, script))
+    ? onServer(settings.databaseUrl, tell, script)
+    : refuseMoved(settings).then(() => inFolder(databaseFolder(settings), tell, script)))
   if (kept) tell(`Rows that found no place in the new tables are kept in the database's schema ${kept}.`)
   return { database, fresh }
 }
 
-async function onServer(url: string, script: string) {
+/** For the person who starts the program: what is wrong, that nothing is lost, and the way back. */
+function explain(error: unknown, database: string): unknown {
+  if (error instanceof NewerSchema)
+    return new StartError(
+      `${database} has been updated by a newer version of this program. Start that one, or restore a backup from before the update.`,
+    )
+  if (error instanceof RowsDontFit) return new StartError(`${database} was left as it is. ${error.message}`)
+  if (isDiskFull(error))
+    return new StartError(
+      `The disk is full. ${database} was left as it is. An update that copies all rows takes as much room again as the database has, and in DATA_DIR twice as much: make room, and start again.`,
+    )
+  if (isCollision(error))
+    return new StartError(
+      `${database} was left as it is: something else keeps its tables locked, such as a backup. Start again once that has ended.`,
+    )
+  return error
+}
+
+const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT', '53100'].includes(Object(error).code)
+
+/** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
+const LEAST_ROOM = 2 * 16 * 1024 ** 2
+
+/** The same error, or that of a full disk if that must be the cause. */
+async function causeOf(error: unknown, folder: string): Promise<unknown> {
+  const { bavail, bsize } = await statfs(folder)
+  return error instanceof Error && !('code' in error) && bavail * bsize < LEAST_ROOM
+    ? Object.assign(new Error(error.message, { cause: error }), { code: 'ENOSPC' })
+    : error
+}
+
+async function onServer(url: string, tell: Tell, script: string) {
   const database = await openRemote(url).catch((error: Error) => {
     throw new StartError(`The server at DATABASE_URL can't be reached: ${error.message}`)
   })
   try {
-    return { database, ...(await ensureSchema(database, script)) }
+    const beforeCopying = async (reason: string) => {
+      tell(`All rows are copied for this update, since ${reason} …`)
+      return database
+    }
+    const migrated = await oneAtATime(database, () => ensureSchema(database, script, { beforeCopying }))
+    return { database, ...migrated }
   } catch (error) {
     await database.close()
-    if (error instanceof Error && 'code' in error && error.code === '42501')
-      throw new StartError(`DATABASE_URL must name a superuser: ${error.message}`)
-    if (!(error instanceof RowsDontFit)) throw error
-    throw new StartError(`The database at DATABASE_URL was left as it is: ${error.message}`)
+    if (Object(error).code === '42501')
+      throw new StartError(`DATABASE_URL must name a superuser: ${Object(error).message}`)
+    throw explain(error, 'The database at DATABASE_URL')
   }
 }
 
-async function inFolder(folder: string, tell: (line: string) => void, script: string) {
+/** Left in the data folder once its rows have gone to a server. */
+const movedMark = (settings: Pick<Settings, 'dataDir'>) => join(settings.dataDir, 'database-moved.txt')
+
+/** From now on the embedded database is refused: sales that went into it would be missing on the server. */
+export async function markMoved(settings: Pick<Settings, 'dataDir' | 'databaseUrl'>): Promise<void> {
+  const { host, pathname } = new URL(settings.databaseUrl ?? '')
+  await writeFile(movedMark(settings), `${host}${pathname}\n`)
+}
+
+async function refuseMoved(settings: Settings): Promise<void> {
+  const mark = movedMark(settings)
+  const place = await readFile(mark, 'utf8').catch(() => null)
+  if (place !== null)
+    throw new StartError(
+      `The rows of this database were moved to the server ${place.trim()}: set DATABASE_URL to it. To use the old database after all, delete ${mark}.`,
+    )
+}
+
+/** For the copy of the folder, and for that of the rows within it. */
+async function checkRoom(database: Database, folder: string): Promise<void> {
+  const [taken] = await database.query<{ bytes: number }>(
+    'select pg_database_size(current_database()) as bytes',
+  )
+  const { bavail, bsize } = await statfs(folder)
+  if (bavail * bsize < 2 * (taken?.bytes ?? 0) + LEAST_ROOM)
+    throw Object.assign(new Error('There is no room for an update'), { code: 'ENOSPC' })
+}
+
+/** Copies the folder whole or not at all. */
+async function copyFolder(folder: string, copy: string): Promise<void> {
+  const making = `${copy}.new`
+  try {
+    await rm(making, { recursive: true, force: true })
+    await cp(folder, making, { recursive: true })
+    await rename(making, copy)
+  } catch (error) {
+    await rm(making, { recursive: true, force: true })
+    throw error
+  }
+}
+
+async function inFolder(folder: string, tell: Tell, script: string) {
   if (!existsSync(folder)) {
     // A folder that was broken off while being made must not be taken for a database.
     const making = `${folder}.new`
@@ -57,28 +134,29 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
     await (await openEmbedded(making, MEMORY)).close()
     await rename(making, folder)
   }
-  let database = await openEmbedded(folder, IN_USE)
+  let database: Database | undefined = await openEmbedded(folder, IN_USE)
   const copy = `${folder}.before-update`
+  let hasCopy = false
+  const beforeCopying = async (reason: string) => {
+    tell(`All rows are copied for this update, since ${reason} …`)
+    await rm(copy, { recursive: true, force: true })
+    if (database) await checkRoom(database, folder)
+    await database?.close()
+    database = undefined
+    await copyFolder(folder, copy)
+    hasCopy = true
+    database = await openEmbedded(folder, IN_USE)
+    return database
+  }
   try {
-    const older = await holdsOlderSchema(database, script)
-    if (older) {
-      tell('Bringing the database up to date …')
-      await database.close()
-      await rm(copy, { recursive: true, force: true })
-      await cp(folder, copy, { recursive: true })
-      database = await openEmbedded(folder, IN_USE)
-    }
-    const done = await ensureSchema(database, script)
+    const done = await ensureSchema(database, script, { beforeCopying })
     await vacuumChangedTables(database)
-    if (older) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
+    if (hasCopy) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
     return { database, ...done }
   } catch (error) {
-    await database.close()
-    if (!(error instanceof RowsDontFit)) throw error
-    const aside = `${folder}.${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`
-    await rename(folder, aside)
-    await rm(copy, { recursive: true, force: true })
-    tell(`The rows of an older version don't fit this one (${error.message}). They are kept in ${aside}.`)
-    return inFolder(folder, tell, script)
+    const cause = error instanceof RowsDontFit ? error : await causeOf(error, folder)
+    await database?.close().catch(() => {})
+    if (hasCopy) await rm(copy, { recursive: true, force: true })
+    throw explain(cause, `The database in ${folder}`)
   }
 }

@@ -1,6 +1,6 @@
 import type postgres from 'postgres'
 import { Connections, connect, DatabaseAway } from './connections.ts'
-import type { Database, Queries, Row } from './database.ts'
+import type { Database, Queries, Row, Transaction } from './database.ts'
 import { Notifications } from './notifications.ts'
 import { Turns } from './turns.ts'
 
@@ -51,7 +51,7 @@ export async function openRemote(url: string): Promise<Database> {
         await client.end({ timeout: 2 })
       }
     },
-    transaction: <T>(work: (inside: Queries) => Promise<T>) =>
+    transaction: <T>(work: (inside: Transaction) => Promise<T>) =>
       turns.take(async (turn) => {
         let state: 'connecting' | 'beginning' | 'working' = 'connecting'
         const attempt = () =>
@@ -70,7 +70,17 @@ export async function openRemote(url: string): Promise<Database> {
             return (await on.client.begin(async (inside) => {
               state = 'working'
               isAnswered()
-              return work(queries(inside, asks, isAnswered)).finally(asks)
+              const script = async (sql: string) => {
+                asks()
+                await inside
+                  .unsafe(sql)
+                  .simple()
+                  .finally(() => {
+                    isAnswered()
+                    schemaVersion++
+                  })
+              }
+              return work({ ...queries(inside, asks, isAnswered), script }).finally(asks)
             })) as T
           }, turn.waits)
         return attempt().catch((error) => {

@@ -1,7 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { sha256 } from '../sha256.ts'
+import { type Blueprint, blueprintOf } from './blueprint.ts'
 import type { Database } from './database.ts'
+import { despiteCollisions, updateInPlace } from './in-place.ts'
 
 const FOLDER = resolve(import.meta.dirname, '../../schema')
 const MARKS = /^-- == (?:keys and policies|procedures) ==$/m
@@ -32,11 +34,26 @@ export function schemaScript(folder = FOLDER): string {
   ].join('\n')
 }
 
+const schemasOf = (script: string) => [
+  'public',
+  ...[...script.matchAll(/^create schema (\w+);/gm)].map(([, name]) => name ?? ''),
+]
+
 /** Notes in the database which schema it has; it counts as complete once its first rows are in, too. */
-function installation(script: string, complete: boolean): string {
-  const schemas = ['public', ...[...script.matchAll(/^create schema (\w+);/gm)].map(([, name]) => name)]
-  return `create table app.installation (schema_hash text not null, schemas text[] not null, complete boolean not null);
-    insert into app.installation values ('${sha256(script)}', '{${schemas}}', ${complete});`
+function installation(script: string, complete: boolean, earlier: string[] = []): string {
+  const hash = sha256(script)
+  const others = earlier.filter((one) => one !== hash)
+  return `create table app.installation (
+      schema_hash text not null, schemas text[] not null, complete boolean not null,
+      earlier_hashes text[] not null, schema_date timestamptz not null);
+    insert into app.installation values (
+      '${hash}', '{${schemasOf(script)}}', ${complete}, '{${others}}', '${schemaDate().toISOString()}');`
+}
+
+/** When the schema's files last changed on this machine. */
+function schemaDate(): Date {
+  const files = readdirSync(FOLDER).filter((file) => file.endsWith('.sql'))
+  return new Date(Math.max(...files.map((file) => statSync(join(FOLDER, file)).mtimeMs)))
 }
 
 export async function loadSchema(database: Database, script = schemaScript(), before = ''): Promise<void> {
@@ -48,6 +65,11 @@ export async function markComplete(database: Database): Promise<void> {
   await database.query('update app.installation set complete = true')
 }
 
+export async function isComplete(database: Database): Promise<boolean> {
+  const [installed] = await database.query<Installed>('select complete from app.installation')
+  return installed?.complete === true
+}
+
 /** Older rows that the present schema has no room for. */
 export class RowsDontFit extends Error {}
 
@@ -55,6 +77,9 @@ interface Installed {
   schema_hash: string
   schemas: string[]
   complete: boolean
+  /** Those it had before. Unknown to databases of old versions, as is the date. */
+  earlier_hashes?: string[]
+  schema_date?: string
 }
 
 async function installedIn(database: Database): Promise<Installed | undefined> {
@@ -63,13 +88,20 @@ async function installedIn(database: Database): Promise<Installed | undefined> {
        exists (select from pg_class where relnamespace = 'public'::regnamespace) as others`,
   )
   if (here?.known) return (await database.query<Installed>('select * from app.installation'))[0]
-  if (here?.others) throw new RowsDontFit('it holds the tables of another program')
+  if (here?.others) throw new RowsDontFit('It holds the tables of another program.')
   return undefined
 }
 
-export async function holdsOlderSchema(database: Database, script = schemaScript()): Promise<boolean> {
-  const installed = await installedIn(database)
-  return installed?.complete === true && installed.schema_hash !== sha256(script)
+/** The database has been updated by a newer version than this one. */
+export class NewerSchema extends Error {}
+
+/**
+ * A newer version may have updated the database meanwhile. A schema that came back later, since a change was taken back,
+ * is one that the database had before, too, but its files are younger.
+ */
+function refuseOlderProgram({ schema_hash, earlier_hashes, schema_date }: Installed, hash: string): void {
+  if (schema_hash === hash || !earlier_hashes?.includes(hash)) return
+  if (schema_date && new Date(schema_date) > schemaDate()) throw new NewerSchema()
 }
 
 /**
@@ -102,41 +134,75 @@ async function dropOlderSchemas(database: Database): Promise<void> {
   for (const { name } of schemas) await database.script(`drop schema ${name} cascade`)
 }
 
-/**
- * Brings a database to the present schema, wholly or not at all. Returns whether it is new and still empty, and which
- * schema keeps rows that found no place.
- */
+/** The sections of upgrade.sql by their names. */
+const STEPS = Object.fromEntries(
+  readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8')
+    .split(/^-- == (?=\w+ ==$)/m)
+    .map((section) => [section.slice(0, section.indexOf(' ')), section.slice(section.indexOf('\n'))]),
+)
+
+/** What a new database looks like, read in one that is empty or has a schema already. */
+export async function readSchema(database: Database, script = schemaScript()): Promise<Blueprint> {
+  const aside = (await installedIn(database)) ? STEPS.aside : ''
+  return blueprintOf(database, `${aside}\n${script}`, script, schemasOf(script))
+}
+
+export interface Migrated {
+  /** New and without a row. */
+  fresh: boolean
+  /** The schema that keeps rows which found no place. */
+  kept: string | null
+}
+
+interface Options {
+  /** Called before all rows are copied, with the reason. What it returns is used from then on. */
+  beforeCopying?: (reason: string) => Promise<Database>
+}
+
+/** Brings a database to the present schema, wholly or not at all: in place, or else by copying all rows. */
 export async function ensureSchema(
   database: Database,
   script = schemaScript(),
-): Promise<{ fresh: boolean; kept: string | null }> {
+  { beforeCopying }: Options = {},
+): Promise<Migrated> {
   const installed = await installedIn(database)
   // Left by a start that was broken off just after its migration.
   if (installed) await dropOlderSchemas(database)
-  const [aside = '', move = ''] = readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8').split(
-    '-- == move ==',
-  )
   if (!installed?.complete) {
-    await loadSchema(database, script, installed ? aside : '')
+    await loadSchema(database, script, installed ? STEPS.aside : '')
     if (installed) await dropOlderSchemas(database)
     return { fresh: true, kept: null }
   }
-  if (installed.schema_hash === sha256(script) && !(await hasLostGrants(database, script)))
+  const hash = sha256(script)
+  refuseOlderProgram(installed, hash)
+  if (installed.schema_hash === hash && !(await hasLostGrants(database, script)))
     return { fresh: false, kept: null }
 
+  const note = installation(script, true, [...(installed.earlier_hashes ?? []), installed.schema_hash])
+  const blueprint = await readSchema(database, script)
+  const obstacle = await updateInPlace(database, blueprint, `${STEPS.backfills}${STEPS.afterwards}`, note)
+  if (obstacle === null) return { fresh: false, kept: null }
+  return { fresh: false, kept: await copyRows((await beforeCopying?.(obstacle)) ?? database, script, note) }
+}
+
+/** Loads the schema anew and copies all rows. Returns the schema that keeps those without a place. */
+async function copyRows(database: Database, script: string, note: string): Promise<string | null> {
   const keeping = () =>
     database.query<{ name: string }>(
       `select nspname as name from pg_namespace where nspname like 'kept\\_%' order by 1`,
     )
   const before = await keeping()
   try {
-    await database.script([aside, script, move, installation(script, true)].join('\n'))
+    const { lock, aside, renames, move, backfills, keys, afterwards } = STEPS
+    const steps = [lock, aside, renames, script, move, backfills, keys, afterwards, note].join('\n')
+    await despiteCollisions(() => database.script(steps))
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'MV001')
-      throw new RowsDontFit(error.message)
+      throw new RowsDontFit(
+        `Rows in it break a rule of this version: ${error.message}. Start the version that it was used with, correct these rows there, and update again.`,
+      )
     throw error
   }
   await dropOlderSchemas(database)
-  const kept = (await keeping())[before.length]
-  return { fresh: false, kept: kept?.name ?? null }
+  return (await keeping())[before.length]?.name ?? null
 }

@@ -1,6 +1,23 @@
--- Migrates the rows of an older schema to the current one. One transaction renames the older schemas, loads the current
--- one and copies the rows; data without a place in it is kept in a schema of its own. schema.ts drops the older schemas
--- after the commit.
+-- Migrates an older schema to the current one where that can't be done in place. One transaction renames the older
+-- schemas, loads the current one and copies the rows; data without a place in it is kept in a schema of its own.
+-- schema.ts drops the older schemas after the commit.
+
+-- == lock ==
+
+-- Other processes may be serving: what they write from now on waits, and then goes into the new tables.
+do $$
+declare
+  name text;
+begin
+  for name in
+    select c.oid::regclass::text from pg_class c join pg_namespace n on n.oid = c.relnamespace
+    where c.relkind = 'r' and n.nspname = any ((select schemas from app.installation)::text[]) order by c.oid
+  loop
+    execute format('lock table %s in access exclusive mode', name);
+  end loop;
+end $$;
+
+-- == aside ==
 
 do $$
 declare
@@ -13,6 +30,8 @@ begin
   grant usage on schema public to public;
 end $$;
 
+-- == renames ==
+
 -- Declare renames here, and never remove them: alter table if exists older_public.clients rename to patrons;
 do $$
 begin
@@ -21,6 +40,23 @@ exception when undefined_column then null;
 end $$;
 
 -- == move ==
+
+/** Ends the migration because of rows that break a rule, and shows a few of them by their id and what the rule is about. */
+create or replace function pg_temp.refuse_rows(reason text, target text, rule text, condition text, columns text[]) returns void
+language plpgsql as $$
+declare
+  found text;
+begin
+  begin
+    execute format('select string_agg(one, %L) from (
+      select (select json_object_agg(key, value) from jsonb_each(to_jsonb(t)) where key = any (%L))::text as one
+      from %s t where %s limit 3) shown', ', ', columns || '{id}'::text[], target, condition) into found;
+  exception when others then
+    -- The rule speaks of columns that the older table lacks.
+    null;
+  end;
+  raise exception '%', concat_ws('. ', reason, 'The rule: ' || rule, 'Rows: ' || found) using errcode = 'MV001';
+end $$;
 
 do $$
 declare
@@ -37,11 +73,26 @@ declare
   source record;
   last bigint;
   called boolean;
+  space text;
+  place text;
+  broken text;
+  missing text;
+  condition text;
+  rule text;
+  about text[];
 begin
   -- Rows are copied in any order: foreign keys are dropped first, and added back, and so checked, at the end.
-  select coalesce(jsonb_agg(jsonb_build_object('of', conrelid::regclass::text, 'name', conname, 'rule', pg_get_constraintdef(oid))), '[]')
-  into keys from pg_constraint
-  where contype = 'f' and conparentid = 0 and connamespace::regnamespace::text not like 'older\_%';
+  select coalesce(jsonb_agg(jsonb_build_object('of', k.conrelid::regclass::text, 'name', k.conname,
+    'rule', pg_get_constraintdef(k.oid), 'columns', c.names,
+    'broken', format('(%s) is not null and not exists (select from %s p where (%s) = (%1$s))', c.own, k.confrelid::regclass, c.others))), '[]')
+  into keys from pg_constraint k cross join lateral (
+    select array_agg(a.attname) as names, string_agg(format('t.%I', a.attname), ', ' order by n) as own,
+      string_agg(format('p.%I', b.attname), ', ' order by n) as others
+    from unnest(k.conkey, k.confkey) with ordinality u (here, there, n)
+    join pg_attribute a on a.attrelid = k.conrelid and a.attnum = here
+    join pg_attribute b on b.attrelid = k.confrelid and b.attnum = there) c
+  where k.contype = 'f' and k.conparentid = 0 and k.connamespace::regnamespace::text not like 'older\_%';
+  perform set_config('app.foreign_keys', keys::text, true);
   for key in select * from jsonb_array_elements(keys) loop
     execute format('alter table %s drop constraint %I', key ->> 'of', key ->> 'name');
   end loop;
@@ -91,6 +142,33 @@ begin
     execute format('alter table %s enable trigger user', present);
   end loop;
 
+  for source in
+    select s.oid, to_regclass(format('%I.%I', substr(n.nspname, 7), s.relname)) as present
+    from pg_class s join pg_namespace n on n.oid = s.relnamespace where s.relkind = 'S' and n.nspname like 'older\_%'
+  loop
+    continue when source.present is null;
+    execute format('select last_value, is_called from %s', source.oid::regclass) into last, called;
+    perform setval(source.present, last, called);
+  end loop;
+exception
+  when insufficient_resources or system_error then raise;
+  -- A separate error code distinguishes rows that don't fit from a schema that doesn't load, or a full disk.
+  when others then
+    get stacked diagnostics space = schema_name, place = table_name, broken = constraint_name, missing = column_name;
+    select 'not (' || pg_get_expr(conbin, conrelid) || ')', pg_get_constraintdef(oid),
+      array(select attname from pg_attribute where attrelid = conrelid and attnum = any (conkey))
+    into condition, rule, about from pg_constraint
+    where conname = broken and contype = 'c' and conrelid = to_regclass(format('%I.%I', space, place));
+    perform pg_temp.refuse_rows(sqlerrm, format('%I.%I', 'older_' || space, place), rule,
+      coalesce(condition, quote_ident(nullif(missing, '')) || ' is null'), about);
+end $$;
+
+-- == backfills ==
+
+do $$
+declare
+  source record;
+begin
   -- Backfills: new columns whose default would be untrue of older rows. Each runs once, when its column appears.
   for source in
     select * from (values
@@ -134,24 +212,25 @@ begin
       where r.name = n.name and r.description = o.description and o.description <> n.description $follow$;
     alter table public.roles enable trigger user;
   end if;
-
-  for source in
-    select s.oid, to_regclass(format('%I.%I', substr(n.nspname, 7), s.relname)) as present
-    from pg_class s join pg_namespace n on n.oid = s.relnamespace where s.relkind = 'S' and n.nspname like 'older\_%'
-  loop
-    continue when source.present is null;
-    execute format('select last_value, is_called from %s', source.oid::regclass) into last, called;
-    perform setval(source.present, last, called);
-  end loop;
-
-  for key in select * from jsonb_array_elements(keys) loop
-    execute format('alter table %s add constraint %I %s', key ->> 'of', key ->> 'name', key ->> 'rule');
-  end loop;
-exception
-  when insufficient_resources or system_error then raise;
-  -- A separate error code distinguishes rows that don't fit from a schema that doesn't load, or a full disk.
-  when others then raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
+
+-- == keys ==
+
+do $$
+declare
+  key jsonb;
+begin
+  for key in select * from jsonb_array_elements(current_setting('app.foreign_keys')::jsonb) loop
+    begin
+      execute format('alter table %s add constraint %I %s', key ->> 'of', key ->> 'name', key ->> 'rule');
+    exception when foreign_key_violation then
+      perform pg_temp.refuse_rows(sqlerrm, key ->> 'of', key ->> 'rule', key ->> 'broken',
+        array(select jsonb_array_elements_text(key -> 'columns')));
+    end;
+  end loop;
+end $$;
+
+-- == afterwards ==
 
 -- Rows are copied with triggers off, so a database from before the ledger's daily sums gets them here.
 do $$

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Queries } from '../database/database.ts'
-import { defineJob, type JobContext, type JobOptions } from '../jobs/job.ts'
+import { defineJob, type JobContext, type JobOptions, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 
 const storeEvent = z.object({
   /** The same for every consumer and every attempt. */
@@ -30,5 +30,5 @@ export async function emit(
 export function defineConsumer(
   definition: JobOptions & { run(event: StoreEvent, context: JobContext): Promise<unknown> },
 ) {
-  return defineJob({ ...definition, payload: storeEvent })
+  return defineJob({ attempts: WEEK_OF_ATTEMPTS, ...definition, payload: storeEvent })
 }

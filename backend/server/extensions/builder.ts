@@ -50,12 +50,23 @@ const WRITE_TOOL = {
 }
 const SEARCH_TOOL = { type: 'web_search_20250305', name: 'web_search', max_uses: 3 } as const
 
-/** Drafts an extension from a description. Nothing is saved. */
-export async function buildExtension(backend: Backend, request: Request): Promise<Response> {
-  const body = await readJsonBody(request)
-  await requireMember(backend, request, body.store_id, ...MANAGES_CONNECTORS)
-  const storeId = String(body.store_id).toLowerCase()
-  const { description, previous, search, ...wishes } = parseBody({ body }, requestSchema)
+type Draft = Omit<z.output<typeof draftSchema>, 'references'> & {
+  grounding_used: { doc: string; heading: string }[]
+}
+
+/** A draft, or words where the description is nothing to build. Nothing is saved. */
+export async function draftExtension(
+  backend: Backend,
+  storeId: string,
+  {
+    description,
+    previous,
+    search,
+    ...wishes
+  }: Omit<z.output<typeof requestSchema>, 'previous'> & {
+    previous?: object
+  },
+): Promise<Draft | { reply: string }> {
   const ownKey = await readCredential(backend, storeId, 'anthropic_api_key')
   const content = [
     previous && `Change this draft: ${JSON.stringify(previous)}`,
@@ -71,16 +82,16 @@ export async function buildExtension(backend: Backend, request: Request): Promis
     messages.push({ role: 'assistant', content: answer.content })
     if (answer.stop_reason === 'pause_turn') continue
     const calls = toolCallsOf(answer)
-    if (!calls[0]) return Response.json({ not_a_build: true, reply: textOf(answer) })
+    if (!calls[0]) return { reply: textOf(answer) }
     const { data, error } = draftSchema.safeParse(calls[0].input)
     const fault = data ? faultOf(data.extension) : z.prettifyError(error)
     if (data && !fault) {
       const { references, ...draft } = data
       const headings = Object.keys(BUILDER_REFERENCE).filter((heading) => references.includes(heading))
-      return Response.json({
+      return {
         ...draft,
         grounding_used: headings.map((heading) => ({ doc: 'Extension reference', heading })),
-      })
+      }
     }
     messages.push({
       role: 'user',
@@ -97,4 +108,15 @@ export async function buildExtension(backend: Backend, request: Request): Promis
     'The builder could not write a working draft. Try describing it differently.',
     502,
   )
+}
+
+export async function buildExtension(backend: Backend, request: Request): Promise<Response> {
+  const body = await readJsonBody(request)
+  await requireMember(backend, request, body.store_id, ...MANAGES_CONNECTORS)
+  const built = await draftExtension(
+    backend,
+    String(body.store_id).toLowerCase(),
+    parseBody({ body }, requestSchema),
+  )
+  return Response.json('reply' in built ? { not_a_build: true, reply: built.reply } : built)
 }

@@ -85,6 +85,20 @@ async function openStore(routes?: Routes) {
   }
 }
 
+test('choosing a provider that is off switches it on, unless its failures had paused it', async () => {
+  const store = await openStore()
+  const id = await store.create({ provides: 'SmsProvider', enabled: false, code: handler('return {}') })
+  const choose = () => store.manage('select_provider', { interface: 'SmsProvider', extension_id: id })
+  const inUse = () =>
+    backend.database.query(`select id from app.selected_extension($1, 'SmsProvider')`, [store.shop.id])
+  expect(await choose()).not.toHaveProperty('error')
+  expect(await inUse()).toEqual([{ id }])
+
+  await backend.database.query(`select app.pause_extension($1, 'It timed out.')`, [id])
+  expect(await choose()).toMatchObject({ error: { message: expect.stringContaining('It timed out.') } })
+  expect(await inUse()).toEqual([])
+})
+
 test('a hosted automation is tested and switched on, and a sale sends its request with the secret put in', async () => {
   const store = await openStore({ 'ALL *': ({ headers }) => ({ echo: headers.authorization }) })
   const id = await store.create({

@@ -25,12 +25,15 @@ const TEST_EVENTS: Record<string, string> = {
   SmsProvider: 'sms.send',
 }
 
+/** What the actions need of a request, so that the assistant can run them too. */
+type ManageCall = Pick<EdgeCall, 'backend' | 'caller' | 'body'>
+
 const jsonObject = z.record(z.string(), z.unknown())
-const idOf = (call: EdgeCall) => parseBody(call, z.object({ id: z.guid() })).id
+const idOf = (call: ManageCall) => parseBody(call, z.object({ id: z.guid() })).id
 const notFound = () => new HttpError('not_found', 'This extension was not found.', 404)
 
 /** Writes in the caller's name, so that the audit log knows who it was. */
-function write<Row>({ backend, caller }: EdgeCall, statement: string, values: unknown[]) {
+function write<Row>({ backend, caller }: Omit<ManageCall, 'body'>, statement: string, values: unknown[]) {
   return backend.database.transaction(async (inside) => {
     await inside.query(`select set_config('request.jwt.claims', $1, true)`, [
       JSON.stringify({ sub: caller.userId }),
@@ -40,7 +43,7 @@ function write<Row>({ backend, caller }: EdgeCall, statement: string, values: un
 }
 
 /** One of the store's own; an agency's app is changed by the agency. */
-async function ownExtension({ backend }: EdgeCall, storeId: string, id: string) {
+export async function ownExtension({ backend }: Pick<ManageCall, 'backend'>, storeId: string, id: string) {
   const [extension] = await backend.database.query<Extension>(
     `select ${SHOWN} from merchant_extensions where store_id = $1 and id = $2 and agency_extension_id is null`,
     [storeId, id],
@@ -50,7 +53,7 @@ async function ownExtension({ backend }: EdgeCall, storeId: string, id: string) 
 }
 
 async function validated(
-  { backend }: EdgeCall,
+  { backend }: Pick<ManageCall, 'backend'>,
   storeId: string,
   body: Record<string, unknown>,
 ): Promise<string> {
@@ -100,7 +103,7 @@ export const writes = {
     extension: await ownExtension(call, storeId, idOf(call)),
   }),
 
-  async create(call: EdgeCall, storeId: string) {
+  async create(call: ManageCall, storeId: string) {
     const { extension: given, id } = parseBody(
       call,
       z.object({ extension: jsonObject, id: z.guid().optional() }),
@@ -117,7 +120,7 @@ export const writes = {
     return { extension }
   },
 
-  async update(call: EdgeCall, storeId: string) {
+  async update(call: ManageCall, storeId: string) {
     const { id, patch } = parseBody(call, z.object({ id: z.guid(), patch: jsonObject }))
     const merged = await validated(call, storeId, { ...(await ownExtension(call, storeId, id)), ...patch })
     await write(
@@ -156,15 +159,28 @@ export const writes = {
       )
       return
     }
-    const chosen = await write(
+    const [extension] = await call.backend.database.query<{ reason: string | null; is_offered: boolean }>(
+      `select disabled_reason as reason, agency_extension_id is null
+         or agency_extension_id in (select id from app.agency_apps_of($1)) as is_offered
+       from merchant_extensions where store_id = $1 and provides = $2 and id = $3`,
+      [storeId, asked.interface, asked.extension_id],
+    )
+    if (!extension) throw new HttpError('invalid_request', 'This extension is not a provider of that kind.')
+    if (!extension.is_offered)
+      throw new HttpError('invalid_request', 'This app is not available to your store any more.')
+    if (extension.reason)
+      throw new HttpError(
+        'invalid_request',
+        `This extension was switched off. ${extension.reason} Mend it and turn it on, then choose it here.`,
+      )
+    // One that stays off would leave the work to the built-in provider.
+    await write(
       call,
-      `insert into store_provider_selection (store_id, environment, interface, extension_id)
-       select store_id, $2, provides, id from merchant_extensions where store_id = $1 and provides = $3 and id = $4
-       on conflict (store_id, environment, interface) do update set extension_id = excluded.extension_id returning 1`,
+      `with started as (update merchant_extensions set enabled = true where id = $4 and not enabled)
+       insert into store_provider_selection (store_id, environment, interface, extension_id) values ($1, $2, $3, $4)
+       on conflict (store_id, environment, interface) do update set extension_id = excluded.extension_id`,
       [...slot, asked.extension_id],
     )
-    if (!chosen.length)
-      throw new HttpError('invalid_request', 'This extension is not a provider of that kind.')
   },
 
   async test_run(call: EdgeCall, storeId: string) {

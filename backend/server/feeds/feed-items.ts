@@ -9,6 +9,7 @@ import {
   isRowKind,
 } from '../../../src/services/products/column-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
+import { decodeEntities } from './html-entities.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
 /** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
@@ -22,6 +23,8 @@ export interface FeedItem {
   variant: Values
   /** The feed only says whether there is any: `stock` is 1 or 0. */
   isAvailabilityOnly: boolean
+  /** When the sale price counts, as the feed writes it. */
+  salePeriod?: string
 }
 
 export interface RowError {
@@ -37,6 +40,8 @@ export interface Feed {
   hasSkus: boolean
   /** In whatever currency. */
   hasPrices: boolean
+  /** Has a column for them, which may be blank. */
+  hasSalePrices: boolean
 }
 
 class Unreadable extends Error {}
@@ -95,13 +100,19 @@ const oneOf =
     known.find((one) => one.toLowerCase() === line(given).toLowerCase()) ??
     refuse(`must be one of ${known.join(', ')}`)
 
-const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: ' ' }
+/** Some catalogues tell how much: "used_like_new". */
+const condition = (given: unknown) =>
+  /^used/i.test(line(given)) ? 'used' : oneOf('new', 'refurbished')(given)
+
+/** Without the apostrophe by which spreadsheets take digits for text. */
+const code = (given: unknown) => line(given).replace(/^'\s*(?=\d)/, '')
+
 const prose = (given: unknown) =>
-  text(given)
-    .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
-    .replace(/<\/?[a-z][^<>]*>/gi, '')
-    .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => ENTITIES[name] ?? '')
-    .trim()
+  decodeEntities(
+    text(given)
+      .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
+      .replace(/<\/?[a-z][^<>]*>/gi, ''),
+  ).trim()
 
 const category = (given: unknown) => (isRowKind(line(given)) ? undefined : line(given))
 
@@ -131,19 +142,21 @@ const VARIANT_FIELDS = {
   cost_price: [amount, 'cost', 'cost_of_goods_sold'],
   stock: [count, 'quantity', 'qty', 'inventory_quantity', 'stock_quantity'],
   threshold: [count, 'low_stock_threshold'],
-  barcode: [line],
+  barcode: [code],
   barcode_type: [oneOf('CODE128', 'EAN13', 'EAN8', 'UPC_A', 'UPC_E', 'CODE39', 'CODE93', 'ITF', 'CODABAR')],
-  gtin: [line, 'ean', 'upc'],
+  gtin: [code, 'ean', 'upc'],
   mpn: [line],
-  condition: [oneOf('new', 'refurbished', 'used')],
+  condition: [condition],
   weight_grams: [grams, 'grams', 'shipping_weight'],
   dimensions_cm: [line, 'dimensions'],
   variant_image: [picture],
 } satisfies Partial<Record<OwnedField | 'variant_image', Reader>>
 
 const SKU_NAMES = ['sku', 'variant_sku', 'id']
-const GROUP_NAMES = ['item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
+const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
+const SALE_PERIOD = 'sale_price_effective_date'
+const SALE_DATES = ['date_sale_price_starts', 'date_sale_price_ends']
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
@@ -152,6 +165,8 @@ const OWN_NAMES = new Set([
   ...SKU_NAMES,
   ...GROUP_NAMES,
   ...AVAILABILITY_NAMES,
+  SALE_PERIOD,
+  ...SALE_DATES,
   'variants',
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
@@ -170,6 +185,7 @@ const SHARED_NAMES = new Map(
   ]),
 )
 SKU_NAMES.push(...(SHARED_NAMES.get('sku') ?? []))
+GROUP_NAMES.push(...(SHARED_NAMES.get('product_group') ?? []))
 const KNOWN = new Set([...OWN_NAMES, ...[...SHARED_NAMES.values()].flat()])
 
 type Columns = Map<string, unknown>
@@ -185,6 +201,11 @@ const PRICES = [
 const SELLING_PRICES = ['price', ...VARIANT_FIELDS.price.slice(1), ...(SHARED_NAMES.get('price') ?? [])].map(
   String,
 )
+const SALE_PRICES = new Set<string>([
+  'online_sale_price',
+  ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
+  ...(SHARED_NAMES.get('online_sale_price') ?? []),
+])
 const codeIn = (given: unknown) =>
   line(given)
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
@@ -218,17 +239,25 @@ function columnOf(heading: string): string {
     .replace(/^_|_$/g, '')
     .replace(/^\d/, 'field_$&')
     .slice(0, 64)
-  const column = [heading, name, asColumn(heading)].find((one) => KNOWN.has(one)) ?? name
+  // Some exports have a column for each branch: "Price [Main Street]".
+  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[.*\]$/, ''))]
+  const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
+  const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
   columnNames.set(heading, column)
   return column
 }
 
+/** A blank cell says nothing, except that there is no sale price. */
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
   for (const [heading, value] of Object.entries(record)) {
-    if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) continue
     const name = columnOf(heading)
+    if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) {
+      if (value !== undefined && SALE_PRICES.has(name) && !columns.has('online_sale_price'))
+        columns.set('online_sale_price', null)
+      continue
+    }
     const unit = /^weight_(kg|lb|oz)$/.exec(name)?.[1]
     if (unit) columns.set('weight', `${text(value)} ${unit}`)
     else if (name) columns.set(name, value)
@@ -243,7 +272,10 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   for (const [field, [read, ...others]] of Object.entries(fields)) {
     const own = columns.get(field) ?? pick(columns, others)
     const given = own ?? pick(columns, SHARED_NAMES.get(field) ?? [])
-    if (given === undefined) continue
+    if (given === undefined) {
+      if (columns.get(field) === null) values[field] = null
+      continue
+    }
     try {
       const value = read(given)
       if (value !== undefined && String(value) !== '') values[field] = value
@@ -273,7 +305,17 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
   if (availability !== undefined) variant.stock = Number(isYes(availability))
-  return { row, sku, product, variant, isAvailabilityOnly: availability !== undefined }
+  const salePeriod = line(
+    columns.get(SALE_PERIOD) ?? SALE_DATES.map((name) => line(columns.get(name))).join('/'),
+  ).replace(/^\/$/, '')
+  return {
+    row,
+    sku,
+    product,
+    variant,
+    isAvailabilityOnly: availability !== undefined,
+    ...(salePeriod && { salePeriod }),
+  }
 }
 
 const OPTION_NAME = /^(option|attribute)_?\d+_name$|^product_option_name\d+$/
@@ -297,7 +339,9 @@ function joinOptions(columns: Columns, names: Columns) {
 }
 
 /** What the sizes have from their product's own row. */
-const PARENT_FIELDS = ['name', 'description', 'category', 'categories', 'brand', 'image', 'images', 'tags']
+const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'tags'] as const).flatMap(
+  (field) => [field, ...PRODUCT_FIELDS[field].slice(1).map(String), ...(SHARED_NAMES.get(field) ?? [])],
+)
 
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
@@ -334,7 +378,13 @@ export function dropPartialPrices(
   const reason = 'Online or sale prices that are not those of all sizes of a product were left out.'
   for (const items of products)
     for (const field of ['online_price', 'online_sale_price']) {
-      const [price, ...others] = new Set(items.map(({ product }) => product[field]))
+      const [price, ...others] = new Set(
+        items.map(({ product, salePeriod }) =>
+          product[field] && salePeriod && field === 'online_sale_price'
+            ? `${product[field]} ${salePeriod}`
+            : product[field],
+        ),
+      )
       const isWhole = items.length >= sizesOf(items)
       if (!others.length && (isWhole || price === undefined || price === null)) continue
       for (const { product } of items) {
@@ -357,9 +407,17 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const parents = new Set(records.map((record) => isRecord(record) && line(record.Parent ?? record.parent)))
+  const groupHeadings = Object.keys(isRecord(records[0]) ? records[0] : {}).filter((heading) =>
+    GROUP_NAMES.includes(columnOf(heading)),
+  )
+  const parents = new Set(
+    records.flatMap((record) =>
+      isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
+    ),
+  )
   let hasForeignPrices = false
   let hasPrices = false
+  let hasSalePrices = false
   let hasSkus = false
   let row = 0
   for (const [position, record] of records.entries()) {
@@ -369,19 +427,18 @@ export async function readRecords(records: unknown[], currency: string | null): 
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
+      hasSalePrices ||= [...columns.keys()].some((name) => SALE_PRICES.has(name))
       hasSkus ||= sku !== ''
       // The row of a product whose sizes have rows of their own, and name it by its SKU or its id.
       const ownName = [sku, `id:${line(columns.get('id'))}`].find((name) => name && parents.has(name))
-      if (ownName && !isPriced && !columns.has('parent')) {
+      if (ownName && !isPriced && !pick(columns, GROUP_NAMES)) {
         parentRows.set(ownName, columns)
         continue
       }
-      const parentName = line(columns.get('parent'))
-      const parent = parentRows.get(parentName)
+      const groupName = line(pick(columns, GROUP_NAMES))
+      const parent = parentRows.get(groupName)
       for (const name of parent ? PARENT_FIELDS : [])
         if (parent?.has(name)) columns.set(name, parent.get(name))
-      if (parent) columns.delete('parent')
-      const groupName = parent ? parentName : line(pick(columns, GROUP_NAMES))
       // A further picture of the product above.
       if (!sku && !isPriced && products.has(groupName)) continue
       const optionNames = namesOfOptions.get(groupName) ?? optionNamesIn(columns)
@@ -406,5 +463,5 @@ export async function readRecords(records: unknown[], currency: string | null): 
     }
   }
   dropPartialPrices(products.values(), errors)
-  return { products: [...products.values()], errors, hasSkus, hasPrices }
+  return { products: [...products.values()], errors, hasSkus, hasPrices, hasSalePrices }
 }

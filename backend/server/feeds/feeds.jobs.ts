@@ -22,3 +22,14 @@ export const feedSweep = defineSchedule({
       [importJob.name],
     ),
 })
+
+export const salePriceSweep = defineSchedule({
+  name: 'feeds.sale-prices',
+  every: 'minute',
+  async run({ backend: { database } }) {
+    for (;;) {
+      const [turned] = await database.query<{ due: number }>('select app.turn_sale_prices() as due')
+      if (!turned?.due) return
+    }
+  },
+})

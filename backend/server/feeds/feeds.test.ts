@@ -7,8 +7,10 @@ import { openStandIn } from '../../testing/stand-in.ts'
 import { createKeyPair } from '../api-keys/key-pairs.ts'
 import { createApp } from '../app.ts'
 import { signatureOf } from '../payments/signature.ts'
-import { feedSweep } from './feeds.jobs.ts'
+import { feedSweep, salePriceSweep } from './feeds.jobs.ts'
 import { parseFeed } from './parse-feed.ts'
+import { runImport } from './run-source.ts'
+import type { Source } from './source.ts'
 
 const backend = await openTestBackend()
 const api = createApp(backend)
@@ -163,6 +165,64 @@ test.each([
   ])
 })
 
+test.each([
+  [
+    'with surcharges below the row of a product',
+    [
+      'handleId,fieldType,name,productImageUrl,collection,sku,price,surcharge,inventory,productOptionName1,productOptionDescription1',
+      'p1,Product,Tee,https://x.test/1.jpg,Shirts,,10,,,Size,S;M',
+      'p1,Variant,,,,T-M,,2.5,6,,M',
+      'p1,Variant,,,,T-S,,0,5,,S',
+    ],
+  ],
+  [
+    'with all sizes in one cell',
+    [
+      'TITLE,PRICE,QUANTITY,IMAGE1,IMAGE2,VARIATION 1 VALUES,SKU,CATEGORY',
+      'Tee,10,11,https://x.test/1.jpg,https://x.test/2.jpg,"S,M","T-S,T-M",Shirts',
+    ],
+  ],
+  [
+    'with a product that lists its sizes further up',
+    [
+      'sku,categories,name,price,base_image,qty,configurable_variations',
+      'T-M,"Default Category/Shirts,Default Category/New/Shirts",Tee-M,12.5,https://x.test/1.jpg,6,',
+      'T-S,"Default Category/Shirts,Default Category/New/Shirts",Tee-S,10,https://x.test/1.jpg,5,',
+      'T,,Tee,10,,0,"sku=T-S,size=S|sku=T-M,size=M"',
+    ],
+  ],
+  [
+    'with a price for each branch',
+    [
+      'Handle;REF;Nombre;Categoria;Opci\u00f3n 1 nombre;Opci\u00f3n 1 valor;Precio [Sol];En inventario [Sol];Imagen;image',
+      'tee;T-M;Tee;Shirts;Talla;M;12,50;6;;https://x.test/1.jpg',
+      'tee;T-S;Tee;Shirts;;S;10,00;5;;https://x.test/1.jpg',
+    ],
+  ],
+])('sizes come as one product from an export %s', async (_, lines) => {
+  const { sync, catalogue } = await openStore()
+  expect(await sync(lines.join('\n'))).toMatchObject({ status: 'success', summary: { rows_created: 2 } })
+  const sizes = await catalogue()
+  const product = { name: 'Tee', subcategory_name: 'Shirts', image: 'https://x.test/1.jpg' }
+  expect(sizes).toMatchObject([
+    { ...product, sku: 'T-M', variant_name: 'M' },
+    { ...product, sku: 'T-S', variant_name: 'S', price: 10 },
+  ])
+  expect(new Set(sizes.map(({ product_id }) => product_id)).size).toBe(1)
+})
+
+test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
+  const { sync, rows } = await openStore()
+  const feed =
+    "sku,name,price,description,barcode,condition\nA,Tea,5,<p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
+  expect(await sync(feed)).toMatchObject({ status: 'success' })
+  expect(
+    await rows(
+      'select description, barcode, condition from products p join product_variants v on v.product_id = p.id where p.store_id = $1',
+    ),
+  ).toEqual([{ description: 'Caf\u00e9 \u2013 90\u00b0\n&unknown;', barcode: '0012', condition: 'used' }])
+})
+
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
   const { shop, sync, call, catalogue } = await openStore()
   for (const [feed, reason] of [
@@ -223,6 +283,101 @@ test('sale prices that differ between sizes are left out, so that none is sold a
   expect(await prices()).toEqual([12, 32])
   expect(await sync('sku,price,sale_price\nA,12,8')).toMatchObject({ status: 'partial', error: null })
   expect(await prices()).toEqual([12, 32])
+})
+
+test('an imported sale price ends with the feed, with its dates, and when the price rises; a push sets the count', async () => {
+  const { owner, shop, rows, sync } = await openStore({ publish_on_import: true })
+  const prices = async () =>
+    (
+      await rows(
+        'select selling_price::float8 as price from online_inventory_view where store_id = $1 order by sku',
+      )
+    ).map(({ price }) => price)
+  await sync('sku,name,price,sale_price\nA,Tea,9000,6000\nB,Mug,900,700')
+  expect(await prices()).toEqual([6000, 700])
+  await sync('sku,name,price,sale_price\nA,Tea,9000,\nB,Mug,900,700')
+  expect(await prices()).toEqual([9000, 700])
+  // A file of counts says nothing of prices.
+  await sync('sku,stock\nA,3\nB,4')
+  expect(await prices()).toEqual([9000, 700])
+  await sync('sku,name,price\nA,Tea,9000\nB,Mug,900')
+  expect(await prices()).toEqual([9000, 900])
+
+  await rows(`update merchant_ingestion_sources set format = 'google_xml' where store_id = $1`)
+  await rows(`update stores set timezone = 'Africa/Nairobi' where id = $1`)
+  const now = (await moveClock(backend, '1 second')).getTime()
+  const day = (days: number) => new Date(now + days * 86_400_000).toISOString().slice(0, 16)
+  const item = (id: string, price: number, sale: string) =>
+    `<item><g:id>${id}</g:id><title>${id}</title><g:price>${price} USD</g:price>${sale}</item>`
+  const sale = (price: number, from: string, until: string) =>
+    `<g:sale_price>${price} USD</g:sale_price><g:sale_price_effective_date>${from}/${until}</g:sale_price_effective_date>`
+  const feed = `<rss><channel>${item('A', 9000, sale(6000, `${day(2)}+0000`, `${day(4)}+0000`))}${item('B', 900, sale(700, `${day(-2)}Z`, day(1).slice(0, 10)))}</channel></rss>`
+  await sync(feed)
+  expect(await prices()).toEqual([9000, 700])
+  for (const expected of [
+    [6000, 900],
+    [9000, 900],
+  ]) {
+    await moveClock(backend, '49 hours')
+    await runJobs(backend, { schedules: [salePriceSweep] })
+    expect(await prices()).toEqual(expected)
+    await sync(feed)
+    expect(await prices()).toEqual(expected)
+  }
+
+  const [pushed] = await backend.database.query<Source>(
+    `insert into merchant_ingestion_sources (store_id, name, source_type) values ($1, 'API', 'push') returning *`,
+    [shop.id],
+  )
+  if (!pushed) throw new Error('no source was made')
+  const push = (...products: object[]) => runImport(backend, pushed, 'api_push', async () => products)
+  await push({ sku: 'A', price: 9000, sale_price: 8000 }, { sku: 'B', price: 900, sale_price: 700 })
+  await push({ sku: 'A', price: 9000 }, { sku: 'B', price: 1500 })
+  expect(await prices()).toEqual([8000, 1500])
+  await push({ sku: 'A', sale_price: null })
+  expect(await prices()).toEqual([9000, 1500])
+  const stock = async () =>
+    (await rows('select stock from inventory_tracking where store_id = $1 order by stock')).at(-1)
+  await push({ sku: 'A', stock: 10 })
+  await rows('update inventory_tracking set stock = stock - 4 where store_id = $1 and stock = 10')
+  await push({ sku: 'A', stock: 10 })
+  expect(await stock()).toEqual({ stock: 10 })
+
+  // A price that the merchant has set is no older sale of the feed's.
+  await owner.from('products').update({ online_sale_price: 1000 }).eq('name', 'B').throwOnError()
+  await push({ sku: 'B', price: 1600 })
+  expect(await prices()).toEqual([9000, 1000])
+})
+
+test('a source that comes back does not bring back what was sold, and one that drops a product says so once', async () => {
+  const { shop, owner, call, sync, rows, catalogue } = await openStore()
+  const feed = 'sku,name,price,stock\nA,Tea,5,40\nB,Mug,9,3'
+  await sync(feed)
+  await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
+  const stock = async () => (await catalogue()).map((item) => item.stock)
+  await owner.from('merchant_ingestion_sources').delete().eq('store_id', shop.id).throwOnError()
+  const source = {
+    store_id: shop.id,
+    name: 'Again',
+    format: 'csv',
+    feed_url: `${supplier.httpsUrl}/${shop.id}`,
+  }
+  const { data } = await owner.from('merchant_ingestion_sources').insert(source).select('id').throwOnError()
+  const again = async (text: string) => {
+    feeds.set(shop.id, text)
+    return (await call({ source_id: data[0]?.id })).results[0]
+  }
+  expect(await again(feed)).toMatchObject({ status: 'success', errors: [] })
+  expect(await stock()).toEqual([39, 2])
+  const left = 'sku,name,price,stock\nA,Tea,5,50'
+  expect(await again(left)).toMatchObject({
+    status: 'success',
+    errors: [{ reason: expect.stringMatching(/No longer listed.*: B\./) }],
+  })
+  expect(await again(left)).toMatchObject({ errors: [] })
+  expect(await stock()).toEqual([50, 2])
+  await again(feed)
+  expect(await again(left)).toMatchObject({ errors: [{}] })
 })
 
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {

@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { resolveFieldOwnership } from '../../../src/services/integrations/field-ownership.ts'
+import { categoriesIn, lastCategoryIn } from '../../../src/services/taxonomy/category-path.ts'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { logFailure } from '../log.ts'
@@ -32,11 +33,12 @@ export async function placesOf(
   const wanted = String(defaultCategory ?? '').trim() || DEFAULT_CATEGORY
   const home = names.get(wanted.toLowerCase()) ?? wanted
   return (product) => {
-    const path = String(product.category ?? '')
-      .split('>')
-      .map((part) => part.trim())
-    const known = names.get(path[0]?.toLowerCase() ?? '')
-    const subcategory = product.subcategory ?? path.slice(known ? 1 : 0).at(-1)
+    const category = String(product.category ?? '')
+    const known = [category, ...categoriesIn(category)].flatMap(
+      (name) => names.get(name.toLowerCase()) ?? [],
+    )[0]
+    const last = lastCategoryIn(category)
+    const subcategory = product.subcategory ?? (names.has(last.toLowerCase()) ? undefined : last)
     return { category: known ?? home, ...(subcategory ? { subcategory: String(subcategory) } : {}) }
   }
 }
@@ -93,7 +95,16 @@ function* batchesOf(products: FeedItem[][]) {
 /** Creates and updates products, a transaction for each batch, and counts into `tally`. It never deletes. */
 export async function importFeed(backend: Backend, source: Source, feed: Feed, tally: Tally): Promise<void> {
   const { database } = backend
+  const [clock] = await database.query<{ now: number; zone: string }>(
+    'select (extract(epoch from app.now()) * 1000)::float8 as now, app.store_time_zone($1) as zone',
+    [source.store_id],
+  )
   const rules: ImportRules = {
+    now: clock?.now ?? Date.now(),
+    zone: clock?.zone ?? 'UTC',
+    setsStock: source.source_type === 'push',
+    listsAll: source.source_type !== 'push',
+    listsSalePrices: feed.hasSalePrices,
     owners: resolveFieldOwnership(source.field_ownership),
     createsOnly: source.update_strategy === 'create_only',
     publishes: source.publish_on_import === true,

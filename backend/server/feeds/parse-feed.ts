@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
+import { completeRows } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
 import { type Fields, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
 
@@ -26,13 +27,18 @@ function withoutComment(text: string): string {
 }
 
 function parseCsv(text: string): Fields[] {
-  const { data, errors } = Papa.parse<Fields>(withoutComment(text), {
+  const { data, errors, meta } = Papa.parse<Record<string, string>>(withoutComment(text), {
     header: true,
     skipEmptyLines: 'greedy',
   })
   if (errors.some(({ code }) => code === 'MissingQuotes'))
     throw brokenFeed('The feed is not valid CSV: a quotation mark is never closed.')
-  return data
+  const names = meta.fields ?? []
+  const { headers, rows } = completeRows({
+    headers: names,
+    rows: data.map((record) => names.map((name) => record[name] ?? '')),
+  })
+  return rows.map((cells) => Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
 }
 
 /** Elements become objects, repeated ones lists. The parser knows no entities but XML's own five, and opens no files. */

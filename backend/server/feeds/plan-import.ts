@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
 import { dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
+import { readSalePeriod, type SalePeriod } from './sale-period.ts'
 
 /** A row of `app.read_for_import`. */
 export interface Existing {
@@ -16,6 +17,7 @@ export interface Existing {
   custom: Values | null
   variantImported: Values | null
   productImported: Values | null
+  salePeriod: SalePeriod | null
 }
 
 export interface ImportRules {
@@ -24,6 +26,13 @@ export interface ImportRules {
   publishes: boolean
   /** Stock that is shared both ways is set by an import only for new variants. */
   sharesStock: boolean
+  /** A count that was sent on purpose is set, also when it equals the last one. */
+  setsStock: boolean
+  /** Whether the source lists its whole catalogue each time, and sale prices with it. */
+  listsAll: boolean
+  listsSalePrices: boolean
+  now: number
+  zone: string
   /** The custom fields that take values. */
   customFields: Set<string>
   place: (product: Values) => { category: string; subcategory?: string }
@@ -38,6 +47,7 @@ const emptyPlan = () => ({
   changedVariants: [] as Row[],
   changedStock: [] as Row[],
   customValues: [] as Row[],
+  salePeriods: [] as ({ id: string } & Partial<SalePeriod>)[],
   imported: [] as { id: string; fields: Values }[],
 })
 type Plan = ReturnType<typeof emptyPlan>
@@ -52,13 +62,18 @@ function isSame(field: string, one: Values[string], other: Values[string]): bool
 }
 
 /** What an import may change. A merchant's field follows the feed until it differs from what was last imported. */
-function changesOf(given: Values, current: Values, imported: Values | null, { owners }: ImportRules): Values {
+function changesOf(
+  given: Values,
+  current: Values,
+  imported: Values | null,
+  { owners, setsStock }: ImportRules,
+): Values {
   return Object.fromEntries(
     Object.entries(given).filter(([field, value]) => {
       const [now, last] = [current[field], imported?.[field]]
       if (isSame(field, value, now)) return false
       // An unchanged count must not put back what has been sold since.
-      if (field === 'stock' && value === last) return false
+      if (field === 'stock' && value === last && !setsStock) return false
       if (owners[isCustom(field) ? 'custom_fields' : field] === 'feed') return true
       return last === undefined ? isBlank(now) : isSame(field, now, last)
     }),
@@ -109,19 +124,62 @@ function planNewVariant(plan: Plan, item: FeedItem, productId: string, isDefault
   remember(plan, id, given, null)
 }
 
+function raisesPrice({ variant: { price } }: FeedItem, existing: Existing, rules: ImportRules): boolean {
+  const changes = changesOf({ price }, existing.variant, existing.variantImported, rules)
+  return Number(changes.price) > Number(existing.variant.price)
+}
+
+/** Whether a row without a sale price says that there is none any more, and not just nothing about it. */
+function endsSale({ variant }: FeedItem, existing: Existing, isRaised: boolean, rules: ImportRules): boolean {
+  const last = existing.productImported?.online_sale_price
+  if (variant.price === undefined) return false
+  if (rules.listsAll && (rules.listsSalePrices || last)) return true
+  return isRaised && Boolean(last) && last === existing.product.online_sale_price
+}
+
+/** Puts the sale price of this moment into `given`, and plans one that begins or ends between two runs. */
+function planSale(
+  plan: Plan,
+  given: Values,
+  { row, sku, salePeriod }: FeedItem,
+  { id, existing }: Pick<Target, 'id' | 'existing'>,
+  rules: ImportRules,
+  errors: RowError[],
+) {
+  const price = Number(given.online_sale_price)
+  let coming: SalePeriod | null = null
+  if (price && salePeriod) {
+    const period = readSalePeriod(salePeriod, rules)
+    if (!period)
+      errors.push({ row, sku, reason: 'The dates of the sale price can’t be read, so it was left out.' })
+    const isOver = !period || (period.until ?? Infinity) <= rules.now
+    if (isOver || period.from !== null) given.online_sale_price = null
+    if (!isOver && (period.from ?? period.until) !== null) coming = { price, ...period }
+  }
+  if (coming && existing) {
+    const { product, productImported } = existing
+    const isAllowed = hasAny(changesOf({ online_sale_price: price }, product, productImported, rules))
+    if (!isAllowed && product.online_sale_price !== price) coming = null
+  }
+  if (!isDeepStrictEqual(coming, existing?.salePeriod ?? null)) plan.salePeriods.push({ id, ...coming })
+}
+
 interface Target {
   id: string
   existing: Existing | undefined
   price: Values[string]
   hasVariants: boolean
+  /** The price of one of its sizes goes up. */
+  isRaised: boolean
 }
 
 /** Returns whether an existing product changes. */
 function planProduct(
   plan: Plan,
   item: FeedItem,
-  { id, existing, price, hasVariants }: Target,
+  { id, existing, price, hasVariants, isRaised }: Target,
   rules: ImportRules,
+  errors: RowError[],
 ): boolean {
   const { is_online_enabled: isListed, category, subcategory, ...rest } = item.product
   const given: Values = Object.fromEntries(
@@ -133,6 +191,10 @@ function planProduct(
   const obeysFeed = isListed !== undefined && rules.owners.is_online_enabled === 'feed'
   if (rules.publishes || obeysFeed) given.is_online_enabled = isPriced && isListed !== false
   else if (!existing) given.is_online_enabled = false
+
+  if (given.online_sale_price === undefined && existing && endsSale(item, existing, isRaised, rules))
+    given.online_sale_price = null
+  if (given.online_sale_price !== undefined) planSale(plan, given, item, { id, existing }, rules, errors)
 
   const changes = existing ? changesOf(given, current, existing.productImported, rules) : given
   const columns: Values = {}
@@ -168,9 +230,13 @@ export function planImport(
   let updated = 0
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
+  const raised = new Set<string>()
   for (const item of rules.createsOnly ? [] : products.flat()) {
-    const id = bySku.get(item.sku)?.productId
-    if (id && !sizes.get(id)?.push(item)) sizes.set(id, [item])
+    const existing = bySku.get(item.sku)
+    if (!existing) continue
+    const id = existing.productId
+    if (!sizes.get(id)?.push(item)) sizes.set(id, [item])
+    if (raisesPrice(item, existing, rules)) raised.add(id)
   }
   dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
@@ -184,8 +250,9 @@ export function planImport(
       const existing = bySku.get(item.sku)
       if (!existing) {
         const isFirst = !sibling && item === items[0]
-        const target = { id: homeId, existing, price: item.variant.price, hasVariants: items.length > 1 }
-        if (isFirst) planProduct(plan, item, target, rules)
+        const { price } = item.variant
+        const target = { id: homeId, existing, price, hasVariants: items.length > 1, isRaised: false }
+        if (isFirst) planProduct(plan, item, target, rules, errors)
         if (sibling) grown.add(homeId)
         planNewVariant(plan, item, homeId, isFirst)
       } else if (!rules.createsOnly) {
@@ -194,7 +261,13 @@ export function planImport(
         const isProductChanged =
           !met.has(id) &&
           !done.has(id) &&
-          planProduct(plan, item, { id, existing, price, hasVariants: false }, rules)
+          planProduct(
+            plan,
+            item,
+            { id, existing, price, hasVariants: false, isRaised: raised.has(id) },
+            rules,
+            errors,
+          )
         met.add(id)
         if (isChanged || isProductChanged) updated++
       }

@@ -10,6 +10,7 @@ import { brokenFeed } from './parse-feed.ts'
 import type { Source } from './source.ts'
 
 const LOGGED_ERRORS = 100
+const NAMED_SKUS = 20
 
 /** Whether a source is free to run. A run that has been in progress this long has died with its process. */
 export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 minutes')`
@@ -20,7 +21,7 @@ async function recordRun(
   trigger: string,
   total: number,
   tally: Tally,
-  failure?: string,
+  { failure, note }: { failure?: string; note?: string | null },
 ) {
   const { created, updated, matched, errors } = tally
   const failed = new Set(errors.map(({ row }) => row)).size
@@ -36,7 +37,7 @@ async function recordRun(
     rows_failed: failed,
   }
   const shown = [
-    ...(failure ? [{ row: 0, reason: failure }] : []),
+    ...[failure, note].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
     ...errors.sort((one, other) => one.row - other.row),
   ].slice(0, LOGGED_ERRORS)
   await database.query(
@@ -75,6 +76,19 @@ async function requireColumns({ database }: Backend, storeId: string, feed: Feed
     throw brokenFeed('The feed has no column with prices, which new products need.')
 }
 
+/** An import never takes a product off sale, so the store is told once of those that have left the feed. */
+async function noteOfUnlisted({ database }: Backend, source: Source, { products, errors }: Feed) {
+  const skus = [...products.flat(), ...errors].flatMap(({ sku }) => sku ?? [])
+  const [found] = await database.query<{ skus: string[] | null }>(
+    'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
+    [source.id, JSON.stringify(skus)],
+  )
+  const gone = found?.skus ?? []
+  if (!gone.length) return null
+  const more = gone.length > NAMED_SKUS ? ` and ${gone.length - NAMED_SKUS} more` : ''
+  return `No longer listed by this source, and still here with their last price and stock: ${gone.slice(0, NAMED_SKUS).join(', ')}${more}.`
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -86,6 +100,7 @@ export async function runImport(
   const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [] }
   let total = 0
   let failure: string | undefined
+  let note: string | null = null
   try {
     const feed = await readRecords(await load(), await currencyOf(backend, source.store_id))
     total = feed.products.flat().length + feed.errors.length
@@ -93,12 +108,13 @@ export async function runImport(
     if (source.source_type === 'feed_pull') await requireColumns(backend, source.store_id, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally)
+    if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)
     await afterwards?.()
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
   }
-  return recordRun(backend, source, trigger, total, tally, failure)
+  return recordRun(backend, source, trigger, total, tally, { failure, note })
 }
 
 /** Runs a feed or a Shopify source. Null if it is switched off, or running already. */

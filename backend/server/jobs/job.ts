@@ -34,6 +34,8 @@ export interface EnqueueOptions {
 }
 
 export const DEFAULT_ATTEMPTS = 8
+/** About a week, at an hour between the later attempts: for what an outage elsewhere must not lose. */
+export const WEEK_OF_ATTEMPTS = 175
 
 /** A permanent failure: retrying won't help. */
 export class PermanentFailure extends Error {}

@@ -14,11 +14,21 @@ import {
 const BATCH_SIZE = 500
 const IS_RECENT = `created_at > app.now() - interval '90 days'`
 
+const ORDERS = `online_orders where environment = 'production' and ${IS_RECENT}`
+
+/** Where each type's records are, after the time at which it happened. */
 const SOURCES = {
-  'customer.created': `customers where environment = 'production' and deleted_at is null`,
-  'order.placed': `online_orders where environment = 'production' and order_status <> 'cancelled' and ${IS_RECENT}`,
-  'pos.sale': `sales where customer_id is not null and ${IS_RECENT}`,
+  'customer.created': `created_at as at from customers where environment = 'production' and deleted_at is null`,
+  'order.placed': `created_at as at from ${ORDERS}`,
+  'order.paid': `paid_at as at from ${ORDERS} and paid_at is not null`,
+  'order.fulfilled': `delivered_at as at from ${ORDERS} and order_status = 'delivered'`,
+  'order.cancelled': `updated_at as at from ${ORDERS} and order_status = 'cancelled'`,
+  'order.refunded': `updated_at as at from ${ORDERS} and payment_status in ('refunded', 'partially_refunded')`,
+  'pos.sale': `created_at as at from sales where customer_id is not null and ${IS_RECENT}`,
 }
+
+/** What has become of the orders since, which matters only where it was missed. */
+const FOLLOW_UPS = ['order.paid', 'order.fulfilled', 'order.cancelled', 'order.refunded'] as const
 
 const importProfiles = (connection: Connection, records: KlaviyoRecord[]) =>
   postKlaviyo<ProfileImportJobCreateQuery>(connection, 'profile-bulk-import-jobs', {
@@ -49,16 +59,25 @@ const importEvents = (connection: Connection, type: EventType, records: KlaviyoR
   })
 
 /** Returns how many records Klaviyo accepted. */
-async function push(connection: Connection, type: keyof typeof SOURCES): Promise<number> {
-  const rows = await connection.backend.database.query<{ id: string }>(
-    `select id from ${SOURCES[type]} and store_id = $1`,
-    [connection.storeId],
+async function push(
+  connection: Connection,
+  type: keyof typeof SOURCES,
+  { onlyMissed = false } = {},
+): Promise<number> {
+  const rows = await connection.backend.database.query<{ id: string; at: string | null }>(
+    `select id, to_json(at) as at from (select id, store_id, ${SOURCES[type]}) r
+     where store_id = $1 and not exists (select from app.klaviyo_activity a
+       where (a.store_id, a.event_type, a.record_id, a.status) = ($1, $2, r.id, 'sent'))`,
+    [connection.storeId, onlyMissed ? type : null],
   )
+  const times = new Map(rows.map(({ id, at }) => [id, at]))
   let pushed = 0
   for (let from = 0; from < rows.length; from += BATCH_SIZE) {
     const ids = rows.slice(from, from + BATCH_SIZE).map(({ id }) => id)
     await sendSplitting(
-      (await readRecords(connection, type, ids)).filter(isIdentified),
+      (await readRecords(connection, type, ids))
+        .filter(isIdentified)
+        .map((record) => ({ ...record, time: times.get(record.id) ?? record.time })),
       async (records) => {
         const httpStatus = await (type === 'customer.created'
           ? importProfiles(connection, records)
@@ -77,12 +96,17 @@ async function push(connection: Connection, type: keyof typeof SOURCES): Promise
   return pushed
 }
 
-/** All customers, and the orders and sales of the last 90 days. It is safe to repeat. */
+/**
+ * All customers, and the orders and sales of the last 90 days. It is safe to repeat, and so repairs what a lost
+ * connection has kept from Klaviyo.
+ */
 export async function backfill(connection: Connection) {
-  return {
+  const pushed = {
     ok: true,
     customers: await push(connection, 'customer.created'),
     orders: await push(connection, 'order.placed'),
     sales: await push(connection, 'pos.sale'),
   }
+  for (const type of FOLLOW_UPS) await push(connection, type, { onlyMissed: true })
+  return pushed
 }

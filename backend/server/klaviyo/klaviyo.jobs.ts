@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { HttpError } from '../edge-function.ts'
 import { defineConsumer } from '../events/store-events.ts'
-import { Continuation, defineJob } from '../jobs/job.ts'
+import { Continuation, defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { connectionOf } from './client.ts'
 import { forward } from './forward.ts'
@@ -30,6 +30,7 @@ export const forwardEvent = defineConsumer({
 /** For what is no store event: wishlist additions and abandoned checkouts. */
 export const sendJob = defineJob({
   name: 'klaviyo.send',
+  attempts: WEEK_OF_ATTEMPTS,
   payload: z.object({ storeId: z.string(), type: z.custom<EventType>(isEventType), recordId: z.string() }),
   run: ({ storeId, type, recordId }, context) => forward(context, storeId, type, recordId),
 })

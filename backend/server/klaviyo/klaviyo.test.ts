@@ -192,6 +192,39 @@ test('the backfill goes in batches, around an address that is refused, and count
   })
 })
 
+test('an outage of days loses nothing, and a backfill sends what a lost connection has missed', async () => {
+  const { shop, klaviyo, insert, connect, call } = await openStore()
+  await connect()
+  const order = { total_amount: 7, customer_email: ADA.email }
+  const [kept, missed] = [
+    await insert('online_orders', { order_number: 'KEPT', ...order }),
+    await insert('online_orders', { order_number: 'MISSED', ...order }),
+  ]
+  await after('1 minute')
+  const cancel = (id: string) => backend.database.query(`select app.move_order($1, 'cancelled', null)`, [id])
+  const cancelled = () =>
+    JSON.stringify(klaviyo.accepted)
+      .match(/order\.cancelled:[\w-]+/g)
+      ?.map((id) => id.split(':')[1])
+  await cancel(kept)
+  for (let day = 0; day < 3; day++) {
+    for (let hour = 0; hour < 4; hour++) {
+      klaviyo.failNext('down')
+      await moveClock(backend, '6 hours')
+      await runJobs(backend, { mayFail: true })
+    }
+  }
+  await after('2 hours')
+  expect(cancelled()).toEqual([kept])
+
+  await call('disconnect')
+  await cancel(missed)
+  await connect()
+  await after('1 minute')
+  await connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' })
+  expect(cancelled()).toEqual([kept, missed])
+})
+
 test('subscribers join the chosen list, and leave it when they unsubscribe', async () => {
   const { klaviyo, call, insert, connect } = await openStore()
   await insert('customers', ADA)
@@ -209,14 +242,17 @@ test('subscribers join the chosen list, and leave it when they unsubscribe', asy
     id,
   ])
   await after('2 minutes')
-  const ada = (consent: string) => {
-    const subscriptions = { email: { marketing: { consent } }, sms: { marketing: { consent } } }
+  const ada = (consent: string, ...channels: string[]) => {
+    const subscriptions = Object.fromEntries(channels.map((channel) => [channel, { marketing: { consent } }]))
     return { profiles: { data: [{ attributes: { email: ADA.email, subscriptions } }] } }
   }
+  const subscribed = ada('SUBSCRIBED', 'email')
   expect(klaviyo.accepted).toMatchObject([
-    { json: { data: { attributes: ada('SUBSCRIBED'), relationships: { list: { data: { id: 'L1' } } } } } },
-    { json: { data: { attributes: ada('UNSUBSCRIBED') } } },
+    { json: { data: { attributes: subscribed, relationships: { list: { data: { id: 'L1' } } } } } },
+    { json: { data: { attributes: ada('UNSUBSCRIBED', 'email', 'sms') } } },
   ])
+  // Nobody gave a consent to text messages.
+  expect(JSON.stringify(klaviyo.accepted[0])).not.toMatch(/sms|phone/)
 })
 
 test('a campaign goes to the list by each channel, and a refused channel is not reported as sent', async () => {

@@ -19,7 +19,8 @@ interface Subscriber {
 /** The most that Klaviyo unsubscribes in one request. */
 const BATCH_SIZE = 100
 
-function profilesOf<Consent extends string>(subscribers: Subscriber[], consent: Consent, withSms: boolean) {
+/** Whoever signs up by email consents to email; whoever leaves is sent text messages no more either. */
+function profilesOf<Consent extends string>(subscribers: Subscriber[], consent: Consent, withSms = false) {
   const channel = { marketing: { consent } }
   const data = subscribers.map(({ email, phone, country }) => {
     const phone_number = withSms ? phoneNumberOf(phone, country) : undefined
@@ -38,9 +39,9 @@ async function transfer(
   const type = `newsletter.${status}`
   const open = new Set(subscribers.map(({ id }) => id))
   const send = async (batch: Subscriber[]) => {
-    // An account that doesn't send text messages to a number's country refuses the consent to them.
+    // An account that doesn't send text messages to a number's country refuses to end them.
     const httpStatus = await post(batch, true).catch((error: unknown) => {
-      if (hasProviderStatus(error, 400)) return post(batch, false)
+      if (hasProviderStatus(error, 400) && status === 'unsubscribed') return post(batch, false)
       throw error
     })
     const ids = batch.map(({ id }) => id)
@@ -91,11 +92,11 @@ export async function syncSubscribers(connection: Connection): Promise<boolean> 
       connection,
       'subscribed',
       due.filter((one) => one.is_subscribed),
-      (batch, withSms) =>
+      (batch) =>
         postKlaviyo<SubscriptionCreateJobCreateQuery>(connection, 'profile-subscription-bulk-create-jobs', {
           data: {
             type: 'profile-subscription-bulk-create-job',
-            attributes: profilesOf(batch, 'SUBSCRIBED', withSms),
+            attributes: profilesOf(batch, 'SUBSCRIBED'),
             relationships: { list: { data: { type: 'list', id: listId } } },
           },
         }),

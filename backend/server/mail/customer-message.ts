@@ -1,7 +1,7 @@
 import { agencySender } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
-import { resendSenderOf, sendWithResend } from '../messages/resend.ts'
+import { sendFromStore } from '../messages/resend.ts'
 import { takeMail } from './allowance.ts'
 import { type Letter, renderMail } from './mail-template.ts'
 import { storeLogoForMail } from './store-logo.ts'
@@ -36,11 +36,7 @@ export async function sendCustomerMessage(
     await callExtension(backend, extension, { id, type: 'email.send', store_id: storeId, data: mail })
     return extension.name
   }
-  const sender = await resendSenderOf(backend, storeId)
-  if (sender) {
-    await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
-    return 'resend'
-  }
+  if (await sendFromStore(backend, storeId, mail, identity && `${storeId}-${identity.id}`)) return 'resend'
   await takeMail(backend, storeId, mayWait)
   // Shoppers of an agency's merchants don't see the platform's address either.
   const agency = store.agency_id && (await agencySender(backend, store.agency_id))

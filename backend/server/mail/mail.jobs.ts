@@ -2,7 +2,13 @@ import { z } from 'zod'
 import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
-import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
+import {
+  defineJob,
+  type EnqueueOptions,
+  type JobContext,
+  PermanentFailure,
+  WEEK_OF_ATTEMPTS,
+} from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { siteOf } from '../sites.ts'
 import { orWait, takeMail } from './allowance.ts'
@@ -10,11 +16,10 @@ import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts
 import { pruneOutbox } from './mail.ts'
 import { renderMail } from './mail-template.ts'
 import { pageInStore } from './page-in-store.ts'
-import { platformMailbox } from './platform-mailbox.ts'
+import { supportMailbox } from './platform-mailbox.ts'
 import { isRejectedRecipient } from './rejected-recipient.ts'
 
-/** About a week, at an hour between the later attempts. */
-export const MAIL_ATTEMPTS = 175
+export const MAIL_ATTEMPTS = WEEK_OF_ATTEMPTS
 
 const envelope = z.object({
   to: z.string(),
@@ -71,7 +76,7 @@ export const mailJob = defineJob({
 export const letterJob = defineJob({
   name: 'mail.letter',
   attempts: MAIL_ATTEMPTS,
-  payload: letter.extend({ from: z.string().optional() }),
+  payload: letter.extend({ from: z.string().optional(), replyTo: z.literal('support').optional() }),
   async run({ from, button, replyTo, ...rest }, context) {
     const { backend, storeId } = context
     const site = await siteOf(backend, button?.url)
@@ -81,7 +86,7 @@ export const letterJob = defineJob({
     const mail = renderMail({
       ...letterhead,
       ...rest,
-      ...(replyTo && { replyTo: platformMailbox(backend.settings, replyTo) }),
+      ...(replyTo && { replyTo: await supportMailbox(backend) }),
       from: from ?? letterhead.from,
       button: withOrigin(
         button && storeId ? { ...button, url: pageInStore(storeId, button.url) } : button,

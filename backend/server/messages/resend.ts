@@ -1,9 +1,9 @@
 import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSuccess } from 'resend'
 import type { Backend, Mail } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
+import { isRefusedAccount, switchOffSender } from './refused-sender.ts'
 
 export interface ResendSender {
   api_key: string
@@ -24,12 +24,14 @@ export async function checkResendKey(backend: Backend, key: string): Promise<voi
 }
 
 /** Null where the store's mail goes out through the platform. */
-export async function resendSenderOf(backend: Backend, storeId: string): Promise<ResendSender | null> {
+async function resendSenderOf(backend: Backend, storeId: string): Promise<ResendSender | null> {
   const settings = await readConnectorSettings(backend.database, storeId)
   if (!settings?.email_enabled || !settings.resend_from_email) return null
   const key = await readCredential(backend, storeId, 'resend_api_key')
-  if (!key)
-    throw new HttpError('provider_not_configured', 'The Resend API key is missing. Connect Resend again.')
+  if (!key) {
+    await switchOffSender(backend, storeId, 'resend', null)
+    return null
+  }
   return {
     api_key: key,
     from_email: settings.resend_from_email,
@@ -62,4 +64,23 @@ export async function sendWithResend(
       })),
     },
   })
+}
+
+/** Sends through the store's own account. False if it has none that Resend accepts: the platform sends then. */
+export async function sendFromStore(
+  backend: Backend,
+  storeId: string,
+  mail: Mail,
+  idempotencyKey?: string,
+): Promise<boolean> {
+  const sender = await resendSenderOf(backend, storeId)
+  if (!sender) return false
+  try {
+    await sendWithResend(backend, sender, mail, idempotencyKey)
+    return true
+  } catch (error) {
+    if (!isRefusedAccount(error)) throw error
+    await switchOffSender(backend, storeId, 'resend', sender.api_key)
+    return false
+  }
 }

@@ -5,6 +5,7 @@ import type { JobContext } from '../jobs/job.ts'
 import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
 import { sendCustomerText } from './customer-text.ts'
+import { TextWaits } from './refused-sender.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
 
 interface TemplateMessage {
@@ -55,7 +56,7 @@ export async function sendTemplate(
   const provider = await deliver().catch(async (error: unknown) => {
     // What the platform's mail server says is the operator's business.
     await record(
-      error instanceof MailWaits ? 'waiting' : 'failed',
+      error instanceof MailWaits || error instanceof TextWaits ? 'waiting' : 'failed',
       null,
       error instanceof HttpError ? error.message : 'The mail server did not accept it',
     )

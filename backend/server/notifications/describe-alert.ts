@@ -33,7 +33,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   payment_received: ['Payment received', 'An order was paid.', ORDER],
   high_value_order: ['High-value order', 'An order above your usual size came in.', ORDER],
   payment_failed: ['Payment failed', 'A shopper’s payment attempt failed.', ORDER],
-  order_status_changed: ['Order updated', 'An order moved to a new status.', ORDER],
+  order_status_changed: ['Order updated', 'The status or payment of an order has changed.', ORDER],
   return_requested: ['Return requested', 'A return is awaiting your approval.', RETURN],
   message_first: ['New customer message', 'A customer started a new conversation.', THREAD],
   message_unreplied: ['Unanswered message', 'A customer is still waiting for a reply.', THREAD],

@@ -34,12 +34,20 @@ export class NotConnected extends HttpError {
   }
 }
 
+/** Runs an update that switches a connection off, and tells the store if it did. */
+export const tellDisconnected = (
+  { database }: Backend,
+  storeId: string,
+  update: string,
+  values: string[] = [],
+) =>
+  database.query(
+    `with expired as (${update}) select app.notify($1, 'integration_disconnected') from expired`,
+    [storeId, ...values],
+  )
+
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */
 export async function expire({ backend, storeId, provider }: Connection): Promise<NotConnected> {
-  await backend.database.query(
-    `with expired as (${OAUTH_PROVIDERS[provider].markExpired})
-     select app.notify($1, 'integration_disconnected') from expired`,
-    [storeId],
-  )
+  await tellDisconnected(backend, storeId, OAUTH_PROVIDERS[provider].markExpired)
   return new NotConnected(provider)
 }

@@ -14,6 +14,7 @@ const PROCEDURES = {
     dev_client_rotate_secret update_deployment_branding list_operator_keys mint_operator_key revoke_operator_key`,
   money_movement: `resolve_commission reconcile_marketplace_payouts marketplace_payout_adjust
     marketplace_payout_mark_paid marketplace_operator_fulfillment_queue marketplace_operator_fulfill_transition
+    marketplace_operator_fulfillment_counts
     marketplace_dispute_set_status marketplace_dispute_resolve marketplace_refund_mark_sent
     marketplace_refunds_to_send list_marketplace_disputes list_marketplace_payouts marketplace_order_details marketplace_payout_mark_failed
     marketplace_payout_destination`,

@@ -1,6 +1,13 @@
 import * as z from 'zod'
 import type { Queries, Row } from '../database/database.ts'
-import { type EdgeCall, type EdgeFunction, HttpError, requireUserId, withActions } from '../edge-function.ts'
+import {
+  type EdgeCall,
+  type EdgeFunction,
+  HttpError,
+  parseBody,
+  requireUserId,
+  withActions,
+} from '../edge-function.ts'
 import { requireOperator } from '../operator/require-operator.ts'
 
 export type Actions = Record<string, EdgeFunction>
@@ -9,6 +16,7 @@ export const id = z.guid()
 export const name = z.string().trim().min(1).max(200)
 export const description = z.string().trim().max(2000).nullish()
 export const amount = z.number().min(0).max(99_999_999)
+export const byId = z.object({ id })
 
 /** Runs the action that the body names, where the deployment has the flag on. */
 export const dispatch = (flag: string, actions: Actions): EdgeFunction =>
@@ -76,6 +84,18 @@ export async function saveRecord(database: Queries, table: string, record: Row, 
   )
   return found(rows, 'Record').saved
 }
+
+export const saveAsOperator = (call: EdgeCall, table: string, record: Row, recordId?: string) =>
+  asOperator(call, (inside) => saveRecord(inside, table, record, recordId))
+
+/** The action that deletes the record with the `id` of the body. */
+export const deleteFrom =
+  (table: string): EdgeFunction =>
+  async (call) => {
+    const { id } = parseBody(call, byId)
+    await asOperator(call, (inside) => inside.query(`delete from ${table} where id = $1`, [id]))
+    return { deleted: true }
+  }
 
 /** For `.catch`: words a unique violation for people. */
 export const onDuplicate = (message: string) => (error: unknown) => {

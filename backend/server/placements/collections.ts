@@ -1,6 +1,16 @@
 import * as z from 'zod'
 import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
-import { asOperator, description, forOperators, found, id, name, onDuplicate, saveRecord } from './actions.ts'
+import {
+  byId,
+  deleteFrom,
+  description,
+  forOperators,
+  found,
+  id,
+  name,
+  onDuplicate,
+  saveAsOperator,
+} from './actions.ts'
 
 const collectionSchema = z.object({
   slug: name,
@@ -26,8 +36,6 @@ const itemSchema = z.object({
   sort_order: z.int32().default(0),
 })
 
-const byId = z.object({ id })
-
 async function saveCollection(call: EdgeCall, collectionId?: string) {
   const asked = z.object({ collection: collectionSchema, id: id.optional() })
   const { collection, id: newId } = parseBody(call, asked)
@@ -39,8 +47,11 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   )
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
-  const saved = await asOperator(call, (inside) =>
-    saveRecord(inside, 'marketplace_collections', { ...collection, id: newId }, collectionId),
+  const saved = await saveAsOperator(
+    call,
+    'marketplace_collections',
+    { ...collection, id: newId },
+    collectionId,
   ).catch(onDuplicate('Another collection already has this slug.'))
   return { collection: saved }
 }
@@ -64,13 +75,7 @@ export const collectionActions = forOperators({
   create_collection: (call) => saveCollection(call),
   update_collection: (call) => saveCollection(call, parseBody(call, byId).id),
 
-  async delete_collection(call) {
-    const { id } = parseBody(call, byId)
-    await asOperator(call, (inside) =>
-      inside.query('delete from marketplace_collections where id = $1', [id]),
-    )
-    return { deleted: true }
-  },
+  delete_collection: deleteFrom('marketplace_collections'),
 
   async list_collection_members(call) {
     const asked = parseBody(
@@ -127,21 +132,13 @@ export const collectionActions = forOperators({
       const message = kind === 'merchant' ? 'Merchant not found.' : `Pick one of this merchant’s ${kind}s.`
       throw new HttpError('invalid_item', message)
     }
-    const saved = await asOperator(call, (inside) =>
-      saveRecord(inside, 'marketplace_collection_items', {
-        ...item,
-        product_id: kind === 'product' ? item.product_id : null,
-        promotion_id: kind === 'promotion' ? item.promotion_id : null,
-      }),
-    ).catch(onDuplicate(`This ${kind} is already in the collection.`))
+    const saved = await saveAsOperator(call, 'marketplace_collection_items', {
+      ...item,
+      product_id: kind === 'product' ? item.product_id : null,
+      promotion_id: kind === 'promotion' ? item.promotion_id : null,
+    }).catch(onDuplicate(`This ${kind} is already in the collection.`))
     return { item: saved }
   },
 
-  async remove_collection_item(call) {
-    const { id } = parseBody(call, byId)
-    await asOperator(call, (inside) =>
-      inside.query('delete from marketplace_collection_items where id = $1', [id]),
-    )
-    return { deleted: true }
-  },
+  remove_collection_item: deleteFrom('marketplace_collection_items'),
 })

@@ -9,6 +9,7 @@ import {
   id,
   name,
   onDuplicate,
+  saveAsOperator,
   saveRecord,
 } from './actions.ts'
 
@@ -87,9 +88,7 @@ export const operatorAdActions = forOperators({
       [card.slot_id, card.currency, card.id ?? null],
     )
     if (found(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
-    return {
-      rate_card: await asOperator(call, (inside) => saveRecord(inside, 'ad_rate_cards', card)),
-    }
+    return { rate_card: await saveAsOperator(call, 'ad_rate_cards', card) }
   },
 
   async list_bookings(call) {

@@ -3,13 +3,15 @@ import { type EdgeCall, HttpError, parseBody, storeOfCaller } from '../edge-func
 import {
   type Actions,
   amount,
-  asOperator,
+  byId,
+  deleteFrom,
   description,
   forOperators,
   found,
   id,
   name,
   requireMerchant,
+  saveAsOperator,
   saveRecord,
 } from './actions.ts'
 
@@ -57,14 +59,10 @@ const optInSchema = z.object({
   cofund_share: z.number().min(0).max(1).default(0),
 })
 
-const byId = z.object({ id })
-
 async function savePromotion(call: EdgeCall, promotionId?: string) {
   const { promo, id: newId } = parseBody(call, z.object({ promo: promoSchema, id: id.optional() }))
   return {
-    promo: await asOperator(call, (inside) =>
-      saveRecord(inside, 'marketplace_promotions', { ...promo, id: newId }, promotionId),
-    ),
+    promo: await saveAsOperator(call, 'marketplace_promotions', { ...promo, id: newId }, promotionId),
   }
 }
 
@@ -81,11 +79,7 @@ export const operatorPromotionActions = forOperators({
   create_marketplace_promo: (call) => savePromotion(call),
   update_marketplace_promo: (call) => savePromotion(call, parseBody(call, byId).id),
 
-  async delete_marketplace_promo(call) {
-    const { id } = parseBody(call, byId)
-    await asOperator(call, (inside) => inside.query('delete from marketplace_promotions where id = $1', [id]))
-    return { deleted: true }
-  },
+  delete_marketplace_promo: deleteFrom('marketplace_promotions'),
 
   list_promo_optins: async (call) => ({
     optins: await call.backend.database.query(

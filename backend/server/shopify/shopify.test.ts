@@ -229,6 +229,17 @@ test('a lapsed token is refreshed; a refused refresh asks for a new sign-in, whi
   expect(await counts()).toEqual([8, 8])
 })
 
+test('what was sold while the shop was disconnected stays sold on both sides when it is connected again', async () => {
+  const { shopify, call, connect, sell, counts } = await openStore()
+  await connect()
+  await call('disconnect')
+  for (const _ of [1, 2, 3]) await sell()
+  shopify.levels[FLOOR] = 9
+  expect(await counts()).toEqual([7, 9])
+  await connect()
+  expect(await counts()).toEqual([6, 6])
+})
+
 test('uninstalling the app tells the store once, and only for the shop that the body names', async () => {
   const { connect, rows, alerts } = await openStore()
   await connect()

@@ -5,7 +5,9 @@ import { defineStoreSchedule } from '../jobs/schedule.ts'
 import { deliver } from './deliver.ts'
 import { subscribersOf } from './endpoints.ts'
 
-const RETRY_MINUTES = [1, 5, 30, 120, 360, 720]
+const DAY = 1440
+/** About a week, as for the mails of orders. */
+const RETRY_MINUTES = [1, 5, 30, 120, 360, 720, DAY, DAY, DAY, DAY, DAY, DAY]
 /** The embedded database answers nobody else during a batch. */
 const PRUNE_BATCH = 1000
 

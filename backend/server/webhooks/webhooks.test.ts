@@ -38,8 +38,8 @@ async function subscribe(events = ['product.created']) {
 }
 
 async function waitOutRetries() {
-  for (let retry = 0; retry < 7; retry++) {
-    await moveClock(backend, '13 hours')
+  for (let retry = 0; retry < 13; retry++) {
+    await moveClock(backend, '25 hours')
     await runJobs(backend)
   }
 }
@@ -75,14 +75,14 @@ test('a failing receiver is retried, then switched off', async () => {
   await waitOutRetries()
   expect((await attempts()).map((row) => [row.attempt_number, row.status_code])).toEqual([
     [1, null],
-    ...[2, 3, 4, 5, 6, 7].map((number) => [number, 503]),
+    ...Array.from({ length: 12 }, (_, index) => [index + 2, 503]),
   ])
   expect(await state()).toMatchObject({
     enabled: false,
-    disabled_reason: expect.stringContaining('7 failed'),
+    disabled_reason: expect.stringContaining('13 failed'),
   })
   await addProduct('Milk')
-  expect(receiver.requests).toHaveLength(7)
+  expect(receiver.requests).toHaveLength(13)
 })
 
 test('a short outage of a busy store loses nothing and disables nothing', async () => {

@@ -4,7 +4,7 @@ import type { Queries } from '../database/database.ts'
 import { type EdgeCall, type EdgeFunction, HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
-import { platformMailbox } from '../mail/platform-mailbox.ts'
+import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { requireOperator } from '../operator/require-operator.ts'
 
 const DAYS = 7
@@ -97,7 +97,7 @@ const DECISIONS: Record<string, Decision> = {
 async function mailInvitation({ backend }: EdgeCall, { email, business, agency_id }: Invited, token: string) {
   const { origin, letterhead } = await agencyOrPlatformSender(backend, agency_id)
   const mail = renderMail({
-    replyTo: platformMailbox(backend.settings, 'support'),
+    replyTo: await supportMailbox(backend),
     ...letterhead,
     to: email,
     subject: 'Set up your wholesale store',

@@ -120,7 +120,7 @@ test('stale members leave down to the minimum, and the tag moves, but not where 
 })
 
 test.each([
-  ['propose_dormant_stock_promo', { min_products: 2 }, 'promotions', { status: 'draft', value: '10' }],
+  ['propose_dormant_stock_promo', { min_products: 2 }, 'promotions', { status: 'draft', value: '10%' }],
   ['propose_campaign_for_slow_period', {}, 'promotions', { status: 'draft' }],
   [
     'propose_clearance_for_aging_stock',
@@ -129,7 +129,12 @@ test.each([
     { is_active: false, target_ids: [expect.any(String)] },
   ],
   ['propose_pricing_rule_for_aging_stock', {}, 'pricing_rules', { is_active: false, discount_value: 15 }],
-  ['propose_loyalty_gift_cards', {}, 'gift_cards', { status: 'draft', value: 25, issued_to: 'Ada' }],
+  [
+    'propose_loyalty_gift_cards',
+    { min_spend: 500 },
+    'gift_cards',
+    { status: 'draft', value: 25, issued_to: 'Ada' },
+  ],
 ])('%s drafts once', async (key, condition, table, draft) => {
   await product('Idle')
   await product('Idle without margin', 9)
@@ -148,6 +153,21 @@ test.each([
   ])
   expect(await rows(`select to_jsonb(t) as draft from ${table} t where store_id = $1`)).toMatchObject([
     { draft },
+  ])
+})
+
+test('gift cards fit what customers usually spend, and no more are drafted while some wait', async () => {
+  const mug = await product('Mug')
+  const customer = (name: string) => idOf('insert into customers (store_id, name) values ($1, $2)', name)
+  for (let day = 1; day < 6; day++) await sell(mug, 480, day)
+  await sell(mug, 22_586, 1, await customer('Ada'))
+  await add('propose_loyalty_gift_cards')
+  await pass('1 minute')
+  await sell(mug, 9000, 1, await customer('Ben'))
+  await pass('1 day')
+  expect(await runs()).toMatchObject([
+    { outcome: 'skipped' },
+    { outcome: 'proposed', basis: { min_spend: 50_000, card_value: 2500 } },
   ])
 })
 

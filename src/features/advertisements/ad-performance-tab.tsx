@@ -46,6 +46,17 @@ const statusOf = ({ status }: MeasuredBooking) => (
   </StatusBadge>
 )
 
+function windowOf(booking: MeasuredBooking) {
+  const state = bookingRunState(booking)
+  return (
+    <>
+      <p>{formatWindow(booking.starts_at, booking.ends_at)}</p>
+      {/* One that was cancelled or closed early neither runs nor will. */}
+      {(booking.status === 'active' || state === 'ended') && RUN_STATES[state]}
+    </>
+  )
+}
+
 function spendOf({ budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
   const money = (amount: number) => formatAmountInCurrency(amount, currency)
   if (budget === null && amount_paid === null) return '—'
@@ -71,16 +82,7 @@ const COLUMNS: DataListColumn<MeasuredBooking>[] = [
       </>
     ),
   },
-  {
-    key: 'window',
-    header: 'Window',
-    cell: (booking) => (
-      <>
-        <p>{formatWindow(booking.starts_at, booking.ends_at)}</p>
-        {RUN_STATES[bookingRunState(booking)]}
-      </>
-    ),
-  },
+  { key: 'window', header: 'Window', cell: windowOf },
   {
     key: 'views',
     header: 'Views',

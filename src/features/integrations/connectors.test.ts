@@ -269,9 +269,7 @@ test('a refused credential is not kept, and none comes back, stands in clear or 
     .insert({ id: newId(), store_id: id, name: 'Ada', email: 'ada@lapsed.test' })
     .throwOnError()
   await runJobs(backend)
-  expect(await activityOf(id)).toMatchObject([
-    { status: 'failed', error: expect.stringContaining('has lapsed') },
-  ])
+  expect(await activityOf(id)).toMatchObject([{ status: 'sent', provider: 'platform' }])
   refuse(AVALARA.licenseKey)
   const lines = [{ quantity: 1, amount: 5, item_code: 'tea' }]
   expect(await quoteAutomaticTax({ storeId: id, shipTo: { country: 'US' }, lines })).toBeNull()
@@ -293,7 +291,7 @@ test('a refused credential is not kept, and none comes back, stands in clear or 
 
   await messages.disconnectSender(id, 'resend')
   expect(await getIntegrationSettings(id)).toMatchObject([
-    { notification_provider: 'twilio', resend_configured: false },
+    { notification_provider: null, resend_configured: false },
   ])
 })
 

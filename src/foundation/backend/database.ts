@@ -1562,7 +1562,7 @@ export interface Database {
       agency_update_applicant_notice: { Args: { p_notice_id: string | null; p_subject: string | null; p_body: string | null }; Returns: undefined }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
       agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null; p_new_id?: string | null }; Returns: { id: string } }
-      ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
+      ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string; starts_on?: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
@@ -1899,6 +1899,7 @@ export interface Database {
       marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
       marketplace_dispute_set_status: { Args: { p_dispute_id: string | null; p_status: string | null }; Returns: undefined }
       marketplace_operator_fulfill_transition: { Args: { p_order_id: string | null; p_action: string | null; p_tracking_number?: string | null; p_carrier?: string | null }; Returns: string }
+      marketplace_operator_fulfillment_counts: { Args: Record<PropertyKey, never>; Returns: ({ order_status: string | null; orders: number | null })[] }
       marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   order_status: string; tracking_number: string | null

@@ -14,3 +14,6 @@ export const capitalizeWords = (text: string) =>
     .replace(/[\s_-]+/g, ' ')
     .trim()
     .replace(/(^| )\p{L}/gu, (start) => start.toUpperCase())
+
+/** What people typed, with a full stop where they set none, so that another sentence can follow. */
+export const asSentence = (text: string) => (/[.!?…]\s*$/.test(text) ? text.trim() : `${text.trim()}.`)

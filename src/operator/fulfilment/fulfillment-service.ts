@@ -20,6 +20,19 @@ export const listFulfillmentQueue = async (status: string) =>
 export const fulfillmentQueueQuery = (status: string) =>
   queryOptions({ queryKey: ['operator', 'fulfillment', status], queryFn: () => listFulfillmentQueue(status) })
 
+export const countWaitingOrders = async () =>
+  Object.fromEntries(
+    unwrap(await backendClient.rpc('marketplace_operator_fulfillment_counts')).map((row) => [
+      row.order_status,
+      row.orders,
+    ]),
+  )
+
+export const waitingOrdersQuery = queryOptions({
+  queryKey: ['operator', 'fulfillment', 'counts'],
+  queryFn: countWaitingOrders,
+})
+
 /** Returns the order's new status. */
 export async function operatorFulfillTransition(
   orderId: string,

@@ -11,7 +11,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
 import { formatPlainAmount } from '../statistics/format-amounts'
-import { type FulfillmentQueueRow, fulfillmentQueueQuery } from './fulfillment-service'
+import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
 const FULFILLMENT_QUEUE_STATUSES = [
@@ -47,6 +47,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
 export default function OperatorFulfillmentPage() {
   const [opened, setOpened] = useState<FulfillmentQueueRow | null>(null)
   const [status, setStatus] = useTabParam(FULFILLMENT_QUEUE_STATUSES)
+  const waiting = useQuery(waitingOrdersQuery).data
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -55,7 +56,7 @@ export default function OperatorFulfillmentPage() {
       />
       <StatusTabs
         label="Order status"
-        items={FULFILLMENT_QUEUE_STATUSES}
+        items={FULFILLMENT_QUEUE_STATUSES.map((tab) => ({ ...tab, count: waiting?.[tab.value] }))}
         value={status}
         onValueChange={setStatus}
         query={useQuery(fulfillmentQueueQuery(status))}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { asSentence } from '@/foundation/text/words'
 import { TextareaField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -30,7 +31,7 @@ const ACTIONS = {
     pending: 'Rejecting…',
     done: 'Merchant rejected',
     effect: (name: string) =>
-      `This declines ${name}. They are removed from the storefront, and their staff are locked out of till and back office at once. You can reactivate later if needed.`,
+      `${asSentence(`This declines ${name}`)} They are removed from the storefront, and their staff are locked out of till and back office at once. You can reactivate later if needed.`,
   },
 }
 
@@ -81,6 +82,9 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
       {left && left.length > 0 && (
         <Notice tone="warning" title="This merchant has open business">
           {`${left.join(', and ')}. The merchant is told so, too.`}
+          {open.orders_to_ship > 0 &&
+            store.fulfillment_mode !== 'operator' &&
+            ' To ship or cancel these orders yourself, choose “Operator-fulfilled” on the merchant’s page.'}
         </Notice>
       )}
       <TextareaField

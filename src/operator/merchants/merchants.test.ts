@@ -54,8 +54,8 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
     id,
   )
   await sql(
-    `insert into marketplace_payouts (merchant_store_id, period_start, period_end, net_payout, currency)
-     values ($1, now(), now(), 1200, 'KES')`,
+    `insert into marketplace_payouts (merchant_store_id, period_start, period_end, net_payout, currency, status)
+     values ($1, now(), now(), 1200, 'KES', 'pending'), ($1, now(), now(), 800, 'KES', 'settled')`,
     id,
   )
   await service.suspendMerchant(id, 'Counterfeits')

@@ -1,42 +1,28 @@
-import * as z from 'zod'
-import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { TextField } from '@/shared/forms/fields'
-import { FormDialog } from '@/shared/forms/form-dialog'
-import { useZodForm } from '@/shared/forms/use-zod-form'
+import { asSentence } from '@/foundation/text/words'
+import { TextEntryDialog } from '../text-entry-dialog'
 import { PayoutDestination } from './payout-destination'
 import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
-const schema = z.object({ reference: z.string().trim() })
-
 export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout; onClose: () => void }) {
-  const mark = useAppMutation({
-    mutationFn: ({ reference }: z.output<typeof schema>) => markPayoutPaid(payout.id, reference),
-    invalidates: PAYOUT_KEYS,
-    successToast: 'Payout marked paid',
-    errorToast: 'Mark paid failed',
-    onSuccess: onClose,
-  })
-  const form = useZodForm({ schema, defaultValues: { reference: '' }, onSubmit: mark.mutateAsync })
   return (
-    <FormDialog
-      form={form}
+    <TextEntryDialog
       title="Mark payout paid"
-      description={`Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}.`}
+      description={asSentence(
+        `Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}`,
+      )}
+      label="Payment reference"
+      placeholder="Visible in audit log"
       submitLabel="Mark paid"
       pendingLabel="Saving…"
-      submitDisabled={!form.watch('reference').trim()}
-      guarded={form.isSubmitting}
-      onClose={() => form.isSubmitting || onClose()}
+      guarded={false}
+      save={(reference) => markPayoutPaid(payout.id, reference)}
+      invalidates={PAYOUT_KEYS}
+      successToast="Payout marked paid"
+      errorToast="Mark paid failed"
+      onClose={onClose}
     >
-      <TextField
-        form={form}
-        name="reference"
-        label="Payment reference"
-        placeholder="Visible in audit log"
-        autoFocus
-      />
       {payout.net_payout > 0 && <PayoutDestination merchantId={payout.merchant_store_id} />}
-    </FormDialog>
+    </TextEntryDialog>
   )
 }

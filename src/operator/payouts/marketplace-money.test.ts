@@ -331,9 +331,11 @@ test.each([
 })
 
 test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
-  const { listFulfillmentQueue, operatorFulfillTransition: move } = await import(
-    '../fulfilment/fulfillment-service'
-  )
+  const {
+    countWaitingOrders,
+    listFulfillmentQueue,
+    operatorFulfillTransition: move,
+  } = await import('../fulfilment/fulfillment-service')
   const [ours, theirs] = [await openSeller(100), await openSeller(100)]
   await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, ours.id)
   const [shipped = '', foreign = '', cancelled = '', unpaid = ''] = [
@@ -345,6 +347,7 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     { order_id: shipped },
     { order_id: cancelled },
   ])
+  expect(await countWaitingOrders()).toEqual({ confirmed: 2 })
   for (const id of [foreign, unpaid]) await expect(move(id, 'ship')).rejects.toThrow('does not fulfil')
 
   await expect(ours.change(shipped, { order_status: 'shipped' })).rejects.toThrow(
@@ -404,7 +407,7 @@ test.each([
   expect(await seller.books()).toEqual({ 4001: 1000, 4004: 1000, ...afterRefund })
 })
 
-test('a seller is mailed when a dispute needs their answer, and both sides what was decided', async () => {
+test('both sides are mailed when a dispute needs their answer, and what was decided', async () => {
   const { adjudicateDispute, setDisputeStatus } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
   await sql(`update stores set store_name = 'Clay House' where id = $1`, seller.id)
@@ -415,6 +418,14 @@ test('a seller is mailed when a dispute needs their answer, and both sides what 
   )
   await setDisputeStatus(id, 'awaiting_seller')
   await setDisputeStatus(id, 'awaiting_seller')
+  await setDisputeStatus(id, 'awaiting_buyer')
+  await setDisputeStatus(id, 'awaiting_buyer')
+  await sql(`update deployment_config set branding = branding || '{"support_email": "help@market.test"}'`)
+  await runJobs(backend)
+  await sql(`update deployment_config set branding = branding - 'support_email'`)
+  const asked = backend.mails.filter(({ subject }) => subject.endsWith('needs your reply'))
+  expect(asked).toMatchObject([{ to: 'wanjiru@buyer.test', replyTo: 'help@market.test' }])
+
   await adjudicateDispute(id, 'penalty', 200)
   await runJobs(backend)
   const mails = backend.mails.filter(({ subject }) => subject.includes('Clay House'))

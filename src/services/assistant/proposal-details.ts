@@ -25,8 +25,9 @@ export function describeGiftCard(
 type PromotionDraft = Pick<Row<'promotions'>, 'name' | 'type' | 'value' | 'min_purchase'>
 
 function offerText({ type, value }: PromotionDraft, money: Money): string {
-  if (type === 'discount' || type === 'percentage') return `${value}% off`
-  if (type === 'fixed') return `${money(value)} off`
+  const isNumber = Number(value) > 0
+  if (type === 'discount' || type === 'percentage') return `${value}${isNumber ? '%' : ''} off`
+  if (type === 'fixed') return `${isNumber ? money(Number(value)) : value} off`
   return type === 'bogo' ? 'buy-one-get-one' : (type ?? '')
 }
 

@@ -22,7 +22,11 @@ const INVENTORY = { to: '/inventory' }
 const BELL_EVENTS: Record<string, BellEvent> = {
   order_received: { title: 'New order', message: 'You have a new order to fulfil.', ...ORDER },
   payment_received: { title: 'Payment received', message: 'Payment landed for an order.', ...ORDER },
-  order_status_changed: { title: 'Order updated', message: 'An order moved to a new status.', ...ORDER },
+  order_status_changed: {
+    title: 'Order updated',
+    message: 'The status or payment of an order has changed.',
+    ...ORDER,
+  },
   high_value_order: {
     title: 'High-value order',
     message: 'A larger-than-usual order came in.',

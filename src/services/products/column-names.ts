@@ -17,6 +17,7 @@ export const COLUMN_NAMES = {
     'cost price',
     'cost per item',
     'cost of goods sold',
+    'cost of goods',
     'cogs',
     'cost',
     'purchase price',
@@ -35,6 +36,7 @@ export const COLUMN_NAMES = {
     'available',
     'on hand',
     'en inventario',
+    'quantity to sell on facebook',
   ],
   threshold: [
     'threshold',

@@ -39,7 +39,9 @@ export function readRowAnswer(
 }
 
 // The embedded database ends what takes a new store longer than 800 ms, and serves nobody else meanwhile.
-const ROWS_AT_ONCE = 25
+const NEW_ROWS_AT_ONCE = 50
+/** A change takes as long as this many new variants, which an import writes together. */
+const CHANGE = 2
 const OBJECTS_AT_ONCE = 250
 const CHARACTERS_AT_ONCE = 250_000
 
@@ -49,14 +51,17 @@ export function nextProductRows<Item>(
   start: number,
   rowOf: (item: Item) => ProductRow,
 ): Item[] {
-  const batch = items.slice(start, start + ROWS_AT_ONCE)
+  const batch = items.slice(start, start + NEW_ROWS_AT_ONCE)
+  let size = 0
   let objects = 0
   let characters = 0
   const tooMany = batch.findIndex((item, at) => {
-    const json = JSON.stringify(rowOf(item))
+    const row = rowOf(item)
+    const json = JSON.stringify(row)
+    size += row.variants.length > 0 && row.variants.every((variant) => !('id' in variant)) ? 1 : CHANGE
     objects += json.split('{').length
     characters += json.length
-    return at > 0 && (objects > OBJECTS_AT_ONCE || characters > CHARACTERS_AT_ONCE)
+    return at > 0 && (size > NEW_ROWS_AT_ONCE || objects > OBJECTS_AT_ONCE || characters > CHARACTERS_AT_ONCE)
   })
   return tooMany < 0 ? batch : batch.slice(0, tooMany)
 }

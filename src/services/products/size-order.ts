@@ -24,6 +24,7 @@ function sizeOf(text: string): number | null {
 
 type Part = [text: string, size: number | null]
 const known = new Map<string, Part[]>()
+const MOST_KNOWN = 10_000
 
 /** The options of a name such as "Red / XL". */
 function partsOf(name: string | null): Part[] {
@@ -34,6 +35,7 @@ function partsOf(name: string | null): Part[] {
       .toLowerCase()
       .split('/')
       .map((part): Part => [part.trim(), sizeOf(part.trim())])
+  if (known.size > MOST_KNOWN) known.clear()
   known.set(name, parts)
   return parts
 }

@@ -39,12 +39,10 @@ export interface AiMediaModalProps {
 /** Makes or cleans up media for a product, a variant, a promotion or many products. Mount it only while it is open. */
 export function AiMediaModal(props: AiMediaModalProps) {
   const { storeId, bulkMode, sourceImages = [], categoryName } = props
-  return (
-    <MediaDialog
-      key={[storeId, bulkMode, sourceImages.length, sourceImages[0]?.url, categoryName].join()}
-      {...props}
-    />
-  )
+  const subject = [storeId, bulkMode, sourceImages.length, sourceImages[0]?.url, categoryName].join()
+  // What is added changes the product's pictures, and must not bring back the first step in place of the last.
+  const [started, setStarted] = useState<string | null>(null)
+  return <MediaDialog key={started ?? subject} {...props} onStart={() => setStarted(started ?? subject)} />
 }
 
 function uploadTargetOf(
@@ -68,7 +66,8 @@ function MediaDialog({
   onApproved,
   title,
   categoryName,
-}: AiMediaModalProps) {
+  onStart,
+}: AiMediaModalProps & { onStart: () => void }) {
   const isBulk = 'bulk_product_ids' in target
   const candidates = isBulk ? bulkCandidates : undefined
   const isPromotion = !isBulk && Boolean(target.promotion_id)
@@ -185,7 +184,10 @@ function MediaDialog({
             variant="primary"
             icon={<Sparkles />}
             disabled={lacksConsent || lacksPicks}
-            onClick={() => run.mutate(choices)}
+            onClick={() => {
+              onStart()
+              run.mutate(choices)
+            }}
             title={lacksPicks ? `Pick at least one product to ${verb.toLowerCase()}.` : undefined}
           >
             {!isBulk

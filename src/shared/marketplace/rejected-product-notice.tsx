@@ -1,3 +1,4 @@
+import { asSentence } from '@/foundation/text/words'
 import { Notice } from '@/ui/notice'
 import { SubmitListingButton } from './submit-listing-button'
 import { useRejectedProducts } from './use-rejected-products'
@@ -15,7 +16,7 @@ export function RejectedProductNotice({ productId }: { productId: string }) {
       title="The marketplace doesn't sell this product"
       action={<SubmitListingButton size="sm" label="Send for review" />}
     >
-      {`${rejected.reason || 'It needs changes'}. Save your changes, then send it for review again.`}
+      {`${asSentence(rejected.reason || 'It needs changes')} Save your changes, then send it for review again.`}
     </Notice>
   )
 }

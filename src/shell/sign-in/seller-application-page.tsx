@@ -9,6 +9,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
+import { asSentence } from '@/foundation/text/words'
 import {
   listSelectableOnboardingTemplates,
   ownApplicationQuery,
@@ -142,7 +143,7 @@ export default function SellerApplicationPage() {
           {filed?.status === 'rejected' && (
             <div className="mt-7">
               <AuthNotice tone="info">
-                {`We could not approve your application for ${filed.business_name}. Reason: ${filed.rejection_reason}. You can apply again.`}
+                {`We could not approve your application for ${filed.business_name}. ${filed.rejection_reason ? asSentence(`Reason: ${filed.rejection_reason}`) : ''} You can apply again.`}
               </AuthNotice>
             </div>
           )}

@@ -5,6 +5,7 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { COUNTRY_NAME_OPTIONS, currencyForCountryName } from '@/foundation/locale/countries'
+import { asSentence } from '@/foundation/text/words'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
@@ -119,7 +120,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
     <AuthLayout
       width={520}
       title="Set up your wholesale store"
-      subtitle={`${businessName && `Welcome, ${businessName}. `}You've been approved to sell wholesale on ${platform}.`}
+      subtitle={`${businessName && `${asSentence(`Welcome, ${businessName}`)} `}You've been approved to sell wholesale on ${platform}.`}
       documentTitle="Set up your wholesale store · Merovant"
       footer={
         <>

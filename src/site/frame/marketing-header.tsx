@@ -22,7 +22,11 @@ function onScroll(listener: () => void) {
 
 export function MarketingHeader() {
   const { pathname } = useLocation()
-  const scrolled = useSyncExternalStore(onScroll, () => window.scrollY > 8)
+  const scrolled = useSyncExternalStore(
+    onScroll,
+    () => window.scrollY > 8,
+    () => false,
+  )
   const narrow = useMediaQuery('(max-width: 768px)')
   const { open: menuOpen, setOpen: setMenuOpen, onBlur } = useDrawer()
   const close = () => setMenuOpen(false)

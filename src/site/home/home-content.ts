@@ -96,3 +96,6 @@ export const ONE_PLATFORM = [
   'Returns, accounting & taxes in the same place',
   'Everything already speaks to everything — no glue code',
 ]
+
+/** What the demonstration shop has sold today, in dollars. */
+export const OPENING_REVENUE = 41_280

@@ -12,23 +12,27 @@ export interface DemoClock {
   onStop: (cleanUp: () => void) => void
 }
 
-export function createDemoClock(reduced: boolean): DemoClock & { stop: () => void } {
+export function createDemoClock(reduced: boolean) {
   const pending = new Set<() => void>()
+  /** Steps that came due during a pause. */
+  let held: (() => void)[] = []
+  let paused = false
   let stopped = false
-  return {
+  const take = (step: () => void) => void (paused ? held.push(step) : step())
+  const clock: DemoClock = {
     reduced,
     after(ms, step) {
       if (stopped) return
       const cancel = () => clearTimeout(timer)
       const timer = setTimeout(() => {
         pending.delete(cancel)
-        step()
+        take(step)
       }, ms)
       pending.add(cancel)
     },
     every(ms, step) {
       if (stopped) return
-      const timer = setInterval(step, ms)
+      const timer = setInterval(() => paused || step(), ms)
       pending.add(() => clearInterval(timer))
     },
     frame(step) {
@@ -36,13 +40,26 @@ export function createDemoClock(reduced: boolean): DemoClock & { stop: () => voi
       const cancel = () => cancelAnimationFrame(request)
       const request = requestAnimationFrame((now) => {
         pending.delete(cancel)
-        step(now)
+        take(() => step(now))
       })
       pending.add(cancel)
     },
     onStop: (cleanUp) => void pending.add(cleanUp),
+  }
+  return {
+    ...clock,
+    pause() {
+      paused = true
+    },
+    resume() {
+      paused = false
+      const due = held
+      held = []
+      for (const step of due) step()
+    },
     stop() {
       stopped = true
+      held = []
       for (const cancel of pending) cancel()
       pending.clear()
     },
@@ -50,17 +67,42 @@ export function createDemoClock(reduced: boolean): DemoClock & { stop: () => voi
 }
 
 /**
- * Runs a demonstration on the element that gets the returned ref. It writes to the DOM directly, so its ticks
- * render nothing. It stops on unmount and restarts when the motion preference changes. Declare `run` at module level.
+ * Starts a demonstration when its element first comes into view, and pauses it outside; a still one is there at once.
+ * Returns what ends it.
+ */
+export function runInView<Root extends Element>(
+  root: Root,
+  reduced: boolean,
+  run: (root: Root, clock: DemoClock) => void,
+): () => void {
+  const clock = createDemoClock(reduced)
+  if (reduced) {
+    run(root, clock)
+    return clock.stop
+  }
+  let started = false
+  const observer = new IntersectionObserver((entries) => {
+    if (!entries.at(-1)?.isIntersecting) return clock.pause()
+    clock.resume()
+    if (!started) run(root, clock)
+    started = true
+  })
+  observer.observe(root)
+  return () => {
+    observer.disconnect()
+    clock.stop()
+  }
+}
+
+/**
+ * Runs a demonstration on the element that gets the returned ref, while it is in view. It writes to the DOM directly, so
+ * its ticks render nothing. It stops on unmount and restarts when the motion preference changes. Declare `run` at module level.
  */
 export function useDemo<Root extends Element = HTMLDivElement>(run: (root: Root, clock: DemoClock) => void) {
   const ref = useRef<Root>(null)
   const reduced = usePrefersReducedMotion()
   useEffect(() => {
-    if (!ref.current) return
-    const clock = createDemoClock(reduced)
-    run(ref.current, clock)
-    return clock.stop
+    return ref.current ? runInView(ref.current, reduced, run) : undefined
   }, [run, reduced])
   return ref
 }

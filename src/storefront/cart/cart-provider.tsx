@@ -13,8 +13,11 @@ import {
 } from './guest-cart'
 import { CartContext, type CartState } from './use-cart'
 
+const tellRemoved = (productName: string) =>
+  toastError(`${productName} was taken out of your bag`, 'It is no longer for sale.')
+
 async function loadCart(signedIn: boolean): Promise<CartSummary> {
-  if (!signedIn) return loadGuestCart()
+  if (!signedIn) return loadGuestCart(tellRemoved)
   for (const { productName, reason } of await service.mergeCart())
     toastError(`${productName} was not moved to your cart`, reason)
   return service.getCart()

@@ -100,7 +100,7 @@ test("nobody reads or changes another shopper's cart", async () => {
   )
 })
 
-test("a guest's cart is repriced on load", async () => {
+test("a guest's cart is repriced on load, and tells what is no longer for sale", async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
   const gone = (await listProduct(backend, storeId, 'Tray')).small
   actAs(backend, backend.keys.anon)
@@ -108,7 +108,9 @@ test("a guest's cart is repriced on load", async () => {
   await takeOffline(gone.product_id)
   await backend.database.query('update product_variants set price = 80 where id = $1', [small.variant_id])
 
-  const cart = await guest.loadGuestCart()
+  const removed: string[] = []
+  const cart = await guest.loadGuestCart((name) => removed.push(name))
+  expect(removed).toEqual([gone.product_name])
   expect(linesOf(cart)).toEqual([
     [small.variant_id, 2, 160],
     [large.variant_id, 1, 150],

@@ -72,8 +72,11 @@ function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
   return buildCartSummary(lines, 0)
 }
 
-/** The cart at today's prices, without what is no longer on sale. If the lookup fails, it is shown as stored. */
-export async function loadGuestCart(): Promise<CartSummary> {
+/**
+ * The cart at today's prices, without what is no longer on sale, which `onRemoved` is told. If the lookup fails, it is shown
+ * as stored.
+ */
+export async function loadGuestCart(onRemoved?: (productName: string) => void): Promise<CartSummary> {
   const asked = readGuestCart()
   const offers = await getCurrentOffers(asked)
   if (offers.length === 0) return buildGuestCartSummary(readGuestCart())
@@ -82,7 +85,9 @@ export async function loadGuestCart(): Promise<CartSummary> {
   return saveGuestCart(
     readGuestCart().flatMap((item) => {
       const offer = offerOf.get(guestLineId(item))
-      return offer === null ? [] : { ...item, ...(offer && describe(offer)) }
+      if (offer !== null) return { ...item, ...(offer && describe(offer)) }
+      onRemoved?.(item.productName)
+      return []
     }),
   )
 }

@@ -1,7 +1,5 @@
 import { SearchX } from 'lucide-react'
-import { Link } from 'react-router'
-import { buttonStyles } from '@/ui/button'
-import { EmptyState } from '@/ui/empty-state'
+import { NothingFound } from './nothing-found'
 import { useShopTitle } from './use-shop-title'
 
 export function NothingAtAddress() {
@@ -9,16 +7,11 @@ export function NothingAtAddress() {
   return (
     <>
       <h1 className="sr-only">Page Not Found</h1>
-      <EmptyState
-        className="py-24"
+      <NothingFound
         icon={<SearchX />}
         title="There is nothing at this address"
         description="Search above, or look through everything we sell."
-        action={
-          <Link to="/products" className={buttonStyles({ variant: 'primary' })}>
-            View All Products
-          </Link>
-        }
+        link={{ label: 'View All Products', to: '/products' }}
       />
     </>
   )

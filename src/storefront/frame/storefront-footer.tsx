@@ -2,6 +2,7 @@ import { Link } from 'react-router'
 import { contactAddress } from '@/foundation/deployment/platform-addresses'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { settings } from '@/foundation/runtime/settings'
+import { asSentence } from '@/foundation/text/words'
 import { cn } from '@/ui/cn'
 import { ShopBrand } from './shop-brand'
 import { PAGE_WIDTH } from './shop-styles'
@@ -41,7 +42,9 @@ export function StorefrontFooter() {
           <ShopBrand />
           {tagline && <p className="mt-3 text-ink-soft">{tagline}</p>}
           <p className="mt-3 text-ink-soft">
-            {settings.companyLegalName ? `${name} is run by ${settings.companyLegalName}. ` : ''}
+            {settings.companyLegalName
+              ? `${asSentence(`${name} is run by ${settings.companyLegalName}`)} `
+              : ''}
             Each store sells its own goods: for a return, write to the store you bought from. Its address is
             on its page. For anything else, write to us.
           </p>

@@ -7,7 +7,7 @@ import { useWishlist } from '../wishlist/use-wishlist'
 import { CategoryNavigation } from './category-navigation'
 import { SearchAutocomplete } from './search-autocomplete'
 import { ShopBrand } from './shop-brand'
-import { PAGE_WIDTH } from './shop-styles'
+import { HEADER_ROWS } from './shop-styles'
 
 const ACTION =
   'focus-ring relative flex h-11 min-w-11 items-center justify-center gap-3 rounded-full px-2.5 font-medium hover:bg-ink/6 [&_svg]:size-5'
@@ -34,12 +34,7 @@ export function StorefrontHeader() {
   return (
     // On phones only the top rows stay in view; the categories scroll away with the page.
     <header className="sticky top-0 z-30 bg-surface max-md:contents">
-      <div
-        className={cn(
-          PAGE_WIDTH,
-          'top-0 z-30 flex flex-wrap items-center gap-x-6 gap-y-1 bg-surface pt-1.5 max-md:sticky max-md:pb-2 md:pt-3',
-        )}
-      >
+      <div className={cn(HEADER_ROWS, 'top-0 z-30 bg-surface max-md:sticky')}>
         <ShopBrand />
         <p className="flex items-center gap-1.5 text-xs leading-tight max-lg:hidden">
           <MapPin aria-hidden="true" className="size-4 text-ink-faint" />

@@ -1,16 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { BadgeCheck, Store } from 'lucide-react'
 import { useState } from 'react'
-import { Link, useParams } from 'react-router'
+import { useParams } from 'react-router'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { calculateDistance, formatDistance } from '@/services/online-store/coordinates'
 import { Badge } from '@/ui/badge'
-import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { ShopPagination } from '../catalogue/list/shop-pagination'
 import { ProductGrid } from '../catalogue/product-grid'
 import { catalogueQuery, marketplaceProductService, productsQuery } from '../catalogue/product-service'
+import { NothingFound } from '../frame/nothing-found'
 import { PageLoading } from '../frame/page-loading'
 import { SectionHeading } from '../frame/section-heading'
 import { CHIP, PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
@@ -127,16 +127,11 @@ export default function ShopStorePage() {
   if (isPending) return <PageLoading label="Loading Store..." />
   if (isError) return <StorefrontErrorState title="Unable to load this store" onRetry={refetch} />
   return (
-    <EmptyState
-      className="py-24"
+    <NothingFound
       icon={<Store />}
       title="Store Not Found"
       description="The store you are looking for does not exist or has been removed."
-      action={
-        <Link to="/stores" className={buttonStyles({ variant: 'primary' })}>
-          Back to Directory
-        </Link>
-      }
+      link={{ label: 'Back to Directory', to: '/stores' }}
     />
   )
 }

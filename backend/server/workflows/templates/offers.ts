@@ -87,7 +87,7 @@ export const dormantStockPromotion = defineTemplate({
       fields: {
         name: `${discount_percent}% off to move slow stock`,
         type: 'discount',
-        value: String(discount_percent),
+        value: `${discount_percent}%`,
       },
       duration: duration_days,
       summary: `${found} A promotion of ${discount_percent}% off the whole basket could move them.`,
@@ -174,7 +174,7 @@ export const slowPeriodOffer = defineTemplate({
       fields: {
         name: `${discount_percent}% off for a quiet stretch`,
         type: 'discount',
-        value: String(discount_percent),
+        value: `${discount_percent}%`,
       },
       duration: duration_days,
       summary: `Sales fell by ${-change_percent}% against the ${formatCount(window_days, 'day')} before. A promotion of ${discount_percent}% off could bring shoppers back.`,
@@ -183,14 +183,49 @@ export const slowPeriodOffer = defineTemplate({
   },
 })
 
+const ROUND_AMOUNTS = [1, 2, 2.5, 5, 10]
+
+/** 1, 2, 2.5 or 5 with zeros: the nearest such amount. */
+function roundAmount(amount: number): number {
+  const unit = 10 ** Math.floor(Math.log10(amount))
+  const nearest = ROUND_AMOUNTS.reduce((best, one) =>
+    Math.abs(one * unit - amount) < Math.abs(best * unit - amount) ? one : best,
+  )
+  return Number((nearest * unit).toPrecision(2))
+}
+
+/** What ten usual purchases come to, so that it fits the store's currency and prices. Null before anything sold. */
+async function usualSpend({ backend, storeId }: RunContext, windowDays: number): Promise<number | null> {
+  const [sales] = await backend.database.query<{ usual: number | null }>(
+    `select percentile_cont(0.5) within group (order by total::float8) as usual
+     from app.counted_sales($1, app.now() - make_interval(days => $2), null, 'all') where total > 0`,
+    [storeId, windowDays],
+  )
+  return sales?.usual ? roundAmount(10 * sales.usual) : null
+}
+
+const CARD_SHARE = 0.05
+
 export const loyaltyGiftCards = defineTemplate({
-  condition: { window_days: days(90), min_spend: z.number().positive().default(500) },
+  condition: {
+    window_days: days(90),
+    min_spend: z.number().positive().optional().describe('By default what ten usual purchases come to'),
+  },
   action: {
-    value: z.number().positive().max(100_000).default(25),
+    value: z.number().positive().max(1e7).optional().describe('By default 5% of min_spend'),
     max_per_run: count(5, 25),
     valid_days: days(180),
   },
-  async plan(context, { window_days, min_spend }, { value, max_per_run, valid_days }) {
+  async plan(context, { window_days, ...condition }, { max_per_run, valid_days, ...action }) {
+    const min_spend = condition.min_spend ?? (await usualSpend(context, window_days))
+    if (min_spend === null) return { outcome: 'evaluated', summary: 'Nothing was sold yet.' }
+    const value = action.value ?? roundAmount(min_spend * CARD_SHARE)
+    const [waiting] = await context.backend.database.query(
+      `select from app.workflow_drafts d join ai_action_proposals p using (target_id)
+       where d.workflow_id = $1 and p.status = 'pending' limit 1`,
+      [context.workflowId],
+    )
+    if (waiting) return { outcome: 'skipped', summary: 'The last gift cards are still waiting for approval.' }
     const customers = await context.backend.database.query<{ id: string; name: string; spent: number }>(
       `with period as (select app.now() - make_interval(days => $2) as since)
        select c.id, c.name, round(sum(s.total), 2)::float8 as spent

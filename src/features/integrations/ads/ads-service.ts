@@ -9,6 +9,7 @@ const BUILD_TIMEOUT_MS = 90_000
 export interface AdsRule {
   id: string
   name: string
+  template_key: string
   enabled: boolean
 }
 

@@ -26,6 +26,7 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
   const canAsk = useAssistantEnabled()
   const list = useQuery(rulesQuery(platform, useStoreId()))
   const autonomous = useQuery(autonomousQuery(platform, useStoreId()))
+  const hasNoCap = autonomous.isSuccess && !autonomous.data.config?.max_monthly_spend_usd
   const [isBuilding, setIsBuilding] = useState(false)
   const change = useStoreMutation({
     mutationFn: (storeId, body: { op: string; id?: string; enabled?: boolean; rule?: object }) =>
@@ -89,9 +90,16 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
             {rules.length > 0 && (
               <Card title="Active rules">
                 <ul className="divide-y divide-line text-sm">
-                  {rules.map(({ id, name, enabled }) => (
+                  {rules.map(({ id, name, template_key, enabled }) => (
                     <li key={id} className="flex items-center gap-3 py-1.5">
-                      <span className="flex-1">{name}</span>
+                      <span className="flex-1">
+                        {name}
+                        {enabled && template_key === 'raise_budget_on_roas' && hasNoCap && (
+                          <span className="block text-warning-ink">
+                            Waits until you set a max monthly spend below.
+                          </span>
+                        )}
+                      </span>
                       <button
                         type="button"
                         className="focus-ring tap rounded-full"

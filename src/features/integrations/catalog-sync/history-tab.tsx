@@ -8,6 +8,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Pager } from '../pager'
 import { historyQuery, type IngestionLog } from './catalog-sync-service'
@@ -42,8 +43,8 @@ function Run({ run }: { run: IngestionLog }) {
         </p>
         {errors.length > 0 && (
           <details>
-            <summary className="cursor-pointer text-danger-ink">
-              View {errors.length} {plural(errors.length, 'error')}
+            <summary className={cn('cursor-pointer', run.status !== 'success' && 'text-danger-ink')}>
+              View {errors.length} {plural(errors.length, run.status === 'success' ? 'note' : 'error')}
             </summary>
             {errors.slice(0, SHOWN_ERRORS).map(({ row, sku, reason }) => (
               <p key={`${row} ${reason}`} className="wrap-anywhere text-ink-soft">

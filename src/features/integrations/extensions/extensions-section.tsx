@@ -1,5 +1,5 @@
+import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
 import type { SectionProps } from '../section-props'
-import { AgencyAppsPanel } from './agency-apps/agency-apps-panel'
 import { ExtensionsPage } from './extensions-page'
 
 export default function ExtensionsSection({ storeId }: SectionProps) {

@@ -7,6 +7,7 @@ import {
   selectProvider,
 } from '@/services/integrations/extensions-service'
 import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
@@ -34,6 +35,7 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
             ({ id, provides, execution, agency_extension_id: appId }) =>
               provides === iface && (id === chosen || !appId || execution === 'remote'),
           )
+          const isOff = extensions.some(({ id, enabled }) => id === chosen && !enabled)
           const isBusy = select.pendingInput?.interface === iface
           const noun = label.toLowerCase()
           return (
@@ -41,7 +43,11 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
               key={iface}
               title={label}
               description={description}
-              actions={<Badge tone={chosen ? 'brand' : 'neutral'}>{chosen ? 'Custom' : 'Default'}</Badge>}
+              actions={
+                <Badge tone={isOff ? 'warning' : chosen ? 'brand' : 'neutral'}>
+                  {isOff ? 'Switched off' : chosen ? 'Custom' : 'Default'}
+                </Badge>
+              }
             >
               <div className="flex items-center gap-2">
                 <Select
@@ -56,6 +62,18 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
                 />
                 {isBusy && <Spinner />}
               </div>
+              {isOff && chosen && (
+                <div className="mt-2 flex flex-wrap items-center gap-2 text-sm">
+                  <span className="text-warning-ink">It is switched off, so the default is used.</span>
+                  <Button
+                    size="sm"
+                    disabled={isBusy}
+                    onClick={() => select.mutate({ interface: iface, extension_id: chosen })}
+                  >
+                    Switch on
+                  </Button>
+                </div>
+              )}
               {offered.length === 0 && (
                 <p className="mt-2 text-ink-faint text-xs">
                   No custom {noun} providers yet. Create an automation and mark it as a {noun} provider to use

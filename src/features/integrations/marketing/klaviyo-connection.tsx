@@ -42,7 +42,7 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
   return (
     <Field
       label="Marketing list (optional)"
-      hint={`Customers who opt in to marketing are subscribed to this list (with email & SMS consent).${noLists}`}
+      hint={`This store's newsletter subscribers are added to this list, for email only.${noLists}`}
       error={save.error ? getEdgeErrorMessage(save.error, 'Could not save the list.') : undefined}
       className="max-w-xl"
     >

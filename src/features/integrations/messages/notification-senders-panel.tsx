@@ -104,12 +104,16 @@ function TwilioCard({ status, onTest }: Omit<SenderProps, 'storeName'>) {
       icon={MessageSquare}
       badge="SMS"
       active={status.smsEnabled}
+      defaultExpanded={status.smsConfigured}
     >
-      {status.smsConfigured ? (
+      {status.smsConfigured && (
         <StoredSender provider="twilio" onTest={onTest}>
-          Sending SMS from {status.twilioFromNumber}.
+          {status.smsEnabled
+            ? `Sending SMS from ${status.twilioFromNumber}.`
+            : 'Twilio refuses this account. Your messages wait until you enter its details again.'}
         </StoredSender>
-      ) : (
+      )}
+      {!(status.smsConfigured && status.smsEnabled) && (
         <Form form={form} className="max-w-xl">
           <CredentialFormField
             form={form}
@@ -139,6 +143,7 @@ function TwilioCard({ status, onTest }: Omit<SenderProps, 'storeName'>) {
 
 function ResendCard({ status, storeName, onTest }: SenderProps) {
   const platform = usePlatformDisplayName()
+  const isSending = status.emailConfigured && status.emailEnabled
   const save = useStoreMutation({
     mutationFn: saveResend,
     invalidates: [INTEGRATION_SETTINGS_KEY],
@@ -164,14 +169,22 @@ function ResendCard({ status, storeName, onTest }: SenderProps) {
       description="Send transactional emails from your own Resend account & domain."
       icon={Mail}
       badge="Email"
-      active={status.emailConfigured}
+      active={isSending}
+      defaultExpanded={status.emailConfigured}
     >
-      {status.emailConfigured ? (
+      {status.emailConfigured && (
         <StoredSender provider="resend" onTest={onTest}>
-          Emails from {`${status.resendFromName || storeName} <${status.resendFromEmail}>`}
-          {status.resendReplyTo && `, replies go to ${status.resendReplyTo}`}.
+          {isSending ? (
+            <>
+              Emails from {`${status.resendFromName || storeName} <${status.resendFromEmail}>`}
+              {status.resendReplyTo && `, replies go to ${status.resendReplyTo}`}.
+            </>
+          ) : (
+            'Resend refuses this account, so your emails come from a default address. Enter its details again.'
+          )}
         </StoredSender>
-      ) : (
+      )}
+      {!isSending && (
         <Form form={form} className="max-w-xl">
           <p className="text-ink-soft text-sm">
             Connect your own Resend account to send from your verified domain. If you don’t, notifications

@@ -54,6 +54,8 @@ export function ChannelCard({ provider, channel, preview, ...props }: ChannelCar
             )}
           </div>
           <div className="flex items-center gap-2">
+            {/* Its sign-in has expired. */}
+            {connected?.status === 'error' && <ConnectButton provider={provider} isAgain />}
             {connected ? (
               <ConnectedActions channel={connected} />
             ) : (

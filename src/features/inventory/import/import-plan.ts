@@ -88,7 +88,7 @@ function validateRowForImport(row: Checked): string | null {
   missing.push(...unreadable)
   if (missing.length > 0) return `Missing/invalid required field(s): ${missing.join(', ')}`
   if (record.category_id && !isContinued && !isCategory(record.category_id)) {
-    return `Category "${record.category_id}" does not exist — create it in your catalog first`
+    return `Category "${record.category_id}" does not exist — choose one for such products in the mapping step`
   }
   return null
 }

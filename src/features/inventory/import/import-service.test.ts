@@ -166,7 +166,7 @@ describe('a first import', () => {
       '4 Duplicate SKU within this file',
       '6 Missing/invalid required field(s): price, cost price (invalid number)',
       '7 Barcode 222 already exists in inventory',
-      '8 Category "Sheds" does not exist — create it in your catalog first',
+      '8 Category "Sheds" does not exist — choose one for such products in the mapping step',
     ])
     expect(created.map(({ name, category }) => `${name} in ${category}`)).toEqual([
       'Tee in Bakery',
@@ -238,7 +238,7 @@ describe('a first import', () => {
   })
 
   test('left half done, it goes on where it stopped', async () => {
-    const run = await imported(Array.from({ length: 28 }, () => ({ 'Stock Quantity': 1 })))
+    const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
     const answering = globalThis.fetch
     let written = 0
     globalThis.fetch = async (input, init) => {
@@ -247,10 +247,10 @@ describe('a first import', () => {
       return answering(input, init)
     }
     const first = await service.runImport(run)
-    expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([25, 3, true])
+    expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([50, 3, true])
     globalThis.fetch = answering
-    expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 25, failures: [] })
-    expect(await worth()).toMatchObject({ goods: 112, entries: 28 })
+    expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 50, failures: [] })
+    expect(await worth()).toMatchObject({ goods: 212, entries: 53 })
   })
 
   test('rows whose answer was lost count as imported, and what was sold since stays sold', async () => {
@@ -632,4 +632,42 @@ describe('a file about goods that are there', () => {
       ['M', 15, 3, 'barcode'],
     ])
   })
+})
+
+test('rows are written alike whether one beside them is refused or not', async () => {
+  const owner = backend.client(shop.token)
+  const row = (sku: string, group?: string, image?: string) => ({
+    product: { name: 'Thing', image },
+    group,
+    variants: [{ sku, name: sku.slice(2), price: 5, cost_price: 2, stock: 3, threshold: 1 }],
+    custom_fields: [],
+    pictures: ['https://x.test/2.jpg'],
+  })
+  const goods = (lot: string) => [
+    row(`${lot}-S`, 'tee', 'https://x.test/1.jpg'),
+    row(`${lot}-M`, 'Tee'),
+    row(`${lot}-L`, 'tee'),
+  ]
+  const write = async (rows: ReturnType<typeof row>[]) => {
+    const { data } = await owner
+      .rpc('write_product_rows', { p_store_id: shop.id, p_rows: rows, p_is_import: true })
+      .throwOnError()
+    return data.map(({ error }) => error?.code)
+  }
+  expect(await write(goods('A'))).toEqual([undefined, undefined, undefined])
+  expect(await write([...goods('B'), row('A-S')])).toEqual([undefined, undefined, undefined, '23505'])
+  const written = (lot: string) =>
+    backend.database.query(
+      `select substr(v.sku, 3) as sku, v.name, v.price, v.cost_price, v.is_default, v.is_active, v.tracking_mode, v.barcode_type,
+         t.stock, t.threshold, t.last_restocked, t.written_off, p.has_variants, p.is_active as sold, p.is_online_enabled, p.image,
+         (select json_agg(m.url order by m.position) from product_media m where m.product_id = p.id) as pictures,
+         (select sum(l.debit_amount) from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+          where e.store_id = $1 and e.description like '%' || v.sku || '%') as booked
+       from product_variants v join products p on p.id = v.product_id join inventory_tracking t on t.variant_id = v.id
+       where v.store_id = $1 and v.sku like $2 || '-%' order by v.created_at`,
+      [shop.id, lot],
+    )
+  const first = await written('A')
+  expect(first.map(({ sku }) => sku)).toEqual(['S', 'M', 'L'])
+  expect(await written('B')).toEqual(first)
 })

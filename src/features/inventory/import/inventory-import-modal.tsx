@@ -84,7 +84,7 @@ function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {
       footer: <Button onClick={onClose}>Cancel</Button>,
     },
     mapping: {
-      body: () => <MappingStep importing={importing} />,
+      body: () => <MappingStep importing={importing} categories={categories} />,
       footer: (
         <>
           {back('upload', 'Back', busy)}

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
@@ -13,13 +14,11 @@ import {
   isBlocking,
   validateMapping,
 } from './columns/column-mapping'
-import { completeExport } from './columns/shop-exports'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
 import type { ImportFailure } from './import-errors'
 import { bySku, type ConflictAction, conflictsOf, defaultAction, type PlannedRow } from './import-plan'
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
-import type { DecimalMark } from './rows/loose-number'
 import type { KnownDetails } from './rows/row-changes'
 import type { RowFixes } from './rows/row-record'
 
@@ -279,8 +278,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     mapColumn: (target: ImportTarget, header: string) => {
       if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
     },
-    readDecimals: (decimalMark: DecimalMark) => {
-      if (file) change({ file: { ...file, decimalMark }, issues: [] })
+    /** What the file leaves open, for all its rows. */
+    answer: (answers: Pick<ImportFile, 'decimalMark' | 'category' | 'stock'>) => {
+      if (file) change({ file: { ...file, ...answers }, issues: [] })
     },
     select: (chosen: ReadonlySet<number>) => change({ selection: chosen }),
     selectAll: () => change({ selection: everyRow(file) }),

@@ -4,6 +4,7 @@ import {
   type PaymentSettingsForm,
   STRIPE_MERCHANT_WEBHOOK_URL,
 } from '@/services/settings/payment-settings'
+import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
@@ -119,6 +120,7 @@ export function PaymentSettingsTab() {
           onTest={() => settings.testConfiguration('mpesa')}
         />
       )}
+      <AgencyAppsPanel provides="PaymentProvider" />
       <Card
         title="General Settings"
         description="The amounts and the reconciliation setting are kept for reference: no checkout applies them."

@@ -66,7 +66,7 @@ function startLeverRotation(list: HTMLElement, clock: DemoClock, onStage: (stage
   const listeners = new AbortController()
   const { signal } = listeners
   let current = 0
-  let rotation: ReturnType<typeof setInterval> | undefined
+  let turn = 0
 
   const select = (index: number) => {
     current = index
@@ -74,22 +74,25 @@ function startLeverRotation(list: HTMLElement, clock: DemoClock, onStage: (stage
     onStage(Number(levers[index]?.dataset.stage ?? 0))
   }
   const rotate = () => {
-    clearInterval(rotation)
-    if (!clock.reduced) rotation = setInterval(() => select((current + 1) % levers.length), 2800)
+    turn += 1
+    const own = turn
+    if (clock.reduced) return
+    clock.after(2800, () => {
+      if (own !== turn) return
+      select((current + 1) % levers.length)
+      rotate()
+    })
   }
   for (const [index, lever] of levers.entries()) {
     const hold = () => {
-      clearInterval(rotation)
+      turn += 1
       select(index)
     }
     lever.addEventListener('mouseenter', hold, { signal })
     lever.addEventListener('click', hold, { signal })
   }
   list.addEventListener('mouseleave', rotate, { signal })
-  clock.onStop(() => {
-    clearInterval(rotation)
-    listeners.abort()
-  })
+  clock.onStop(() => listeners.abort())
   select(0)
   rotate()
 }

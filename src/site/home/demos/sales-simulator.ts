@@ -1,9 +1,9 @@
 import { prepareCanvas } from '../../kit/prepare-canvas'
 import { tween } from '../../kit/tween'
 import type { DemoClock } from '../../kit/use-demo'
+import { OPENING_REVENUE } from '../home-content'
 import { element, findCanvas, findPart, pushRow, randomBelow, wholeDollars, writePart } from './demo-dom'
 
-const OPENING_REVENUE = 41_280
 const CURRENCIES = ['$', '£', '€', '$', '€']
 const PRODUCTS = [
   'Wool shell',

@@ -4,7 +4,8 @@ import { Serif } from '../../blocks/serif'
 import { LandingButton } from '../../kit/landing-button'
 import { RiseIn } from '../../kit/rise-in'
 import { HeroProof } from '../../showcase/hero-proof'
-import { CHANNELS } from '../home-content'
+import { wholeDollars } from '../demos/demo-dom'
+import { CHANNELS, OPENING_REVENUE } from '../home-content'
 
 function LiveSalesPanel() {
   return (
@@ -24,7 +25,7 @@ function LiveSalesPanel() {
         <div className="show-muted mt-5 text-[13px]">Revenue today</div>
         <div className="lp-mono flex items-baseline gap-3">
           <span data-demo="revenue" className="font-semibold text-[36px] leading-tight tracking-tight">
-            $0
+            {wholeDollars(OPENING_REVENUE)}
           </span>
           <span data-demo="change" className="show-good font-medium text-[13px]">
             +0%

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
-import { useSearchParams } from 'react-router'
+import { Link, useSearchParams } from 'react-router'
 import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
+import { buttonStyles } from '@/ui/button'
+import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
 import { NothingHere } from '../../cart/nothing-here'
 import { ProductImage } from '../../catalogue/product-image'
@@ -73,6 +75,20 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
         <h2 className={SECTION_TITLE}>Your Orders</h2>
         {query.data && <p className="text-ink-soft text-sm">{query.data.length} Total</p>}
       </div>
+      {!profile.verified_email && (
+        <Notice
+          className="mb-5"
+          title="Did you order as a guest?"
+          action={
+            <Link to="/forgot-password" className={buttonStyles({ size: 'sm' })}>
+              Mail Me a Link
+            </Link>
+          }
+        >
+          Those orders appear here once you have shown that {profile.email} is yours. Choosing a new password
+          by a mailed link does that.
+        </Notice>
+      )}
       <QueryState
         query={query}
         loading={<Skeleton className="h-40" />}

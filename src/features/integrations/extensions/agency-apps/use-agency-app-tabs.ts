@@ -1,9 +1,9 @@
 import { Blocks } from 'lucide-react'
 import { lazy } from 'react'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { AGENCY_APPS_KEY, listAvailableAgencyApps } from '@/shared/agency-apps/agency-apps-service'
 import type { IntegrationSectionTab } from '../../sections'
 import { AGENCY_APP_SECTION } from './agency-app-tab-id'
-import { AGENCY_APPS_KEY, listAvailableAgencyApps } from './agency-apps-service'
 
 const Section = lazy(() => import('./agency-app-section'))
 

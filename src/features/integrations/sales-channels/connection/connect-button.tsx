@@ -5,7 +5,13 @@ import { showChannelFailure } from '../channel-failure'
 import { EXAMPLE_SHOP_DOMAIN } from '../channel-settings'
 import { startConnection } from './connection-service'
 
-export function ConnectButton({ provider, hasIssues }: { provider: string; hasIssues: boolean }) {
+interface ConnectButtonProps {
+  provider: string
+  hasIssues?: boolean
+  isAgain?: boolean
+}
+
+export function ConnectButton({ provider, hasIssues, isAgain }: ConnectButtonProps) {
   const { prompt, dialog } = usePromptDialog()
   const start = useStoreMutation({
     mutationFn: startConnection,
@@ -34,7 +40,7 @@ export function ConnectButton({ provider, hasIssues }: { provider: string; hasIs
         title={hasIssues ? 'Resolve the configuration issues above first.' : undefined}
         onClick={connect}
       >
-        Connect
+        {isAgain ? 'Connect again' : 'Connect'}
       </Button>
       {dialog}
     </>

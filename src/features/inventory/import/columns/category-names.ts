@@ -1,3 +1,4 @@
+import { categoriesIn } from '@/services/taxonomy/category-path'
 import { CATEGORY_SYNONYMS } from './category-synonyms'
 
 export interface NamedCategory {
@@ -32,11 +33,8 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
 
   const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
   /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
-  const onPath = (text: string) => {
-    const parts = text.split(/[>/|,]/)
-    return parts.length > 1 ? parts.map(named).findLast(Boolean) : null
-  }
-  const meant = (text: string) => {
+  const onPath = (text: string) => categoriesIn(text).map(named).findLast(Boolean)
+  const meant = (text: string): Category | null => {
     const words = wordsOf(text)
     if (!words.trim()) return null
     const found =
@@ -49,7 +47,8 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     find(text: string): Category | null {
       let category = known.get(text)
       if (category === undefined) {
-        category = named(text) ?? onPath(text) ?? meant(text)
+        category =
+          named(text) ?? onPath(text) ?? categoriesIn(text).map(meant).findLast(Boolean) ?? meant(text)
         known.set(text, category)
       }
       return category

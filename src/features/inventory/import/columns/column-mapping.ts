@@ -2,7 +2,7 @@ import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
-import { parseLooseNumber } from '../rows/loose-number'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import {
   IMPORT_TARGET_FIELDS,
@@ -251,6 +251,9 @@ export function mappingWarnings(
   return warnings
 }
 
+const orAnswer = (field: ImportTarget) =>
+  field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
+
 /** Matches a whole code only, not part of a serial number. */
 const SCIENTIFIC = /(?:^|,)\s*\d+(?:\.\d*)?e[+-]\d+/i
 const ROWS_LOOKED_AT = 10
@@ -287,22 +290,25 @@ export function validateMapping(
     headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
   const [cost, sku, group] = [columnOf('cost_price'), columnOf('sku'), columnOf('product_group')]
   const isUpdate = rows.length > 0 && rows.every((cells) => isKnownSku(cells[sku] ?? ''))
+  /** The merchant has given one answer for all rows. */
+  const isAnswered = (field: ImportTarget) =>
+    (field === 'category_id' && Boolean(file.category)) || (field === 'stock' && file.stock !== undefined)
 
   for (const { required, sourceField, targetField, label } of mappings) {
-    if (!required || sourceField || isUpdate) continue
+    if (!required || sourceField || isUpdate || isAnswered(targetField)) continue
     block(
       targetField,
-      `CRITICAL: Required field "${label}" is not mapped. This field is mandatory for all products.`,
+      `CRITICAL: Required field "${label}" is not mapped. This field is mandatory for all products.${orAnswer(targetField)}`,
     )
   }
   if (rows.length > 0 && !isUpdate) {
     for (const { required, sourceField, targetField, label } of mappings) {
-      if (!required || !sourceField) continue
+      if (!required || !sourceField || isAnswered(targetField)) continue
       const column = headers.indexOf(sourceField)
       if (rows.some((cells) => cells[column]?.trim())) continue
       block(
         targetField,
-        `CRITICAL: "${label}" column is mapped but contains no values. Please check your CSV file.`,
+        `CRITICAL: "${label}" column is mapped but contains no values. Please check your CSV file.${orAnswer(targetField)}`,
       )
     }
     if (cost < 0) {
@@ -343,7 +349,7 @@ export function validateMapping(
       const cell = cells[headers.indexOf(sourceField)] ?? ''
       const text = cell.trim()
       if (!text) {
-        if (required && !continues) {
+        if (required && !continues && !isAnswered(field)) {
           issues.push({ row, field, severity: 'warning', message: `Missing required value for "${label}"` })
         }
         continue

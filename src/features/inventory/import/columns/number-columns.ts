@@ -1,4 +1,4 @@
-import { type DecimalMark, decimalMarkOf } from '../rows/loose-number'
+import { type DecimalMark, decimalMarkOf } from '@/services/products/files/loose-number'
 import type { ImportDataType, ImportFile } from './target-fields'
 
 interface Numbers {

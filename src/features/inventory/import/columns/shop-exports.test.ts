@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { parseCsvText } from '@/foundation/files/parse-csv'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { planImport } from '../import-plan.ts'
+import { missingValues } from '../missing-values.ts'
 import { rowReader } from '../rows/row-record.ts'
 import { categoryFinder } from './category-names.ts'
 import { buildInitialMappings, isBlocking, mappingWarnings, validateMapping } from './column-mapping.ts'
-import { completeExport } from './shop-exports.ts'
+import type { ImportFile } from './target-fields.ts'
 
 const CATEGORIES = ['Clothing', 'Bags'].map((name) => ({ id: name, name }))
 const NO_DETAILS = {
@@ -15,19 +17,24 @@ const NO_DETAILS = {
   clean: (text: string) => text,
 }
 
-/** What an untouched export would bring. */
-function open(lines: string[]) {
-  const file = completeExport({ ...parseCsvText(lines.join('\n')), filename: 'export.csv' })
+/** What an untouched export would bring, with the merchant's answers to what it leaves open. */
+function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> = {}) {
+  const read = completeExport({ ...parseCsvText(lines.join('\n')), filename: 'export.csv' })
+  const file = { ...read, ...answers }
   const mappings = buildInitialMappings(file, [])
-  const read = rowReader(file, mappings, categoryFinder(CATEGORIES))
+  const readRow = rowReader(file, mappings, categoryFinder(CATEGORIES))
   const rows = planImport(
-    file.rows.map((_, index) => read(index + 1)),
+    file.rows.map((_, index) => readRow(index + 1)),
     { items: [], categories: CATEGORIES, details: NO_DETAILS, customFields: [] },
   )
   return {
     mappings,
     warnings: mappingWarnings(file, mappings),
     blocks: validateMapping(file, mappings).filter(isBlocking),
+    missing: missingValues(file, mappings, CATEGORIES),
+    pictures: rows.map(({ record }) =>
+      [record.product_image, record.image, ...(record.pictures ?? [])].filter(Boolean).join(' '),
+    ),
     rows: rows.map(({ role, problem, record }) => {
       const { sku, name, variant_name, price, cost_price, stock, weight_grams, category_id } = record
       const goods = [sku, name, variant_name, price, cost_price, stock, weight_grams, category_id].join('|')
@@ -90,27 +97,116 @@ test.each<[string, string[], string[]]>([
     ],
     ['B1|Duffle||34|12|100||Bags'],
   ],
+  [
+    'with products that list the rows of their sizes',
+    [
+      'sku,product_type,categories,name,weight,price,additional_attributes,qty,configurable_variations,cost',
+      'T-S-Red,simple,Default Category/Clothing,Tee-S-Red,,30,"color=Red,size=S",3,,12',
+      'T-M-Red,simple,Default Category/Clothing,Tee-M-Red,,31,"color=Red,size=M",4,,12',
+      'T,configurable,Default Category/Clothing,Tee,,30,,0,"sku=T-S-Red,size=S,color=Red|sku=T-M-Red,size=M,color=Red",',
+    ],
+    ['T-S-Red|Tee|S / Red|30|12|3||Clothing', 'T-M-Red|Tee|M / Red|31|12|4||Clothing', 'details'],
+  ],
 ])('an export %s goes in as it is', (_, lines, expected) => {
   const { rows, blocks } = open(lines)
   expect(blocks).toEqual([])
   expect(rows).toEqual(expected)
 })
 
+test.each<[string, string[], string[], string[], object]>([
+  [
+    'counts',
+    [
+      'Handle,Title,Type,Option1 Value,Variant SKU,Variant Inventory Tracker,Variant Price,Cost per item',
+      'tee,Tee,Clothing,S,TEE-S,shopify,10,4',
+      'tee,,,M,TEE-M,shopify,10,4',
+    ],
+    ['stock'],
+    ['TEE-S|Tee|S|10|4|5||Clothing', 'TEE-M|Tee|M|10|4|5||Clothing'],
+    { categories: [], uncounted: 2 },
+  ],
+  [
+    'categories, and with all sizes in one cell',
+    [
+      'TITLE,PRICE,CURRENCY_CODE,QUANTITY,IMAGE1,IMAGE2,VARIATION 1 TYPE,VARIATION 1 VALUES,VARIATION 2 VALUES,SKU,COST',
+      'Tee,10,EUR,4,https://x.test/1.jpg,https://x.test/2.jpg,Size,"S,M","Red,Blue",TEE,4',
+      'Cap,12,EUR,7,https://x.test/3.jpg,,Size,"S,M",,"C-1,C-2",4',
+      'Mug,8,EUR,9,,,,,,MUG,3',
+    ],
+    ['category_id'],
+    [
+      'TEE-S-Red|Tee|S / Red|10|4|5||Bags',
+      'TEE-S-Blue|Tee|S / Blue|10|4|5||Bags',
+      'TEE-M-Red|Tee|M / Red|10|4|5||Bags',
+      'TEE-M-Blue|Tee|M / Blue|10|4|5||Bags',
+      'C-1|Cap|S|12|4|5||Bags',
+      'C-2|Cap|M|12|4|5||Bags',
+      'MUG|Mug||8|3|9||Bags',
+    ],
+    { categories: [''], uncounted: 6 },
+  ],
+  [
+    'categories and counts, for advertising',
+    [
+      '# Required | A unique id,# Required,# Required,# Required,# Required,# Optional,# Optional,# Optional,# Optional,# Optional',
+      'id,title,availability,price,image_link,fb_product_category,quantity_to_sell_on_facebook,item_group_id,size,cost',
+      'A-S,Tee,in stock,9.99 KES,https://x.test/1.jpg,,,tee,S,4',
+      'A-M,Tee,out of stock,9.99 KES,https://x.test/1.jpg,,,tee,M,4',
+    ],
+    ['category_id'],
+    ['A-S|Tee|S|9.99|4|5||Bags', 'A-M|Tee|M|9.99|4|0||Bags'],
+    { categories: [''], uncounted: 1 },
+  ],
+])('an export without %s goes in with one answer for all rows', (_, lines, blocking, expected, missing) => {
+  const unanswered = open(lines)
+  expect(unanswered.blocks.map(({ field }) => field)).toEqual(blocking)
+  expect(unanswered.missing).toEqual(missing)
+  const { blocks, rows } = open(lines, { category: 'Bags', stock: 5 })
+  expect(blocks).toEqual([])
+  expect(rows).toEqual(expected)
+})
+
+test('products of unknown categories go where the merchant says, and keep the name as their subcategory', () => {
+  const lines = [
+    'SKU,Name,Category,Price,Cost,Stock',
+    'A,Bike,Sport > Bicycles,9,4,1',
+    'B,Tee,clothing,9,4,1',
+  ]
+  expect(open(lines).missing.categories).toEqual(['Sport > Bicycles'])
+  const file = { ...parseCsvText(lines.join('\n')), filename: '', category: 'Bags' }
+  const read = rowReader(file, buildInitialMappings(file, []), categoryFinder(CATEGORIES))
+  expect(read(1).record).toMatchObject({ category_id: 'Bags', subcategory_id: 'Bicycles' })
+  // A product that the store has stays in its category.
+  expect(read(1).given.has('category_id')).toBe(false)
+  expect(read(2).record).toMatchObject({ category_id: 'Clothing' })
+})
+
 test.each([
   [
-    'stock',
-    'Handle,Title,Type,Variant SKU,Variant Inventory Tracker,Variant Price,Cost per item',
-    'tee,Tee,Clothing,TEE,shopify,10,4',
+    'stand in the rows of its sizes',
+    [
+      'Handle,Title,Option1 Value,Variant SKU,Variant Price,Image Src,Image Position,Variant Image',
+      'tee,Tee,S,TEE-S,9,https://x.test/1.jpg,1,',
+      'tee,,M,TEE-M,9,https://x.test/2.jpg,2,https://x.test/m.jpg',
+      'tee,,L,TEE-L,9,,,',
+      'tee,,,,,https://x.test/3.jpg,3,',
+    ],
+    ['https://x.test/1.jpg https://x.test/2.jpg', 'https://x.test/m.jpg', '', 'https://x.test/3.jpg'],
   ],
   [
-    'category_id',
-    'TITLE,PRICE,CURRENCY_CODE,QUANTITY,IMAGE1,VARIATION 1 TYPE,VARIATION 1 VALUES,SKU,COST',
-    'Tee,10,EUR,4,https://x.test/1.jpg,Size,"S,M",TEE,4',
+    'stand in a row of its own',
+    [
+      'ID,Type,SKU,Name,Regular price,Images,Parent',
+      '7,variable,HOOD,Hoodie,,"https://x.test/1.jpg, https://x.test/2.jpg",',
+      '8,variation,H-R,Hoodie - Red,18,https://x.test/r.jpg,HOOD',
+    ],
+    [
+      'https://x.test/1.jpg https://x.test/2.jpg',
+      'https://x.test/1.jpg https://x.test/r.jpg https://x.test/2.jpg',
+    ],
   ],
-])('a missing %s is said, and no other column takes its place', (missing, ...lines) => {
-  const { mappings, blocks } = open(lines)
-  expect(blocks.map(({ field }) => field)).toEqual([missing])
-  expect(mappings.find(({ targetField }) => targetField === 'variant_name')?.sourceField).toBe('')
+])("a product's pictures that %s are its own, and the sizes keep theirs", (_, lines, expected) => {
+  expect(open(lines).pictures).toEqual(expected)
 })
 
 test('says what the chosen columns would lose', () => {

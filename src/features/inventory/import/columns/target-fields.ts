@@ -1,4 +1,4 @@
-import type { DecimalMark } from '../rows/loose-number'
+import type { DecimalMark } from '@/services/products/files/loose-number'
 
 export type ImportDataType = 'string' | 'number' | 'boolean'
 
@@ -65,4 +65,8 @@ export interface ImportFile {
   delimiter?: string
   /** As the merchant has answered, where the numbers don't tell. */
   decimalMark?: DecimalMark
+  /** The category, by its id, of new products for which the file names none that the store has. */
+  category?: string
+  /** The stock of new products that the file doesn't count. */
+  stock?: number
 }

@@ -65,6 +65,11 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
       return { ...row, role: 'goods' }
     }
     const record = withShared(row, first)
+    if (record.category_id === first.record.category_id) record.subcategory_id ||= first.record.subcategory_id
+    if (parent?.record.image) {
+      record.product_image = parent.record.image
+      record.pictures = [...(parent.record.pictures ?? []), ...(record.pictures ?? [])]
+    }
     if (parent?.record.name && record.name) {
       // "Hoodie - Blue" is the size of the product "Hoodie".
       const { name } = parent.record

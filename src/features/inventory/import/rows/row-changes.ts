@@ -130,7 +130,8 @@ export function differs(
     case 'image': {
       // In an export, variants without an image of their own have their product's.
       const own = leads ? '' : details.variantImages.get(existing.variant_id)
-      return record.image !== (existing.image ?? '') && record.image !== own
+      const image = (leads && record.product_image) || record.image
+      return image !== (existing.image ?? '') && image !== own
     }
     case 'tags':
     case 'seo_keywords':

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
+import { decimalMarkOf, parseLooseNumber } from '@/services/products/files/loose-number'
 import { categoryFinder } from '../columns/category-names.ts'
 import { buildInitialMappings } from '../columns/column-mapping.ts'
 import type { ImportTarget } from '../columns/target-fields.ts'
-import { decimalMarkOf, parseLooseNumber } from './loose-number.ts'
 import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 
 test.each([

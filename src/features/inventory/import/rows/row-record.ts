@@ -1,6 +1,8 @@
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
+import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
@@ -11,7 +13,6 @@ import {
   isCustomTarget,
   isNumberField,
 } from '../columns/target-fields'
-import { parseLooseNumber } from './loose-number'
 
 /** One row of a file as values. A field whose column is not mapped is absent. */
 export interface ImportRowRecord {
@@ -31,6 +32,8 @@ export interface ImportRowRecord {
   image?: string
   /** The cell's further addresses. */
   pictures?: string[]
+  /** The product's main picture, where its sizes have their own. */
+  product_image?: string
   barcode: string | null
   barcode_type: BarcodeType
   tracking_mode: TrackingMode
@@ -173,6 +176,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     const given = new Set<ImportTarget>()
     const unreadable: string[] = []
     let guessedFrom: string | undefined
+    let unfiled = ''
 
     for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
@@ -203,6 +207,11 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         const category = isFixed ? categories.named(text) : categories.find(text)
         record.category_id = category?.id ?? text
         if (category && !categories.named(text)) guessedFrom = text
+        if (!category && file.category) {
+          record.category_id = file.category
+          given.delete(target)
+          unfiled = text
+        }
       } else if (target === 'image') {
         const [first = '', ...others] = pictureAddressesIn(text)
         record.image = first
@@ -221,6 +230,11 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         record[target] = text
       }
     }
+
+    record.category_id ??= file.category
+    // What the file calls its category is kept there.
+    if (unfiled) record.subcategory_id ||= lastCategoryIn(unfiled)
+    if (!given.has('stock')) record.stock = file.stock ?? record.stock
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode) {

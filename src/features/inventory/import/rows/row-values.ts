@@ -21,11 +21,16 @@ const formatValue = (value: unknown): string => {
 }
 
 /** A row's display value for a field; empty if it has none. */
-export function newValue({ record }: PlannedRow, target: ImportTarget, { categories }: ValueWords): string {
+export function newValue(
+  { record, leads }: PlannedRow,
+  target: ImportTarget,
+  { categories }: ValueWords,
+): string {
   if (isCustomTarget(target)) return record.custom[customFieldName(target)] ?? ''
   if (target === 'category_id') {
     return categories.find(({ id }) => id === record.category_id)?.name ?? record.category_id ?? ''
   }
+  if (target === 'image' && leads && record.product_image) return record.product_image
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
   return formatValue(record[target])
 }

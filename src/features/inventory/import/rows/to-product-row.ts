@@ -11,7 +11,7 @@ function productFields(record: ImportRowRecord, subcategoryId: string | null): P
     description: record.description || null,
     category_id: record.category_id,
     subcategory_id: subcategoryId,
-    image: record.image || null,
+    image: record.product_image || record.image || null,
     brand: record.brand || null,
     seo_title: record.seo_title,
     seo_description: record.seo_description,

@@ -3,10 +3,10 @@ import { useMemo } from 'react'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
+import type { NamedCategory } from '../columns/category-names'
 import { isBlocking, mappingWarnings } from '../columns/column-mapping'
-import { numbersOf } from '../columns/number-columns'
-import { parseLooseNumber } from '../rows/loose-number'
 import type { InventoryImport } from '../use-inventory-import'
+import { OpenQuestions } from './open-questions'
 
 const ISSUES_SHOWN = 5
 
@@ -69,33 +69,12 @@ function BarcodeHelp() {
   )
 }
 
-/** Asks how a number is meant that can be read in two ways. */
-function DecimalsField({ importing }: { importing: InventoryImport }) {
-  const { file, mappings } = importing.state
-  const unclear = useMemo(() => file && numbersOf(file, mappings).unclear, [file, mappings])
-  if (!file || !unclear) return null
-  const options = (['.', ','] as const).map((mark) => ({
-    value: mark,
-    label: `${parseLooseNumber(unclear, mark)} (decimals after a ${mark === '.' ? 'point' : 'comma'})`,
-  }))
-  return (
-    <Field
-      label={`What does "${unclear}" mean?`}
-      required
-      hint="The file has numbers that can be read in two ways. The answer counts for all of them."
-      className="max-w-md"
-    >
-      <Select
-        options={options}
-        placeholder="-- Select --"
-        value={file.decimalMark ?? ''}
-        onValueChange={(mark) => importing.readDecimals(mark === ',' ? ',' : '.')}
-      />
-    </Field>
-  )
+interface MappingStepProps {
+  importing: InventoryImport
+  categories: readonly NamedCategory[]
 }
 
-export function MappingStep({ importing }: { importing: InventoryImport }) {
+export function MappingStep({ importing, categories }: MappingStepProps) {
   const { file, mappings, issues } = importing.state
   const options = [
     { value: '', label: '-- Select Column --' },
@@ -112,7 +91,7 @@ export function MappingStep({ importing }: { importing: InventoryImport }) {
           {`Map the columns from your file (${file?.filename}) to the corresponding product fields.`}
         </p>
       </div>
-      <DecimalsField importing={importing} />
+      <OpenQuestions importing={importing} categories={categories} />
       <Issues issues={issues} />
       <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2 lg:grid-cols-3">
         {mappings.map(({ targetField, sourceField, label, required, sampleValue, isGuess }) => (

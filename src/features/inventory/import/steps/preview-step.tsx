@@ -86,6 +86,9 @@ function Dot({ type, title }: { type: ConflictType; title?: string }) {
   )
 }
 
+/** What new products may have from elsewhere than their own row. */
+const ANSWERED = new Set<ImportTarget>(['category_id', 'subcategory_id', 'stock'])
+
 /** The parsed value, or the cell's text if it can't be parsed. */
 function shownValue(
   row: PlannedRow,
@@ -93,7 +96,8 @@ function shownValue(
   words: ValueWords,
   { file, mappings }: ImportState,
 ) {
-  const value = row.given.has(target) ? newValue(row, target, words) : ''
+  const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
+  const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
   return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
 }

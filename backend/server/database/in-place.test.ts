@@ -1,0 +1,128 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { openTestDatabase } from '../../testing/database.ts'
+import { openShop } from '../../testing/shops.ts'
+import type { Database } from './database.ts'
+import { ensureSchema, markComplete } from './schema.ts'
+
+/** Updates the database, and returns why all rows were copied, if they were. */
+async function update(database: Database, script?: string): Promise<string | null> {
+  let reason: string | null = null
+  await ensureSchema(database, script, {
+    beforeCopying: async (given) => {
+      reason = given
+      return database
+    },
+  })
+  return reason
+}
+
+/** What an older version may have lacked, had besides, or had in another form. */
+const AGE = `
+drop table ledger_days cascade;
+alter table sales drop column earned_share cascade;
+alter table customers alter created_at drop default, add older_column text, alter name drop not null;
+drop index customers_store_id_name_idx;
+drop trigger recheck_channels on users;
+drop policy "members read" on customers;
+create policy "all read" on customers using (true);
+grant select on app.secrets to anon;
+revoke select on customers from authenticated;
+revoke execute on function create_pos_sale(uuid, jsonb) from authenticated;
+drop function app.online_price(numeric, numeric, numeric) cascade;
+create function app.online_price(price numeric) returns numeric language sql as 'select price';
+create or replace function app.touch() returns trigger language plpgsql as 'begin return new; end';
+create function older_procedure() returns void language sql as '';
+create view older_view as select id from sales;
+update app.standard_roles set description = 'Sells' where name = 'cashier';
+update roles set description = 'Sells' where name = 'cashier';
+alter table app.restorable drop column action, add older_column text not null default 'x';
+update app.installation set schema_hash = 'older';`
+
+test('an update changes what differs, and leaves the rows where they are', async () => {
+  const backend = await openTestBackend()
+  const { database } = backend
+  await markComplete(database)
+  const shop = await openShop(backend, 'Ada')
+  await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await database.query(
+    `with customer as (insert into customers (store_id, name) values ($1, 'Ben') returning id),
+       sale as (insert into sales (store_id, customer_id, total, tax_amount, payment_method) select $1, id, 116, 16, 'cash' from customer returning id)
+     insert into sale_items (store_id, sale_id, quantity, price, subtotal) select $1, id, 1, 50, 50 from sale`,
+    [shop.id],
+  )
+  const files = () =>
+    database.query(
+      `select relname, relfilenode from pg_class where relkind = 'r' and relname in ('sales', 'customers') order by 1`,
+    )
+  const before = await files()
+  await database.script(AGE)
+
+  expect(await update(database)).toBeNull()
+  expect(await files()).toEqual(before)
+  expect(
+    await database.query(`select c.name, s.earned_share,
+        (select description from roles where name = 'cashier' and store_id = s.store_id) <> 'Sells' as role_follows,
+        exists (select from app.restorable where table_name = 'products') as is_restorable,
+        to_regclass('ledger_days') is not null as has_table, to_regclass('older_view') is null as lost_view,
+        has_table_privilege('authenticated', 'customers', 'select') as is_open,
+        has_table_privilege('anon', 'app.secrets', 'select') as leaks
+      from customers c join sales s on s.customer_id = c.id`),
+  ).toEqual([
+    {
+      name: 'Ben',
+      earned_share: 2,
+      role_follows: true,
+      is_restorable: true,
+      has_table: true,
+      lost_view: true,
+      is_open: true,
+      leaks: false,
+    },
+  ])
+  await backend.close()
+})
+
+const small = (columns: string, rest = '') => `create schema app;
+create table gifts (id int primary key${columns});
+${rest}`
+
+test.each([
+  { change: 'a value that has no place', from: ', note text', to: '', copies: /note/ },
+  { change: 'another type', from: ', note text', to: ', note jsonb', copies: /note/ },
+  { change: 'a column amid the others', from: ', note text', to: ', label text, note text', copies: null },
+  {
+    change: 'the same, with a procedure that counts on their order',
+    from: ', note text',
+    to: ', label text, note text',
+    rest: `create function give() returns void language sql as $$ insert into gifts values (2, 'Pen', '"Blue"') $$;`,
+    copies: /give/,
+  },
+])('$change', async ({ from, to, rest, copies }) => {
+  const { database, close } = await openTestDatabase('none')
+  await ensureSchema(database, small(from))
+  await markComplete(database)
+  await database.query(`insert into gifts values (1, '"Red"')`)
+  const reason = await update(database, small(to, rest))
+  if (copies) expect(reason).toMatch(copies)
+  else expect(reason).toBeNull()
+  if (rest) await database.query('select give()')
+  const order = to.includes('label') ? 'id, label, note' : 'id'
+  expect(await database.query(`select ${order} from gifts order by id`)).toMatchObject([
+    { id: 1 },
+    ...(rest ? [{ label: 'Pen' }] : []),
+  ])
+  await close()
+})
+
+test('the server names the columns that it fills, since their order may differ', () => {
+  const files = readdirSync('backend', { recursive: true, encoding: 'utf8' })
+  const unnamed = files
+    .filter((file) => /^(server|functions)\/.*(?<!\.test)\.ts$/.test(file))
+    .flatMap(
+      (file) =>
+        readFileSync(`backend/${file}`, 'utf8').match(/insert into [\w.]+\s+(values|select)\b/gi) ?? [],
+    )
+  expect(unnamed).toEqual(['insert into app.installation values'])
+})

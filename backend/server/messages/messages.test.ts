@@ -1,0 +1,72 @@
+import { afterAll, expect, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { openShop } from '../../testing/shops.ts'
+import { openStandIn } from '../../testing/stand-in.ts'
+
+const backend = await openTestBackend()
+let valid = 'first'
+const refused = () =>
+  Response.json({ name: 'invalid_api_key', message: 'API key is invalid' }, { status: 403 })
+const sent: string[] = []
+const outside = await openStandIn({
+  'GET /domains': () => ({ data: [] }),
+  'POST /emails': ({ headers }) => {
+    if (headers.authorization !== `Bearer ${valid}`) return refused()
+    sent.push('email')
+    return { id: 'mail' }
+  },
+  'GET /2010-04-01/Accounts/:sid': () => ({}),
+  'POST /2010-04-01/Accounts/:sid/Messages.json': ({ headers }) => {
+    if (headers.authorization !== `Basic ${btoa(`AC1:${valid}`)}`) return refused()
+    sent.push('sms')
+    return {}
+  },
+})
+routeToStandIn(backend, ['resend', 'twilio'], outside)
+afterAll(() => Promise.all([backend.close(), outside.close()]))
+
+test('after a refused key mails come from the platform, texts wait, and the store is told once', async () => {
+  const shop = await openShop(backend, 'Leaf')
+  const { call } = connectorOf(backend, shop, 'notifications-config')
+  const connectTexts = () =>
+    call('save_twilio', { account_sid: 'AC1', auth_token: valid, from_number: '+15551234567' })
+  const connectMail = () => call('save_resend', { api_key: valid, from_email: 'tea@leaf.test' })
+  const order = async () => {
+    await backend.database.query(
+      `insert into online_orders (store_id, order_number, total_amount, customer_email, customer_phone)
+       values ($1, gen_random_uuid(), 7, 'ada@mail.test', '+15557654321')`,
+      [shop.id],
+    )
+    await runJobs(backend, { mayFail: true })
+  }
+  const statuses = async () =>
+    (await call('recent_activity')).activity
+      .map((row: { channel: string; status: string }) => row.status)
+      .sort()
+  await connectTexts()
+  await connectMail()
+  await order()
+  expect(sent.splice(0).sort()).toEqual(['email', 'sms'])
+
+  valid = 'second'
+  for (const _ of ['found out', 'known']) await order()
+  expect(sent).toEqual([])
+  expect(backend.mails.map(({ to }) => to)).toEqual(['ada@mail.test', 'ada@mail.test'])
+  expect(await statuses()).toEqual(['sent', 'sent', 'sent', 'sent', 'waiting', 'waiting'])
+  const alerts = await backend.database.query(
+    `select from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,
+    [shop.id],
+  )
+  expect(alerts).toHaveLength(2)
+
+  await moveClock(backend, '3 days')
+  await runJobs(backend, { mayFail: true })
+  await connectTexts()
+  await connectMail()
+  await moveClock(backend, '61 minutes')
+  await runJobs(backend)
+  await order()
+  expect(sent.sort()).toEqual(['email', 'sms', 'sms', 'sms'])
+})

@@ -1,0 +1,43 @@
+import type { Backend } from '../backend.ts'
+import { readCredential } from '../integrations/connector-settings.ts'
+import { tellDisconnected } from '../oauth/connection.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+
+const SENDERS = {
+  resend: { switch: 'email_enabled', credential: 'resend_api_key' },
+  twilio: { switch: 'sms_enabled', credential: 'twilio_auth_token' },
+}
+
+/** A text that can't go out until the store connects its SMS account again. */
+export class TextWaits extends ProviderError {
+  constructor(reason = 'Twilio refuses this account.') {
+    super('provider_busy', `${reason} The message waits until Twilio is connected again.`)
+  }
+}
+
+/** Whether a provider turned down the account itself, such as a revoked key, and not the message. */
+export const isRefusedAccount = (error: unknown): error is ProviderError =>
+  error instanceof ProviderError && (error.providerStatus === 401 || error.providerStatus === 403)
+
+/**
+ * Switches a refused sender off and tells the store, once. `used` is the credential that was refused: where the
+ * merchant has replaced it meanwhile, the message is to be sent again.
+ */
+export async function switchOffSender(
+  backend: Backend,
+  storeId: string,
+  provider: keyof typeof SENDERS,
+  used: string | null,
+): Promise<void> {
+  const sender = SENDERS[provider]
+  if ((await readCredential(backend, storeId, sender.credential)) !== used)
+    throw new ProviderError('provider_busy', 'The account was just replaced.')
+  await tellDisconnected(
+    backend,
+    storeId,
+    `update integration_settings set ${sender.switch} = false,
+       notification_provider = case when email_enabled and $2 <> 'resend' then 'resend' when sms_enabled and $2 <> 'twilio' then 'twilio' end
+     where store_id = $1 and ${sender.switch} returning id`,
+    [provider],
+  )
+}

@@ -1,0 +1,46 @@
+import { categoryFinder, type NamedCategory } from './columns/category-names'
+import type { ColumnMapping } from './columns/column-mapping'
+import type { ImportFile, ImportTarget } from './columns/target-fields'
+import { joinProductRows } from './rows/product-rows'
+import { rowReader } from './rows/row-record'
+
+export interface MissingValues {
+  /** What the file calls categories that the store doesn't have; empty for products without one. */
+  categories: string[]
+  /** Rows without a stock. */
+  uncounted: number
+}
+
+const LOOKED_AT = new Set<ImportTarget>([
+  'name',
+  'sku',
+  'category_id',
+  'price',
+  'stock',
+  'image',
+  'barcode',
+  'product_group',
+  'variant_name',
+])
+
+/** What new products need and a file without answers leaves out, for which the merchant can give one. */
+export function missingValues(
+  file: ImportFile,
+  mappings: readonly ColumnMapping[],
+  categories: readonly NamedCategory[],
+): MissingValues {
+  const read = rowReader(
+    file,
+    mappings.filter(({ targetField }) => LOOKED_AT.has(targetField)),
+    categoryFinder(categories),
+  )
+  const known = new Set(categories.map(({ id }) => id))
+  const goods = joinProductRows(file.rows.map((_, index) => read(index + 1))).filter(
+    ({ role }) => role === 'goods',
+  )
+  const named = new Set(goods.map(({ record }) => record.category_id ?? ''))
+  return {
+    categories: [...named].filter((category) => !known.has(category)),
+    uncounted: goods.filter(({ record, given }) => !given.has('stock') && !record.scannedBarcodes).length,
+  }
+}

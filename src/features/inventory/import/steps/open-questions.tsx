@@ -1,0 +1,94 @@
+import { useMemo } from 'react'
+import { formatCount } from '@/foundation/text/plural'
+import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
+import { Select } from '@/ui/select'
+import type { NamedCategory } from '../columns/category-names'
+import { numbersOf } from '../columns/number-columns'
+import { missingValues } from '../missing-values'
+import type { InventoryImport } from '../use-inventory-import'
+
+const NO_FILE = { headers: [], rows: [] }
+const NAMES_SHOWN = 4
+
+interface OpenQuestionsProps {
+  importing: InventoryImport
+  categories: readonly NamedCategory[]
+}
+
+/** What the file leaves open, asked once for all its rows. */
+export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
+  const { file, mappings } = importing.state
+  const unclear = useMemo(() => file && numbersOf(file, mappings).unclear, [file, mappings])
+  const { headers, rows } = file ?? NO_FILE
+  // Not again for each key of an answer.
+  const missing = useMemo(
+    () => missingValues({ headers, rows, filename: '' }, mappings, categories),
+    [headers, rows, mappings, categories],
+  )
+  if (!file) return null
+  const marks = (['.', ','] as const).map((mark) => ({
+    value: mark,
+    label: `${parseLooseNumber(unclear, mark)} (decimals after a ${mark === '.' ? 'point' : 'comma'})`,
+  }))
+  const isWithout = (target: string) =>
+    !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
+  const named = missing.categories.filter(Boolean)
+  const more = named.length > NAMES_SHOWN ? ` and ${named.length - NAMES_SHOWN} more` : ''
+  if (!unclear && missing.categories.length === 0 && missing.uncounted === 0) return null
+  return (
+    <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
+      {unclear && (
+        <Field
+          label={`What does "${unclear}" mean?`}
+          required
+          hint="The file has numbers that can be read in two ways. The answer counts for all of them."
+        >
+          <Select
+            options={marks}
+            placeholder="-- Select --"
+            value={file.decimalMark ?? ''}
+            onValueChange={(mark) => importing.answer({ decimalMark: mark === ',' ? ',' : '.' })}
+          />
+        </Field>
+      )}
+      {missing.categories.length > 0 && (
+        <Field
+          label="Category for products without one"
+          required={isWithout('category_id')}
+          hint={
+            named.length > 0
+              ? `Your store lacks some of the file's: ${named.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
+              : 'The file names none for some products, or for all.'
+          }
+        >
+          <Select
+            options={[
+              {
+                value: '',
+                label: isWithout('category_id') ? '-- Select --' : '-- Leave these products out --',
+              },
+              ...categories.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            value={file.category ?? ''}
+            onValueChange={(category) => importing.answer({ category: category || undefined })}
+          />
+        </Field>
+      )}
+      {missing.uncounted > 0 && (
+        <Field
+          label="Starting stock of products without a count"
+          required={isWithout('stock')}
+          hint={`${formatCount(missing.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`}
+        >
+          <NumberInput
+            min={0}
+            value={file.stock ?? null}
+            onValueChange={(stock) => importing.answer({ stock: stock ?? undefined })}
+          />
+        </Field>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { headerWords } from '../column-names.ts'
+
+/** A file's cells under its headers. */
+export interface Table {
+  headers: string[]
+  rows: string[][]
+}
+
+/** The columns with these names, if the file has them all. */
+export function columnsOf<Name extends string>(
+  headers: readonly string[],
+  ...names: Name[]
+): Record<Name, number> | undefined {
+  const found = names.map((name) => [name, headers.findIndex((one) => headerWords(one) === ` ${name} `)])
+  if (found.some(([, column]) => column === -1)) return undefined
+  return Object.fromEntries(found)
+}
+
+/** Adds a column at the end, in place of one with the same name. */
+export function withColumn(
+  { headers, rows }: Table,
+  name: string,
+  textOf: (cells: readonly string[]) => string,
+): Table {
+  return {
+    headers: [...headers.filter((header) => header !== name), name],
+    rows: rows.map((cells) => [
+      ...headers.flatMap((header, column) => (header === name ? [] : (cells[column] ?? ''))),
+      textOf(cells),
+    ]),
+  }
+}
+
+/** The texts in some columns, without the empty ones. */
+export const textsIn = (cells: readonly string[], columns: readonly number[]) =>
+  columns.flatMap((column) => cells[column]?.trim() || [])

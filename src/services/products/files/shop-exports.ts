@@ -1,0 +1,215 @@
+import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
+import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
+import { parseLooseNumber } from './loose-number.ts'
+
+/** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
+function joinOptions(file: Table): Table {
+  const { headers, rows } = file
+  const options = headers.flatMap((header, column) => {
+    const isUsed = isOptionHeader(header) && rows.some((cells) => cells[column]?.trim())
+    return isUsed && !header.includes(' / ') ? column : []
+  })
+  if (options.length < 2) return file
+  const name = options.map((column) => headers[column]).join(' / ')
+  return withColumn(file, name, (cells) => textsIn(cells, options).join(' / '))
+}
+
+/** Catalogues for advertising tell the sizes of a group apart by their colour and size. */
+function nameByAttributes(file: Table): Table {
+  const { headers } = file
+  if (!columnsOf(headers, 'item group id') || columnsOf(headers, 'variant name')) return file
+  const attributes = headers.flatMap((header, column) =>
+    / (colou?r|size) /.test(headerWords(header)) ? column : [],
+  )
+  return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
+}
+
+/** Sizes name a parent that has no SKU by its id: "id:12". */
+function nameParents(file: Table): Table {
+  const at = columnsOf(file.headers, 'id', 'sku', 'parent')
+  if (!at) return file
+  const parents = new Set(file.rows.map((cells) => cells[at.parent]?.trim()))
+  return {
+    ...file,
+    rows: file.rows.map((cells) => {
+      const name = `id:${cells[at.id]?.trim()}`
+      return cells[at.sku]?.trim() || !parents.has(name) ? cells : cells.with(at.sku, name)
+    }),
+  }
+}
+
+/** A product's row lists its sizes, "sku=T-S,size=S|sku=T-M,size=M", whose own rows don't name it. */
+function nameConfigurations(file: Table): Table {
+  const { headers, rows } = file
+  const at = columnsOf(headers, 'sku', 'name', 'price', 'configurable variation')
+  if (!at || columnsOf(headers, 'product group')) return file
+  const skuOf = (cells: readonly string[]) => cells[at.sku]?.trim() ?? ''
+  const present = new Set(rows.map(skuOf))
+  const sizes = new Map<string, { product: readonly string[]; name: string }>()
+  const products = new Set<string>()
+  for (const product of rows) {
+    for (const listed of product[at['configurable variation']]?.split('|') ?? []) {
+      const [[, sku = ''] = [], ...options] = listed
+        .split(/,(?=[^,=]+=)/)
+        .map((pair) => pair.split('=').map((text) => text.trim()))
+      if (!present.has(sku) || !skuOf(product)) continue
+      sizes.set(sku, { product, name: options.map(([, value]) => value).join(' / ') })
+      products.add(skuOf(product))
+    }
+  }
+  if (products.size === 0) return file
+  return {
+    headers: [...headers, 'Product Group', 'Variant Name'],
+    rows: rows.map((read) => {
+      const cells = headers.map((_, column) => read[column] ?? '')
+      const size = sizes.get(skuOf(cells))
+      if (size) return [...cells.with(at.name, size.product[at.name] ?? ''), skuOf(size.product), size.name]
+      // Only its sizes are sold.
+      return [...(products.has(skuOf(cells)) ? cells.with(at.price, '') : cells), '', '']
+    }),
+  }
+}
+
+/**
+ * In some exports a product's own row has the price, and those of its sizes what they cost more. The sizes get their whole
+ * price, and the product's row becomes the parent that they name.
+ */
+function addSurcharges(file: Table): Table {
+  const at = columnsOf(file.headers, 'handle id', 'field type', 'sku', 'price', 'surcharge')
+  if (!at) return file
+  const cost = columnsOf(file.headers, 'cost')?.cost
+  const isSize = (cells: string[]) => cells[at['field type']]?.trim().toLowerCase() === 'variant'
+  const handleOf = (cells: string[]) => cells[at['handle id']]?.trim() ?? ''
+  const withSizes = new Set(file.rows.filter(isSize).map(handleOf))
+  const products = new Map<string, string[]>()
+  return {
+    ...file,
+    rows: file.rows.map((read) => {
+      const cells = file.headers.map((_, column) => read[column] ?? '')
+      const handle = handleOf(cells)
+      if (!isSize(cells)) {
+        if (!withSizes.has(handle)) return cells
+        products.set(handle, cells)
+        return cells.with(at['handle id'], '').with(at.sku, handle).with(at.price, '')
+      }
+      const product = products.get(handle)
+      if (!product) return cells
+      const price = parseLooseNumber(product[at.price]) + (parseLooseNumber(cells[at.surcharge]) || 0)
+      if (!cells[at.price]?.trim() && price) cells[at.price] = String(Number(price.toFixed(2)))
+      if (cost !== undefined) cells[cost] ||= product[cost] ?? ''
+      return cells
+    }),
+  }
+}
+
+/** Several columns have one picture each. */
+function joinPictures(file: Table): Table {
+  const columns = file.headers.flatMap((header, column) =>
+    /^ image \d+ $/.test(headerWords(header)) ? column : [],
+  )
+  if (columns.length < 2 || columnsOf(file.headers, 'image')) return file
+  return withColumn(file, 'Images', (cells) => textsIn(cells, columns).join(', '))
+}
+
+/**
+ * A product's pictures stand in its rows one below the other, whatever size a row is about. They go to the product's first
+ * row, and the sizes keep those of their own.
+ */
+function gatherPictures(file: Table): Table {
+  const at = columnsOf(file.headers, 'handle', 'image src', 'image position', 'variant price')
+  if (!at) return file
+  const source = at['image src']
+  const own = columnsOf(file.headers, 'variant image')?.['variant image'] ?? -1
+  const firsts = new Map<string, string[]>()
+  return {
+    ...file,
+    rows: file.rows.map((read) => {
+      const cells = file.headers.map((_, column) => read[column] ?? '')
+      const handle = cells[at.handle] ?? ''
+      const first = firsts.get(handle)
+      if (!first) firsts.set(handle, cells)
+      else if (cells[at['variant price']]?.trim() && (cells[at['image position']] || !cells[source])) {
+        first[source] = [first[source], cells[source]].filter(Boolean).join(', ')
+        cells[source] = cells[own] ?? ''
+        // Not to be moved again when the row comes back in an error report.
+        cells[at['image position']] = ''
+      }
+      return cells
+    }),
+  }
+}
+
+const STOCK_NAMES = new Set(COLUMN_NAMES.stock.map(headerWords))
+const IS_OUT = /^(0|no|false|out[ _]?of[ _]?stock|discontinued|sold out)$/i
+const IS_IN = /^in[ _]?stock$/i
+
+/** Some goods are only said to be there or not. What is out of stock is 0; of the rest the file has no count. */
+function countAvailable(file: Table): Table {
+  const availability = file.headers.findIndex((header) =>
+    /^ (availability|(is )?in stock) $/.test(headerWords(header)),
+  )
+  const columns = file.headers.flatMap((header, column) =>
+    STOCK_NAMES.has(headerWords(header)) && column !== availability ? column : [],
+  )
+  const count = (cells: readonly string[], column: number) => {
+    const text = cells[column]?.trim() ?? ''
+    if (text && !IS_IN.test(text)) return IS_OUT.test(text) ? '0' : text
+    return IS_OUT.test(cells[availability]?.trim() ?? '') ? '0' : ''
+  }
+  if (columns.length === 0) {
+    return availability < 0 ? file : withColumn(file, 'Stock', (cells) => count(cells, -1))
+  }
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      file.headers.map((_, column) =>
+        columns.includes(column) ? count(cells, column) : (cells[column] ?? ''),
+      ),
+    ),
+  }
+}
+
+const combine = (lists: readonly string[][]): string[][] =>
+  lists.reduce<string[][]>((found, list) => found.flatMap((one) => list.map((text) => [...one, text])), [[]])
+
+/**
+ * A row that lists its product's sizes, "S,M,L", becomes a row for each. They share the SKU, unless there is one for each,
+ * and the count, which is that of all of them and says nothing of one.
+ */
+function splitListedSizes(file: Table): Table {
+  const { headers } = file
+  const at = columnsOf(headers, 'title', 'sku', 'quantity', 'variation 1 value')
+  if (!at || columnsOf(headers, 'product group')) return file
+  const values = headers.flatMap((header, column) =>
+    /^ variation \d+ value $/.test(headerWords(header)) ? column : [],
+  )
+  const pictures = columnsOf(headers, 'image')?.image
+  const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
+  const rows = file.rows.flatMap((cells) => {
+    const sizes = combine(values.map((column) => listIn(cells[column])).filter((list) => list.length > 0))
+    const whole = headers.map((_, column) => cells[column] ?? '')
+    if (sizes.length < 2) return [[...whole, '', sizes[0]?.join(' / ') ?? '']]
+    const skus = listIn(cells[at.sku])
+    const [sku = ''] = skus
+    return sizes.map((size, index) => {
+      const own = skus.length === sizes.length ? skus[index] : sku && [sku, ...size].join('-')
+      const row = whole.with(at.sku, own ?? '').with(at.quantity, '')
+      if (index > 0 && pictures !== undefined) row[pictures] = ''
+      return [...row, sku || whole[at.title] || '', size.join(' / ')]
+    })
+  })
+  return { ...file, headers: [...headers, 'Product Group', 'Variant Name'], rows }
+}
+
+const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table)[]): File => ({
+  ...file,
+  ...steps.reduce<Table>((completed, step) => step(completed), file),
+})
+
+/** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */
+export const completeRows = <File extends Table>(file: File): File =>
+  apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes)
+
+/** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
+export const completeExport = <File extends Table>(file: File): File =>
+  apply(completeRows(file), gatherPictures, countAvailable, nameByAttributes, joinOptions)

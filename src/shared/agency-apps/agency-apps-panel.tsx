@@ -1,0 +1,12 @@
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import type { ProviderInterface } from '@/services/integrations/extension-catalogue'
+import { AgencyAppCard } from './agency-app-card'
+import { AGENCY_APPS_KEY, listAvailableAgencyApps } from './agency-apps-service'
+
+/** The app with this id, those that provide an interface, or else all that have no tab of their own. */
+export function AgencyAppsPanel({ onlyId, provides }: { onlyId?: string; provides?: ProviderInterface }) {
+  const { data: apps = [] } = useStoreQuery(AGENCY_APPS_KEY, listAvailableAgencyApps)
+  return apps
+    .filter((app) => (onlyId ? app.id === onlyId : provides ? app.provides === provides : !app.surface?.tab))
+    .map((app) => <AgencyAppCard key={`${app.id}${JSON.stringify(app.manifest)}`} app={app} />)
+}
