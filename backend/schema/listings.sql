@@ -316,6 +316,20 @@ create function app.list_stock(products uuid[]) returns void language sql set se
   where w.product_id = l.product_id and w.stocked <> l.stocked
 $$;
 
+/** For databases whose listings came without triggers. */
+create function app.count_listings() returns void language plpgsql set search_path = public as $$
+begin
+  delete from app.listing_counts;
+  insert into app.listing_counts
+  select category_name, brand, condition, in_stock, leads, featured, count(*) from app.listings group by 1, 2, 3, 4, 5, 6;
+  update app.listing_words w set listed = l.listed, stocked = l.stocked, featured = l.featured, since = l.since
+  from (
+    select product_id, count(*) as listed, count(*) filter (where in_stock) as stocked, min(featured) as featured, min(since) as since
+    from app.listings group by 1) l
+  where w.product_id = l.product_id
+    and (w.listed, w.stocked, w.featured, w.since) is distinct from (l.listed, l.stocked, l.featured, l.since);
+end $$;
+
 create function app.count_added_listings() returns trigger language plpgsql set search_path = public as $$
 begin
   insert into app.listing_counts

@@ -268,12 +268,5 @@ end $$;
 do $$
 begin
   if to_regclass('app.listing_counts') is null then return; end if;
-  if exists (select from app.listing_counts) then return; end if;
-  insert into app.listing_counts
-  select category_name, brand, condition, in_stock, leads, featured, count(*) from app.listings group by 1, 2, 3, 4, 5, 6;
-  update app.listing_words w set listed = l.listed, stocked = l.stocked, featured = l.featured, since = l.since
-  from (
-    select product_id, count(*) as listed, count(*) filter (where in_stock) as stocked, min(featured) as featured, min(since) as since
-    from app.listings group by 1) l
-  where w.product_id = l.product_id;
+  if not exists (select from app.listing_counts) then perform app.count_listings(); end if;
 end $$;
