@@ -193,7 +193,7 @@ begin
         else '0'
       end,
       app.searched_listings(search.anywhere, p_filters),
-      concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id' end,
+      concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
         case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
       app.listing_condition(p_filters),
       price,
@@ -207,7 +207,9 @@ begin
       end,
       total)
     into total, ids
-    using p_filters, own_prices, least_price, most_price, page_size, skipped, search;
+    using p_filters, own_prices, least_price, most_price, page_size, skipped, search,
+      -- Known beforehand, it tells the planner how few stores these may be.
+      case when is_near then array(select id from app.stores_in_reach(p_filters)) end;
   end if;
 
   return jsonb_build_object('total', total, 'products', (
