@@ -11,6 +11,8 @@ const DOCUMENTS: Record<string, string> = {
   'public.journal_entry_lines': 'journal_entry_id',
   'public.online_orders': 'id',
   'public.online_order_items': 'order_id',
+  'public.printed_receipts_log': 'sale_id',
+  'public.specification_fields': 'template_id',
   'public.specification_field_values': 'specification_id',
   'public.ledger_days': 'account_id',
 }
