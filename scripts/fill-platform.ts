@@ -91,6 +91,8 @@ export async function fillPlatform(url: string, storeCode: string, stores: numbe
     await Promise.all([copyNext(), copyNext(), copyNext(), copyNext()])
     await client.unsafe('drop table copies')
     await client.unsafe('select app.count_listings()')
+    // A start at another address corrects it in all rows.
+    await client.unsafe('delete from app.last_address')
     await client.unsafe('vacuum analyze')
   } finally {
     await client.end()

@@ -330,27 +330,21 @@ begin
     and (w.listed, w.stocked, w.featured, w.since) is distinct from (l.listed, l.stocked, l.featured, l.since);
 end $$;
 
-create function app.count_added_listings() returns trigger language plpgsql set search_path = public as $$
+create function app.count_changed_listings() returns trigger language plpgsql set search_path = public as $$
 begin
   insert into app.listing_counts
-  select category_name, brand, condition, in_stock, leads, featured, count(*) from added group by 1, 2, 3, 4, 5, 6;
+  select category_name, brand, condition, in_stock, leads, featured, tg_argv[0]::integer * count(*)
+  from changed group by 1, 2, 3, 4, 5, 6;
   return null;
 end $$;
-create trigger count_added after insert on app.listings referencing new table as added
-  for each statement execute function app.count_added_listings();
-create trigger count_changed after update on app.listings referencing new table as added
-  for each statement execute function app.count_added_listings();
-
-create function app.count_removed_listings() returns trigger language plpgsql set search_path = public as $$
-begin
-  insert into app.listing_counts
-  select category_name, brand, condition, in_stock, leads, featured, -count(*) from removed group by 1, 2, 3, 4, 5, 6;
-  return null;
-end $$;
-create trigger count_removed after delete on app.listings referencing old table as removed
-  for each statement execute function app.count_removed_listings();
-create trigger count_replaced after update on app.listings referencing old table as removed
-  for each statement execute function app.count_removed_listings();
+create trigger count_added after insert on app.listings referencing new table as changed
+  for each statement execute function app.count_changed_listings('1');
+create trigger count_removed after delete on app.listings referencing old table as changed
+  for each statement execute function app.count_changed_listings('-1');
+create trigger count_new after update on app.listings referencing new table as changed
+  for each statement execute function app.count_changed_listings('1');
+create trigger count_old after update on app.listings referencing old table as changed
+  for each statement execute function app.count_changed_listings('-1');
 
 /** Sums the counts up where most are differences. Nobody waits for it, as changes only add rows. */
 create function app.sum_listing_counts() returns void language plpgsql set search_path = public as $$
