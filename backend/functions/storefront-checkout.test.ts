@@ -265,6 +265,35 @@ test('the confirmation lists the items, says where they change hands, and leads 
   expect(delivery?.text).toContain(`/account?tab=orders&order=${order?.order_number}`)
 })
 
+test('a store gets one mail with the facts of an order that is paid, and none of a checkout that is left', async () => {
+  const seller = await openSeller(1250)
+  const address = `${randomUUID()}@store.test`
+  await sql('update stores set email = $2 where id = $1', seller.id, address)
+  await sql(`update product_variants set name = 'Large' where id = $1`, seller.item.variant_id)
+  const toStore = async () => {
+    await runJobs(backend)
+    return backend.mails.filter(({ to }) => to === address)
+  }
+  const [bought, left] = [openCheckout((await addShopper(backend)).token), openCheckout()]
+  await left.place([seller.item])
+  const placed = await bought.place([{ ...seller.item, quantity: 2 }], deliveredTo(-1.29))
+  expect(await toStore()).toEqual([])
+  await bought.pay(placed)
+  await moveClock(backend, '31 minutes')
+  const [mail, ...others] = await toStore()
+  expect(others).toEqual([])
+  expect(mail?.subject).toMatch(/^New order: MKT\w+, .*2,500\.00$/)
+  for (const fact of [
+    '2 × Kikoi – Large: ',
+    'Payment: Paid',
+    'Wanjiru',
+    '1 Moi Ave, Nairobi',
+    'first online order',
+  ])
+    expect(mail?.text).toContain(fact)
+  expect(mail?.text).toContain(encodeURIComponent(`/orders?order=${placed.orders[0].id}`))
+})
+
 test.each([
   [{ phone: 'abc' }, 'Please enter a valid phone number.'],
   [{ address: ' ' }, 'Please enter the address and city to deliver to.'],

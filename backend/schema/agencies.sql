@@ -475,7 +475,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   rejected agency_applications := app.decide_agency_application(application, 'rejected', reason);
 begin
-  perform app.queue_mail(jsonb_build_object('to', rejected.applicant_email, 'subject', 'Your agency application',
+  perform app.queue_mail(jsonb_build_object('to', rejected.applicant_email, 'subject', 'Your agency application was not approved',
     'text', array[format('Thank you for applying with %s. We are unable to approve the application.',
       rejected.business_name), reason]));
 end $$;

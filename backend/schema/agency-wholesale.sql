@@ -140,7 +140,7 @@ begin
   if agency.applicant_notification_mode = 'automatic' then
     perform app.enqueue('agencies.send-notice', jsonb_build_object('noticeId', notice));
   end if;
-  perform app.queue_mail(jsonb_build_object('to', u.email,
+  perform app.queue_mail(jsonb_build_object('to', u.email, 'agencyId', agency.id,
     'subject', format('%s: %s', applicant.business, case outcome when 'approved' then 'approved for wholesale'
       when 'needs_clarification' then 'more detail needed' else 'declined for wholesale' end),
     'text', array[nullif(trim(reason), ''), 'The message to your applicant is under "Messages to send".'],

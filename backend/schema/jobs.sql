@@ -116,7 +116,7 @@ $$;
 /**
  * Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}, where
  * replyTo is "support" where the mail asks for a reply. Name the store when writing to its merchant, who may
- * know the platform only under an agency's name.
+ * know the platform only under an agency's name. With `agencyId` the button opens that agency's console at its own address.
  */
 create function app.queue_mail(
   letter jsonb, run_at timestamptz default null, key text default null, store uuid default null

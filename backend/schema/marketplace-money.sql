@@ -651,7 +651,9 @@ comment on function list_marketplace_disputes is $${{
 /** Mails the seller of a disputed order. An escrow's parties are told by `sourcing-escrow`. */
 create function app.tell_disputed_seller(dispute marketplace_disputes, notice text, note text) returns void
 language sql set search_path = public as $$
-  select app.notify_merchant(store_id, notice, jsonb_build_object('note', format('Order %s: %s', order_number, note)))
+  select app.notify_merchant(store_id, notice, jsonb_build_object('order_id', id, 'note', concat_ws(E'\n',
+    'Order: ' || order_number, 'Total: ' || app.money_text(store_id, total_amount), 'Buyer: ' || nullif(trim(customer_name), ''),
+    note)))
   from online_orders where id = dispute.order_id
 $$;
 
@@ -667,7 +669,7 @@ begin
   end if;
   update marketplace_disputes set status = p_status where id = p_dispute_id;
   if p_status = 'awaiting_seller' and dispute.status <> p_status then
-    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', concat_ws('. ',
+    perform app.tell_disputed_seller(dispute, 'dispute_awaiting_seller', 'Reason: ' || concat_ws('. ',
       replace(dispute.reason, '_', ' '), dispute.description));
   elsif p_status = 'awaiting_buyer' and dispute.status <> p_status then
     dispute.status := p_status;
@@ -782,9 +784,9 @@ begin
     perform app.compensate_buyer(dispute, o);
   end if;
   perform app.tell_disputed_seller(dispute, 'dispute_decided', case p_remedy
-    when 'penalty' then format('you pay a penalty of %s, which we take off your next payout.', app.money_text(o.store_id, amount))
-    when 'refund' then format('the buyer gets %s back, out of what we owe you.', app.money_text(o.store_id, amount))
-    else 'you keep the payment.' end);
+    when 'penalty' then format('Decision: you pay a penalty of %s, which we take off your next payout', app.money_text(o.store_id, amount))
+    when 'refund' then format('Decision: the buyer gets %s back, out of what we owe you', app.money_text(o.store_id, amount))
+    else 'Decision: you keep the payment' end);
   perform app.tell_disputing_buyer(dispute, o);
   perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,
     jsonb_build_object('remedy', p_remedy, 'amount', amount));

@@ -55,12 +55,20 @@ create function app.amount_text(currency text, amount numeric) returns text lang
   select concat_ws(' ', currency, regexp_replace(to_char(amount, 'FM999,999,999,999,990.00'), '\.00$', ''))
 $$;
 
+/** An amount of an order as the store writes it, or as its shopper has seen it in the storefront. */
+create function app.order_amount(o online_orders, s stores, amount numeric, for_store boolean default false) returns text
+language sql stable set search_path = public as $$
+  select case when not for_store and exists (select from app.checkout_orders where order_id = o.id)
+    then app.amount_text(s.currency, amount) else app.money_text(s.id, amount) end
+$$;
+
 /** The job adds the order's items, which may be written after the order. */
-create function app.queue_order_message(o online_orders, template text) returns void
+create function app.queue_order_message(o online_orders, template text, is_refunded boolean default false) returns void
 language sql set search_path = public as $$
   select app.queue_template(o.store_id, template, o.customer_email, o.customer_phone, jsonb_build_object(
     'order_id', o.id, 'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
-    'order_total', app.amount_text(s.currency, o.total_amount),
+    'order_total', app.order_amount(o, s, o.total_amount),
+    'refund_amount', case when is_refunded then app.order_amount(o, s, o.total_amount) end,
     'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
       nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,
@@ -72,15 +80,34 @@ language sql set search_path = public as $$
 $$;
 
 /** What an order's mail lists, and whether it was placed in the storefront, where its shopper finds it again. */
-create function app.order_for_mail(order_key uuid) returns jsonb language sql stable set search_path = public as $$
+create function app.order_for_mail(order_key uuid, for_store boolean default false) returns jsonb
+language sql stable set search_path = public as $$
   select jsonb_build_object('number', o.order_number,
     'in_storefront', exists (select from app.checkout_orders where order_id = o.id),
     'items', coalesce(jsonb_agg(jsonb_build_object('name', i.product_name, 'variant', v.name, 'quantity', i.quantity,
-      'amount', app.amount_text(s.currency, i.total_price)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
-    'others', case when sum(i.total_price) <> o.total_amount then app.amount_text(s.currency, o.total_amount - sum(i.total_price)) end)
+      'amount', app.order_amount(o, s, i.total_price, for_store)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
+    'others', case when sum(i.total_price) <> o.total_amount
+      then app.order_amount(o, s, o.total_amount - sum(i.total_price), for_store) end)
   from online_orders o join stores s on s.id = o.store_id
   left join online_order_items i on i.order_id = o.id left join product_variants v on v.id = i.variant_id
   where o.id = order_key group by o.id, s.id
+$$;
+
+/** The same for the store that sells it, with who buys and how things stand. */
+create function app.order_for_store(store uuid, order_key uuid) returns jsonb
+language sql stable set search_path = public as $$
+  select app.order_for_mail(o.id, true) || jsonb_build_object(
+    'total', app.money_text(store, o.total_amount), 'status', o.order_status, 'payment', o.payment_status,
+    'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
+    'method', o.fulfillment_method,
+    'address', concat_ws(', ', nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')),
+    'expected', o.estimated_delivery,
+    'is_first', o.customer_id is not null and not exists (select from online_orders e
+      where e.store_id = store and e.customer_id = o.customer_id and e.id <> o.id and e.paid_at is not null),
+    -- The shopper left the checkout without paying.
+    'is_abandoned', o.order_status = 'cancelled' and o.payment_status = 'pending' and o.paid_at is null
+      and exists (select from app.checkout_orders where order_id = o.id))
+  from online_orders o where o.id = order_key and o.store_id = store
 $$;
 
 create function app.confirm_new_order() returns trigger language plpgsql security definer set search_path = public as $$

@@ -26,6 +26,23 @@ create function app.preference_key(event text) returns text language sql immutab
     when event not in ('cost_price_missing', 'payment_sandbox', 'payment_unclaimed') then event end
 $$;
 
+/**
+ * Queues a message about an event. Those about one order are joined while they wait: an order that is placed and paid is
+ * one piece of news. The checkout's orders wait for their payment, since most that stay unpaid were never meant.
+ */
+create function app.queue_alert(job text, alert jsonb, order_id text, reader text, store uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  topic text := order_id || ' ' || reader;
+  earlier jsonb := (select coalesce(payload -> 'earlier', '[]') || (payload -> 'event') from app.jobs
+    where name = job and key = topic and not started);
+  is_unpaid boolean := alert ->> 'event' in ('order_received', 'high_value_order')
+    and current_setting('app.order_messages_muted', true) = 'on';
+begin
+  perform app.enqueue(job, alert || jsonb_build_object('earlier', coalesce(earlier, '[]')),
+    case when is_unpaid then app.now() + interval '1 hour' end, topic, store);
+end $$;
+
 /** One mail, and one push a browser, for all rows of one event that a statement adds: an import is no flood. */
 create function app.deliver_notifications() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -33,18 +50,23 @@ declare
   alert record;
 begin
   for alert in
-    select n.store_id, coalesce(p.email_enabled, true) as by_mail, coalesce(p.push_enabled, true) as by_push,
+    select n.store_id, coalesce(p.push_enabled, true) as by_push,
+      coalesce(p.email_enabled, true) and not (n.trigger_key = 'new_customer' and coalesce(orders.email_enabled, true)) as by_mail,
+      case when count(*) = 1 and n.trigger_key ~ 'order|payment' then min(n.record_id) end as order_id,
       jsonb_build_object('event', n.trigger_key, 'count', count(*),
         'recordIds', (array_remove(array_agg(n.record_id), null))[1:10]) as payload
     from added n
     left join merchant_notification_prefs p on p.store_id = n.store_id and p.event_key = app.preference_key(n.trigger_key)
+    -- A store hears of a new customer with their first order, whose mail says so.
+    left join merchant_notification_prefs orders on orders.store_id = n.store_id and orders.event_key = 'order_received'
     -- Rows with a status record a message that was sent; backdated ones are history.
     where n.status is null and n.created_at > now() - interval '15 minutes' and app.preference_key(n.trigger_key) is not null
-    group by n.store_id, n.trigger_key, p.email_enabled, p.push_enabled
+    group by n.store_id, n.trigger_key, p.email_enabled, p.push_enabled, orders.email_enabled
   loop
-    perform app.enqueue('notifications.mail', alert.payload, store => s.id)
+    perform app.queue_alert('notifications.mail', alert.payload, alert.order_id, 'mail', s.id)
     from stores s where alert.by_mail and s.id = alert.store_id and trim(s.email) <> '';
-    perform app.enqueue('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id), store => alert.store_id)
+    perform app.queue_alert('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id),
+      alert.order_id, b.id::text, alert.store_id)
     from app.push_subscriptions b join users u on u.id = b.user_id
     where alert.by_push
       and u.id in (

@@ -57,11 +57,12 @@ end $$;
 create trigger tell after insert on product_reviews for each row
   when (new.environment = 'production') execute function app.tell_of_review();
 
-/** For events that a row's new state says all about. */
+/** For events that a row's new state says all about. The second argument names another record than the row. */
 create function app.tell() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.notify(new.store_id, tg_argv[0], new.id,
+  insert into transactional_notification_logs (store_id, trigger_key, record_id, created_at)
+  values (new.store_id, tg_argv[0], coalesce(tg_argv[1], new.id::text),
     case when tg_op = 'INSERT' then (to_jsonb(new) ->> 'created_at')::timestamptz else now() end);
   return null;
 end $$;
@@ -76,7 +77,7 @@ create trigger tell_failed after update of last_sync_status on sales_channels fo
   when (new.last_sync_status in ('failed', 'partial') and old.last_sync_status is distinct from new.last_sync_status)
   execute function app.tell('channel_sync_failed');
 create trigger tell_disconnected after update of status on sales_channels for each row
-  when (new.status = 'error' and old.status = 'connected') execute function app.tell('integration_disconnected');
+  when (new.status = 'error' and old.status = 'connected') execute function app.tell('integration_disconnected', 'sales-channels');
 
 /** One line a product for stock that has just run out or low; a change of many rows is looked through at once. */
 create function app.tell_of_stock() returns trigger

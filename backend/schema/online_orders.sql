@@ -247,6 +247,7 @@ declare
   o online_orders;
   requeue boolean;
   is_refund boolean;
+  refunds_all boolean;
 begin
   select * into was from online_orders where id = order_key for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -282,8 +283,9 @@ begin
   if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
     perform app.post_order_reversal(o);
   end if;
+  refunds_all := to_payment = 'refunded' and was.payment_status = 'paid';
   if to_status is distinct from was.order_status then
-    perform app.queue_order_message(o, 'order_' || to_status) where to_status <> 'pending';
+    perform app.queue_order_message(o, 'order_' || to_status, refunds_all) where to_status <> 'pending';
     perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
@@ -292,8 +294,11 @@ begin
   where o.environment = 'production' and (to_status is distinct from was.order_status or is_refund);
   if to_payment is distinct from was.payment_status then
     -- Nobody is told of money back who never paid.
-    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded'
-      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'));
+    perform app.queue_order_message(o, 'order_refunded', refunds_all) where to_payment = 'refunded'
+      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
+      -- The message of the cancellation says so, unless the store has worded its own.
+      and not (refunds_all and to_status = 'cancelled' and was.order_status is distinct from 'cancelled' and not exists (
+        select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
       when is_refund then 'order.refunded'
       when to_payment = 'failed' then 'payment.failed' end);

@@ -438,7 +438,7 @@ $$;
 
 /**
  * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
- * `rejected_items` ([{name, reason}]) and `fulfillment_mode`.
+ * `rejected_items` ([{name, reason}]), `fulfillment_mode`, `note` and `order_id`, which the button opens.
  */
 create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
 language plpgsql set search_path = public as $$
@@ -447,6 +447,11 @@ declare
   wording text[];
   asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
   closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
+  page text := case when details ? 'order_id' then '/orders?order=' || (details ->> 'order_id')
+    when notice = 'ad_slot_closed' then '/advertisements'
+    -- New sellers set their store up in that section, and submit products for review.
+    when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
+    else '/app' end;
 begin
   wording := case notice
     when 'merchant_suspended' then array['%s has been suspended',
@@ -485,8 +490,7 @@ begin
     'to', contact.email,
     'subject', format(wording[1], contact.store_name),
     'text', array_remove(
-      -- A name such as "Kiln Works Ltd." ends a sentence with its own full stop.
-      array['Hello' || coalesce(' ' || contact.name, '') || ',', replace(format(wording[2], contact.store_name), '..', '.')]
+      array['Hello' || coalesce(' ' || contact.name, '') || ',', format(wording[2], contact.store_name)]
       || array(select concat_ws(': ', item ->> 'name', item ->> 'reason')
         from jsonb_array_elements(details -> 'rejected_items') item)
       || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
@@ -496,10 +500,10 @@ begin
         'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
     -- An agency's own letterhead has its own address for replies.
     'replyTo', case when asks or closes and contact.agency_id is null then 'support' end,
-    -- New sellers set their store up in that section, and submit products for review.
-    'button', case when not closes then jsonb_build_object('label', 'Open your store', 'url', case
-      when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
-      else '/app' end) end),
+    'button', case when not closes then jsonb_build_object(
+      'label', case when details ? 'order_id' then 'Open the order'
+        when notice = 'ad_slot_closed' then 'Open advertisements' else 'Open your store' end,
+      'url', case when asks then format('/dashboard-redirect?store=%s&redirect=%s', store, page) else page end) end),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.
     store => case when not asks then store end);
   return contact.email;

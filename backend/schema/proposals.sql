@@ -62,10 +62,11 @@ create function app.announce_proposals() returns trigger language plpgsql securi
 begin
   perform app.queue_mail(jsonb_build_object('to', u.email,
     'subject', format('A %s is waiting for your approval', page.noun),
-    'text', jsonb_build_array(format('The assistant of %s has prepared a %s.', s.store_name, page.noun),
+    'text', jsonb_build_array(format('The assistant of %s has prepared a %s.', s.store_name, page.noun), a.reasons,
       'It has no effect until you approve it.'),
     'button', jsonb_build_object('label', 'Review the draft', 'url', page.path)), store => s.id)
-  from (select distinct store_id, target_table from added where status = 'pending') a
+  from (select store_id, target_table, string_agg(nullif(trim(rationale), ''), E'\n') as reasons
+    from added where status = 'pending' group by store_id, target_table) a
   join stores s on s.id = a.store_id
   join (values ('gift_cards', 'gift card', '/gift-cards'), ('promotions', 'promotion', '/marketing?tab=promotions'),
     ('pricing_rules', 'pricing rule', '/dynamic-pricing'), ('search_rules', 'search rule', '/recommendations?tab=search-rules')

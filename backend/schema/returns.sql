@@ -560,7 +560,10 @@ begin
 
   perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
     'subject', format('We received your return %s', request.return_number),
-    'text', jsonb_build_array(format('Hello %s,', r.name), 'We will write again once we have reviewed your return.')))
+    'text', jsonb_build_array(format('Hello %s,', r.name),
+      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
+        app.money_text(p_store_id, return_amount)), E'\n') from return_items where return_id = request.id),
+      'We will write again once we have reviewed your return.')))
   from app.return_recipient(request) r where p_channel = 'online';
   return request.id;
 end $$;

@@ -236,9 +236,10 @@ begin
   select told::text[], jsonb_build_object(
     'subject', concat(subject, ': ', coalesce(supplier.goods, 'Sourcing order')),
     'text', jsonb_build_array(
-      format('%s units of %s, %s %s', escrow.quantity, supplier.goods, escrow.currency, to_char(escrow.gross_amount, amount_format)),
-      format('Buyer: %s. Supplier: %s.', concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), supplier.name),
-      text, more),
+      text, more,
+      concat_ws(E'\n', format('%s × %s: %s %s', escrow.quantity, supplier.goods, escrow.currency,
+          to_char(escrow.gross_amount, amount_format)),
+        'Buyer: ' || concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), 'Supplier: ' || supplier.name)),
     'replyTo', case when dispute.id is not null then 'support' end)
   into readers, letter
   from (values

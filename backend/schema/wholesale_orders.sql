@@ -96,7 +96,7 @@ create trigger price before insert on b2b_quotes for each row execute function a
 create function app.mail_quote() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
-    'subject', 'Your quote over ' || app.money_text(new.store_id, new.total),
+    'subject', 'Your quote for ' || app.money_text(new.store_id, new.total),
     'text', jsonb_build_array(format('Hello %s,', c.name), 'Here is our offer.',
       (select string_agg(format('%s × %s: %s', l.quantity, l.name, app.money_text(new.store_id, l.line_total)), E'\n')
         from jsonb_to_recordset(new.line_items) l (quantity numeric, name text, line_total numeric)),
@@ -216,7 +216,7 @@ declare
   subject text;
   body text[];
 begin
-  select format('%s over %s', o.po_number, app.money_text(o.store_id, o.total)) into subject
+  select format('%s for %s', o.po_number, app.money_text(o.store_id, o.total)) into subject
   from b2b_purchase_orders o where o.id = new.purchase_order_id;
   if tg_op = 'INSERT' then
     body := array[format('%s has ordered %s, which is above their limit of %s.',
@@ -284,9 +284,9 @@ begin
   update b2b_quotes set status = 'expired', valid_until = app.store_day(store_id) where id = quote.id;
   update b2b_rfqs set status = 'open' where id = quote.rfq_id and status = 'quoted';
   perform app.queue_customer_message(quote.store_id, jsonb_build_object('to', c.email,
-    'subject', format('Our quote over %s is withdrawn', app.money_text(quote.store_id, quote.total)),
+    'subject', format('Our quote for %s is withdrawn', app.money_text(quote.store_id, quote.total)),
     'text', jsonb_build_array(format('Hello %s,', c.name),
-      format('Our quote over %s no longer applies. Please disregard it.', app.money_text(quote.store_id, quote.total)))))
+      format('Our quote for %s no longer applies. Please disregard it.', app.money_text(quote.store_id, quote.total)))))
   from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = quote.buyer_account_id;
 end $$;
 select app.callable('b2b_withdraw_quote');
@@ -438,7 +438,7 @@ begin
     'subject', format(case when is_cancelled then 'Your order %s was cancelled' else 'The rest of your order %s was cancelled' end,
       new.po_number),
     'text', jsonb_build_array(format('Hello %s,', c.name),
-      case when is_cancelled then format('Your order %s over %s was cancelled. You owe nothing for it.', new.po_number, worth)
+      case when is_cancelled then format('Your order %s for %s was cancelled. You owe nothing for it.', new.po_number, worth)
         else format('Your order %s ends with what has shipped, which comes to %s.', new.po_number, worth) end,
       new.cancellation_reason,
       case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end)))

@@ -1,4 +1,6 @@
 import * as z from 'zod'
+import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
+import { formatMoney } from '../../../src/foundation/money/money.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { NotConnected } from '../oauth/connection.ts'
@@ -47,17 +49,15 @@ export const conversionsJob = accountJob('ads.conversions', async (account) => {
 })
 
 export const digestJob = accountJob('ads.digest', async (account) => {
-  const currency = await account.currency()
+  const code = await account.currency()
+  const money = (amount: number) => formatMoney(amount, { code, symbol: getCurrencySymbol(code) })
   const lines = (await account.campaigns())
     .filter(({ spend }) => spend > 0)
-    .map(
-      ({ name, spend, value }) =>
-        `${name}: ${spend.toFixed(2)} ${currency} spent, ${value.toFixed(2)} ${currency} in sales.`,
-    )
+    .map(({ name, spend, value }) => `${name}: ${money(spend)} spent, ${money(value)} in sales`)
   const letter = {
     subject: `Your ${account.provider === 'google' ? 'Google' : 'Meta'} Ads digest`,
-    text: lines.length ? ['The last 30 days:', ...lines] : ['Nothing was spent in the last 30 days.'],
-    button: { label: 'Take a look', url: `/integrations?section=${account.provider}-ads` },
+    text: lines.length ? ['The last 30 days:', lines.join('\n')] : ['Nothing was spent in the last 30 days.'],
+    button: { label: 'Open the campaigns', url: `/integrations?section=${account.provider}-ads` },
   }
   await account.backend.database.query(
     `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email)),

@@ -4,7 +4,7 @@ import type { Backend, Mail } from '../backend.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
-import { escaped, PARAGRAPH, renderMail } from '../mail/mail-template.ts'
+import { buttonHtml, escaped, PARAGRAPH, renderMail, withoutDoubleStops } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
@@ -36,11 +36,13 @@ const DUE_EMAIL = `
   where e.id = $1 and e.enabled
     and not exists (select from app.store_milestones m where m.store_id = $2 and m.ends_condition = e.send_if)`
 
-/** Escapes a paragraph and makes its addresses links. */
-const linked = (paragraph: string) =>
+/** Escapes a paragraph and makes its addresses links, or buttons where they have a label. */
+const linked = (paragraph: string, buttonOf: (url: string) => string | undefined) =>
   paragraph
     .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)])/)
-    .map((piece, at) => (at % 2 ? `<a href="${escaped(piece)}">${escaped(piece)}</a>` : escaped(piece)))
+    .map((piece, at) =>
+      at % 2 ? (buttonOf(piece) ?? `<a href="${escaped(piece)}">${escaped(piece)}</a>`) : escaped(piece),
+    )
     .join('')
 
 async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
@@ -60,7 +62,17 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
       `${origin}${pageInStore(due.store_id, `/dashboard?assistant=${encodeURIComponent(FIRST_QUESTION)}`)}`,
     ],
   ])
-  const paragraphs = fillPlaceholders(due.body, values).split(/\n\s*\n/)
+  const labels = { app_link: 'Open your store', assistant_link: 'Ask the assistant' }
+  const buttons = new Map(
+    Object.entries(labels).map(([name, label]) => {
+      const url = values.get(name) ?? ''
+      return [
+        url,
+        `<span style="display:block;padding-top:8px">${buttonHtml({ label, url }, letterhead.accent)}</span>`,
+      ]
+    }),
+  )
+  const paragraphs = withoutDoubleStops(fillPlaceholders(due.body, values)).split(/\n\s*\n/)
   const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)
   return renderMail({
     // The welcome email asks for replies, also while the agency has no support address.
@@ -69,7 +81,10 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
     to: due.to,
     subject: fillPlaceholders(due.subject, values),
     text: [...paragraphs, `Unsubscribe from these emails: ${leave}`],
-    textHtml: [...paragraphs.map(linked), `<small><a href="${escaped(leave)}">Unsubscribe</a></small>`]
+    textHtml: [
+      ...paragraphs.map((one) => linked(one, (url) => buttons.get(url))),
+      `<small><a href="${escaped(leave)}">Unsubscribe</a></small>`,
+    ]
       .map((html) => `<p style="${PARAGRAPH}">${html}</p>`)
       .join(''),
   })

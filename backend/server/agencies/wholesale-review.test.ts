@@ -163,4 +163,7 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
   const toldTo = ({ email }: { email: string }) =>
     backend.mails.filter(({ to }) => to === email).map(({ subject }) => subject)
   expect([agency.owner, admin, designer].map(toldTo)).toEqual([told, told, []])
+  expect(backend.mails.findLast(({ to }) => to === admin.email)?.text).toContain(
+    'http://app.studio.example/agency/wholesale-applications',
+  )
 })

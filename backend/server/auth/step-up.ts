@@ -32,13 +32,22 @@ export async function mailOwnCode(
   )
 }
 
+/** What a code allows, after "Enter this code to". */
+const CHANGES: Record<string, string> = {
+  agency_go_live: 'take the agency live',
+  agency_integrations: 'change the integrations of the agency',
+  agency_pricing: 'change the prices of the agency',
+  merchant_ban: 'ban a merchant',
+  throttle_enforce: 'enforce the request limits',
+}
+
 /** Handles the action `send_<scope>`: the code that app.confirm requires before a sensitive change. */
 export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
   const scope = /^send_([a-z][a-z_]{0,60})$/.exec(asText(call.body.action))?.[1]
   if (!scope) throw new HttpError('unknown_action', 'There is no such action')
   await mailOwnCode(call, `step-up:${scope}`, {
     subject: 'Confirm a change',
-    text: `Someone signed in as you is about to make a change that needs your word: ${scope.replaceAll('_', ' ')}.`,
+    text: `Enter this code to ${CHANGES[scope] ?? 'confirm the change that you are making'}.`,
   })
   return { ok: true }
 }

@@ -9,6 +9,7 @@ import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
 import type { Backend } from '../backend.ts'
 import { DatabaseAway } from '../database/connections.ts'
+import { offerLink } from '../returns/offer-link.ts'
 import { queueCustomerMessage, queueMail } from './mail.jobs.ts'
 import { createMailer, outboxFolder } from './mail.ts'
 
@@ -122,7 +123,7 @@ test("a store's message bears its name, reply address and attachment", async () 
   })
 })
 
-test("a store of an agency writes to its customers from the agency's verified address", async () => {
+test("a store of an agency writes to its customers from the agency's verified address, with links there", async () => {
   const { database } = backend
   const agency = await openAgency(backend)
   const shop = await openClientShop(backend, agency, 'Harbor')
@@ -145,6 +146,7 @@ test("a store of an agency writes to its customers from the agency's verified ad
     ['Harbor', undefined],
     ['Harbor', 'no-reply@studio.example'],
   ])
+  expect(await offerLink(backend, shop.id, randomUUID())).toContain('http://app.studio.example/credit-offer?')
 })
 
 test("a letter to a store's merchant leads to the page in that store", async () => {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { senderToMerchant } from '../agencies/agency-sender.ts'
+import { agencySender, senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import {
@@ -76,13 +76,20 @@ export const mailJob = defineJob({
 export const letterJob = defineJob({
   name: 'mail.letter',
   attempts: MAIL_ATTEMPTS,
-  payload: letter.extend({ from: z.string().optional(), replyTo: z.literal('support').optional() }),
-  async run({ from, button, replyTo, ...rest }, context) {
+  payload: letter.extend({
+    from: z.string().optional(),
+    replyTo: z.literal('support').optional(),
+    agencyId: z.string().optional(),
+  }),
+  async run({ from, button, replyTo, agencyId, ...rest }, context) {
     const { backend, storeId } = context
-    const site = await siteOf(backend, button?.url)
+    const platform = await siteOf(backend, null)
     const { origin, letterhead } = storeId
       ? await senderToMerchant(backend, storeId)
-      : { origin: site.origin, letterhead: { from: site.name } }
+      : {
+          origin: agencyId ? (await agencySender(backend, agencyId)).origin : platform.origin,
+          letterhead: { from: platform.name },
+        }
     const mail = renderMail({
       ...letterhead,
       ...rest,
@@ -104,7 +111,8 @@ export const customerMessageJob = defineJob({
   async run({ button, ...rest }, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
-    const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl), mayWait: true }
+    const { origin } = await senderToMerchant(backend, storeId)
+    const message = { ...rest, button: withOrigin(button, origin), mayWait: true }
     return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
   },
 })

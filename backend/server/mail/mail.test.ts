@@ -46,6 +46,23 @@ test.each([
   expect(html).toContain(`background:${colour};`)
 })
 
+test('facts stand in a table, and a name ends a sentence once', () => {
+  const facts = '2 × Kikoi <L>: KES 2,500\nTotal: KES 2,500'
+  const { html = '', text } = renderMail({
+    to: 'ada@mail.example',
+    from: 'Kiln',
+    subject: 'Order',
+    text: ['We closed Kiln Works Ltd.. Wait...', facts, 'Note: one line'],
+  })
+  expect(text).toContain(`We closed Kiln Works Ltd. Wait...\n\n${facts}`)
+  expect(html.match(/<td[^>]*>[^<]+/g)?.map((cell) => cell.replace(/.*>/, ''))).toEqual([
+    '2 × Kikoi &#60;L&#62;',
+    'KES 2,500',
+    'Total',
+    'KES 2,500',
+  ])
+})
+
 test('a mail becomes a file for its owner only, and shows on the page for this machine only', async () => {
   const settings = await settingsFor()
   await createMailer(settings)(letter)

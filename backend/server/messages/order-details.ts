@@ -2,11 +2,19 @@ import { itemNameOf } from '../../../src/services/online-orders/item-name.ts'
 import type { Backend } from '../backend.ts'
 import type { Trigger } from './templates.ts'
 
-interface MailedOrder {
+export interface MailedOrder {
   number: string
   in_storefront: boolean
   items: { name: string; variant: string | null; quantity: number; amount: string }[]
   others: string | null
+}
+
+/** An order's items, one a line, and what else its total has. */
+export function orderLines({ items, others }: MailedOrder): string[] {
+  const lines = items.map(
+    ({ name, variant, quantity, amount }) => `${quantity} × ${itemNameOf(name, variant)}: ${amount}`,
+  )
+  return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
 /** An order's items, one a line, and the button that leads to the order in its shopper's account. */
@@ -16,15 +24,12 @@ export async function describeOrder({ database, settings }: Backend, orderId: st
     [orderId],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { number, in_storefront, items, others } = row.found
-  const lines = items.map(
-    ({ name, variant, quantity, amount }) => `${quantity} × ${itemNameOf(name, variant)}: ${amount}`,
-  )
-  if (others && items.length) lines.push(`Delivery, taxes and discounts: ${others}`)
+  const { number, in_storefront, others } = row.found
   const isReview = trigger === 'order_delivered'
   const address = new URLSearchParams({ tab: 'orders', order: number, ...(isReview && { review: 'true' }) })
   return {
-    items: lines.join('\n'),
+    // Only the confirmation gives the total that these add up to.
+    items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
     button: in_storefront
       ? {
           label: isReview ? 'Review your order' : 'View your order',

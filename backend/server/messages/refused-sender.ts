@@ -35,6 +35,7 @@ export async function switchOffSender(
   await tellDisconnected(
     backend,
     storeId,
+    'notifications',
     `update integration_settings set ${sender.switch} = false,
        notification_provider = case when email_enabled and $2 <> 'resend' then 'resend' when sms_enabled and $2 <> 'twilio' then 'twilio' end
      where store_id = $1 and ${sender.switch} returning id`,

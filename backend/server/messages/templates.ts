@@ -20,6 +20,7 @@ const orderNews = (label: string, news: string, more = '', emailed = more): Defa
     'order_number',
     'order_total',
     'order_items',
+    'refund_amount',
     'tracking_number',
     'estimated_delivery',
     'delivery_address',
@@ -32,6 +33,7 @@ const orderNews = (label: string, news: string, more = '', emailed = more): Defa
 })
 
 const TRACKING = 'Tracking number: {{tracking_number}}'
+const REFUND = 'Refund: {{refund_amount}}'
 
 export const TRIGGERS = {
   order_confirmation: orderNews(
@@ -44,8 +46,8 @@ export const TRIGGERS = {
   order_processing: orderNews('Order being prepared', 'is being prepared'),
   order_shipped: orderNews('Order shipped', 'has been shipped', TRACKING, `{{order_items}}\n\n${TRACKING}`),
   order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
-  order_cancelled: orderNews('Order cancelled', 'has been cancelled'),
-  order_refunded: orderNews('Order refunded', 'is being refunded'),
+  order_cancelled: orderNews('Order cancelled', 'has been cancelled', REFUND),
+  order_refunded: orderNews('Order refunded', 'is being refunded', REFUND),
   customer_welcome: {
     label: 'Welcome',
     variables: COMMON,

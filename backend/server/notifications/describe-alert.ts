@@ -1,38 +1,139 @@
 import { z } from 'zod'
 import type { Queries } from '../database/database.ts'
+import { describeStoreOrder } from './describe-store-order.ts'
 
 /** The notifications of one event that were raised together, with the first few of their records. */
-export const alertSchema = z.object({ event: z.string(), count: z.number(), recordIds: z.array(z.string()) })
+export const alertSchema = z.object({
+  event: z.string(),
+  count: z.number(),
+  recordIds: z.array(z.string()),
+  /** What else happened to the same order before this was sent. */
+  earlier: z.array(z.string()).default([]),
+})
 export type Alert = z.infer<typeof alertSchema>
 
 interface Subject {
   path: string
+  /** The label of the mail's button. */
+  button: string
   /** The query parameter that opens one record there. */
   parameter?: string
   /** Selects a `name` for each record of the store $1 among the ids $2. */
   names?: string
+  /** Selects what a mail says of each of these records, as `fact`. */
+  facts?: string
 }
 
-const named = (table: string, name: string) =>
-  `select ${name} as name from ${table} where store_id = $1 and id = any (string_to_array($2, ',')::uuid[]) order by 1`
+const among = (table: string) =>
+  `${table} where r.store_id = $1 and r.id = any (string_to_array($2, ',')::uuid[])`
+const named = (table: string, name: string) => `select ${name} as name from ${among(`${table} r`)} order by 1`
+const lines = (...parts: string[]) => `select concat_ws(E'\\n', ${parts.join(', ')}) as fact from `
 
-const ORDER = { path: '/orders', parameter: 'order', names: named('online_orders', 'order_number') }
-const RETURN = { path: '/returns', parameter: 'return', names: named('returns', 'return_number') }
-const PRODUCT = { path: '/inventory', names: named('products', 'name') }
-const THREAD = { path: '/ecommerce?section=messaging', parameter: 'thread' }
-const REVIEW = { path: '/ecommerce?section=reviews' }
-const integration = (section: string) => ({ path: `/integrations?section=${section}` })
-const EXTENSION = integration('extensions')
-const CHANNEL = integration('sales-channels')
+const ORDER: Subject = {
+  path: '/orders',
+  button: 'Open the order',
+  parameter: 'order',
+  names: named('online_orders', 'order_number'),
+}
+const RETURN = {
+  path: '/returns',
+  button: 'Open the return',
+  parameter: 'return',
+  names: named('returns', 'return_number'),
+  facts:
+    lines(
+      `(select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+          app.money_text(r.store_id, i.return_amount)), E'\\n') from return_items i where i.return_id = r.id)`,
+      `'Customer: ' || (select name from customers where id = r.customer_id)`,
+      `'Reason: ' || coalesce(nullif(r.reason_description, ''), replace(r.reason_code, '_', ' '))`,
+    ) + among('returns r'),
+}
+const PRODUCT = {
+  path: '/inventory',
+  button: 'Open the inventory',
+  names: named('products', 'name'),
+  facts: `select string_agg(concat_ws(' – ', r.name, nullif(v.name, 'Default')) || ': ' || t.stock || ' left', E'\\n' order by r.name, v.name) as fact
+    from products r join product_variants v on v.product_id = r.id
+    join inventory_tracking t on t.variant_id = v.id and t.stock <= t.threshold
+    where r.store_id = $1 and r.id = any (string_to_array($2, ',')::uuid[])`,
+}
+const THREAD = {
+  path: '/ecommerce?section=messaging',
+  button: 'Open the conversation',
+  parameter: 'thread',
+  facts:
+    lines(
+      `coalesce(nullif(r.customer_name, ''), r.customer_email, 'A customer') || ' wrote:'`,
+      `(select left(m.message_content, 1000) from ecommerce_messages m
+        where m.thread_id = r.id and m.sender_type = 'customer' order by m.created_at desc limit 1)`,
+    ) + among('ecommerce_message_threads r'),
+}
+const REVIEW = {
+  path: '/ecommerce?section=reviews',
+  button: 'Open the reviews',
+  facts:
+    lines(
+      `'Product: ' || (select name from products where id = r.product_id)`,
+      `'Stars: ' || r.rating || ' of 5'`,
+      `'Customer: ' || nullif(r.customer_name, '')`,
+      `E'\\n' || nullif(concat_ws(E'\\n', nullif(r.title, ''), left(nullif(r.body, ''), 1000)), '')`,
+    ) + among('product_reviews r'),
+}
+const CUSTOMER = {
+  path: '/customers',
+  button: 'Open the customer',
+  parameter: 'customer',
+  facts:
+    lines(`'Name: ' || r.name`, `'Email: ' || nullif(r.email, '')`, `'Phone: ' || nullif(r.phone, '')`) +
+    among('customers r'),
+}
+const integration = (section: string) => ({
+  path: `/integrations?section=${section}`,
+  button: 'Open Integrations',
+})
+const EXTENSION = {
+  ...integration('extensions'),
+  names: named('merchant_extensions', 'name'),
+  facts: lines('r.disabled_reason') + among('merchant_extensions r'),
+}
+const FEED = {
+  ...integration('catalog-sync'),
+  names: named('merchant_ingestion_sources', 'name'),
+  facts: lines('r.last_sync_error') + among('merchant_ingestion_sources r'),
+}
+const CHANNEL = {
+  ...integration('sales-channels'),
+  names: named('sales_channels', 'initcap(provider)'),
+  facts: lines('r.last_sync_error') + among('sales_channels r'),
+}
+/** Its record is the tab where it is connected. */
+const CONNECTION = {
+  path: '/integrations',
+  button: 'Connect it again',
+  parameter: 'section',
+  names: `select name from (values ('marketing', 'Klaviyo'), ('accounting', 'QuickBooks'), ('catalog-sync', 'Shopify'),
+      ('google-ads', 'Google Ads'), ('meta-ads', 'Meta Ads'), ('notifications', 'Email & SMS'),
+      ('sales-channels', 'Sales channels')) tabs (id, name)
+    where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
+}
 const AD_CHANGE = { ...integration('google-ads'), names: named('ads_write_log', 'summary') }
-const WORKFLOW = { path: '/settings/workflows' }
+const WORKFLOW = {
+  path: '/settings/workflows',
+  button: 'Open the workflows',
+  names: named('automation_workflows', 'name'),
+  facts:
+    lines(
+      `(select summary from automation_workflow_runs w where w.workflow_id = r.id order by created_at desc limit 1)`,
+    ) + among('automation_workflows r'),
+}
 
+// What matters most about an order comes first: it heads the message that tells of several events.
 // biome-ignore format: one event a line.
 const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]> = {
+  payment_failed: ['Payment failed', 'A shopper’s payment attempt failed.', ORDER],
   order_received: ['New order', 'A shopper placed an order.', ORDER],
   payment_received: ['Payment received', 'An order was paid.', ORDER],
   high_value_order: ['High-value order', 'An order above your usual size came in.', ORDER],
-  payment_failed: ['Payment failed', 'A shopper’s payment attempt failed.', ORDER],
   order_status_changed: ['Order updated', 'The status or payment of an order has changed.', ORDER],
   return_requested: ['Return requested', 'A return is awaiting your approval.', RETURN],
   message_first: ['New customer message', 'A customer started a new conversation.', THREAD],
@@ -40,12 +141,12 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   thread_escalated: ['Conversation escalated', 'A conversation was escalated.', THREAD],
   new_review: ['New review', 'A shopper left a review.', REVIEW],
   low_review: ['Low-star review', 'A 1–2 star review needs your attention.', REVIEW],
-  new_customer: ['New customer', 'A shopper created an account.', { path: '/customers' }],
+  new_customer: ['New customer', 'A shopper created an account.', CUSTOMER],
   low_stock: ['Low stock', 'Stock has dropped to its threshold.', PRODUCT],
   out_of_stock: ['Out of stock', 'The last unit is gone.', PRODUCT],
-  feed_sync_failed: ['Product feed sync failed', 'A scheduled catalog import didn’t complete.', integration('catalog-sync')],
+  feed_sync_failed: ['Product feed sync failed', 'A scheduled catalog import didn’t complete.', FEED],
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
-  integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', integration('marketing')],
+  integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', CONNECTION],
   extension_auto_disabled: ['Automation switched off', 'An extension failed repeatedly and was switched off.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],
@@ -54,22 +155,49 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   ads_campaign_paused: ['Campaign paused', 'An advertising rule paused a campaign.', AD_CHANGE],
   ads_change_held: ['Ad change held back', 'It is above your limits and waits for your approval, under Automations.', AD_CHANGE],
   ads_routine_action: ['Advertising housekeeping', 'An advertising rule did routine upkeep.', AD_CHANGE],
-  daily_summary: ['Daily summary', 'Your daily store summary is ready.', { path: '/reports' }],
+  daily_summary: ['Daily summary', 'Your daily store summary is ready.', { path: '/reports', button: 'Open the reports' }],
 }
 
-/** The words and the page of an alert; null for an event that isn't sent out. */
-export async function describeAlert(database: Queries, storeId: string, { event, count, recordIds }: Alert) {
+/**
+ * The words and the page of an alert, and what only the mail says, since pushes also reach staff who may not see the
+ * takings. Null for what isn't sent out.
+ */
+export async function describeAlert(database: Queries, storeId: string, alert: Alert) {
+  const { count, recordIds } = alert
+  const events = [...alert.earlier, alert.event]
+  const event = Object.keys(EVENTS).find((key) => events.includes(key)) ?? ''
   const known = EVENTS[event]
   if (!known) return null
-  const [title, sentence, { path, parameter, names }] = known
-  const records = names ? await database.query<{ name: string }>(names, [storeId, recordIds.join()]) : []
-  const listed = records.map(({ name }) => name).join(', ')
-  const more = count > recordIds.length ? ` and ${count - recordIds.length} more` : ''
+  const [title, sentence, subject] = known
+  const { path, button, parameter, names } = subject
+  const about = [storeId, recordIds.join()]
+  const listed = names
+    ? (await database.query<{ name: string }>(names, about)).map(({ name }) => name).join(', ')
+    : ''
+  const others = count > recordIds.length ? ` and ${count - recordIds.length} more` : ''
   const [recordId] = recordIds
-  const opensRecord = parameter && recordId && count === 1
-  return {
+  const words = {
     title: count > 1 ? `${title} (${count})` : [title, listed].filter(Boolean).join(': '),
-    body: count > 1 && listed ? `${listed}${more}.` : sentence,
-    path: opensRecord ? `${path}${path.includes('?') ? '&' : '?'}${parameter}=${recordId}` : path,
+    body: count > 1 && listed ? `${listed}${others}.` : sentence,
+    path:
+      parameter && recordId && count === 1
+        ? `${path}${path.includes('?') ? '&' : '?'}${parameter}=${recordId}`
+        : path,
+  }
+  if (subject === ORDER && recordId && count === 1) {
+    const order = await describeStoreOrder(database, storeId, recordId, events)
+    if (!order) return null
+    if (event === 'order_status_changed') words.title = `Order ${order.news}: ${order.number}`
+    return { ...words, mail: { subject: `${words.title}, ${order.total}`, text: order.facts, button } }
+  }
+  const found = subject.facts ? await database.query<{ fact: string | null }>(subject.facts, about) : []
+  const facts = found.flatMap(({ fact }) => fact?.trim().split(/\n{2,}/) ?? []).filter(Boolean)
+  return {
+    ...words,
+    mail: {
+      subject: words.title,
+      text: [words.body, ...facts],
+      button: parameter && count > 1 ? 'Take a look' : button,
+    },
   }
 }

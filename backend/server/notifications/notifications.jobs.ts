@@ -13,12 +13,12 @@ import { sendPush } from './send-push.ts'
 /** For the mail only: pushes also reach staff who may not see the takings. */
 async function summaryLines(database: Queries, storeId: string, date: string): Promise<string[]> {
   const [day] = await database.query<{ till: string; online: string }>(
-    `select format('%s, totalling %s %s', sales, currency, to_char(sales_total, 'FM999,999,999,990.00')) as till,
-       format('%s, totalling %s %s', orders, currency, to_char(orders_total, 'FM999,999,999,990.00')) as online
-     from app.day_summary($1, $2::text::date), stores where id = $1`,
+    `select format('%s, totalling %s', sales, app.money_text($1, sales_total)) as till,
+       format('%s, totalling %s', orders, app.money_text($1, orders_total)) as online
+     from app.day_summary($1, $2::text::date)`,
     [storeId, date],
   )
-  return day ? [`Sales at the till yesterday: ${day.till}`, `Paid online orders: ${day.online}`] : []
+  return day ? [`Sales at the till yesterday: ${day.till}\nPaid online orders: ${day.online}`] : []
 }
 
 export const alertMailJob = defineJob({
@@ -36,14 +36,15 @@ export const alertMailJob = defineJob({
       alert.event === 'daily_summary' && alert.recordIds[0]
         ? await summaryLines(database, store.id, alert.recordIds[0])
         : []
-    const { origin } = await senderToMerchant(backend, store.id)
+    const { origin, letterhead } = await senderToMerchant(backend, store.id)
     const mail = renderMail({
+      ...letterhead,
       to: store.email,
       from: store.store_name,
       logo: await storeLogoForMail(database, store.id),
-      subject: words.title,
-      text: [words.body, ...figures],
-      button: { label: 'Take a look', url: `${origin}${pageInStore(store.id, words.path)}` },
+      subject: words.mail.subject,
+      text: figures.length ? figures : words.mail.text,
+      button: { label: words.mail.button, url: `${origin}${pageInStore(store.id, words.path)}` },
       note: 'Choose which alerts you get under Settings, in Notifications.',
     })
     await queueMail(database, mail, { storeId: store.id, key: `alert-${jobId}` })

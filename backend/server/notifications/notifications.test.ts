@@ -164,6 +164,6 @@ test("the morning's summary gives yesterday's takings, and a day without sales g
     await runJobs(backend, { schedules: [dailySummary] })
   }
   expect(backend.mails).toMatchObject([
-    { subject: 'Daily summary', text: expect.stringContaining('till yesterday: 1, totalling KES 250.00') },
+    { subject: 'Daily summary', text: expect.stringMatching(/till yesterday: 1, totalling .*250\.00/) },
   ])
 })

@@ -34,20 +34,24 @@ export class NotConnected extends HttpError {
   }
 }
 
-/** Runs an update that switches a connection off, and tells the store if it did. */
+/** Runs an update that switches a connection off, and tells the store if it did. Its record is its tab's id. */
 export const tellDisconnected = (
   { database }: Backend,
   storeId: string,
+  section: string,
   update: string,
   values: string[] = [],
 ) =>
   database.query(
-    `with expired as (${update}) select app.notify($1, 'integration_disconnected') from expired`,
-    [storeId, ...values],
+    `with expired as (${update})
+     insert into transactional_notification_logs (store_id, trigger_key, record_id)
+     select $1, 'integration_disconnected', $${values.length + 2} from expired`,
+    [storeId, ...values, section],
   )
 
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */
 export async function expire({ backend, storeId, provider }: Connection): Promise<NotConnected> {
-  await tellDisconnected(backend, storeId, OAUTH_PROVIDERS[provider].markExpired)
+  const { section, markExpired } = OAUTH_PROVIDERS[provider]
+  await tellDisconnected(backend, storeId, section, markExpired)
   return new NotConnected(provider)
 }

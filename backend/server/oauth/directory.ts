@@ -4,6 +4,8 @@ type Endpoint = [host: ProviderName, path: string]
 
 export interface OAuthProvider {
   label: string
+  /** The tab under Integrations where it is connected. */
+  section: string
   consent: Endpoint
   token: Endpoint
   revoke?: Endpoint
@@ -21,6 +23,7 @@ const MARKED_BY_PUSH = 'select where false'
 export const OAUTH_PROVIDERS = {
   google_channel: {
     label: 'Google',
+    section: 'sales-channels',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -29,6 +32,7 @@ export const OAUTH_PROVIDERS = {
   },
   meta_channel: {
     label: 'Meta',
+    section: 'sales-channels',
     consent: ['meta_consent', '/v24.0/dialog/oauth'],
     token: ['meta', '/v24.0/oauth/access_token'],
     scope: 'catalog_management,business_management',
@@ -36,6 +40,7 @@ export const OAUTH_PROVIDERS = {
   },
   klaviyo: {
     label: 'Klaviyo',
+    section: 'marketing',
     consent: ['klaviyo_consent', '/oauth/authorize'],
     token: ['klaviyo', '/oauth/token'],
     revoke: ['klaviyo', '/oauth/revoke'],
@@ -46,6 +51,7 @@ export const OAUTH_PROVIDERS = {
   },
   quickbooks: {
     label: 'QuickBooks',
+    section: 'accounting',
     consent: ['intuit_consent', '/connect/oauth2'],
     token: ['intuit_token', '/oauth2/v1/tokens/bearer'],
     revoke: ['intuit_revoke', '/v2/oauth2/tokens/revoke'],
@@ -56,6 +62,7 @@ export const OAUTH_PROVIDERS = {
   },
   shopify: {
     label: 'Shopify',
+    section: 'catalog-sync',
     consent: ['shopify', '/admin/oauth/authorize'],
     token: ['shopify', '/admin/oauth/access_token'],
     scope: 'read_products,write_products,read_inventory,write_inventory,read_locations',
@@ -64,6 +71,7 @@ export const OAUTH_PROVIDERS = {
   },
   google_ads: {
     label: 'Google Ads',
+    section: 'google-ads',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -72,6 +80,7 @@ export const OAUTH_PROVIDERS = {
   },
   google_data_manager: {
     label: 'Google Data Manager',
+    section: 'google-ads',
     consent: ['google_consent', '/o/oauth2/v2/auth'],
     token: ['google_token', '/token'],
     revoke: ['google_token', '/revoke'],
@@ -80,6 +89,7 @@ export const OAUTH_PROVIDERS = {
   },
   meta_ads: {
     label: 'Meta Ads',
+    section: 'meta-ads',
     consent: ['meta_consent', '/v24.0/dialog/oauth'],
     token: ['meta', '/v24.0/oauth/access_token'],
     scope: 'ads_management,ads_read,business_management',

@@ -1,4 +1,5 @@
 import { jwtVerify, SignJWT } from 'jose'
+import { senderToMerchant } from '../agencies/agency-sender.ts'
 import type { Backend } from '../backend.ts'
 
 const USE = 'credit-offer'
@@ -6,11 +7,13 @@ const USE = 'credit-offer'
 const secretOf = (backend: Backend) => Buffer.from(backend.keys.secret, 'base64url')
 
 /** A return is offered credit once and takes one answer, so its link works once without being stored. */
-export async function offerLink(backend: Backend, returnId: string): Promise<string> {
+export async function offerLink(backend: Backend, storeId: string, returnId: string): Promise<string> {
   const token = await new SignJWT({ use: USE, returnId })
     .setProtectedHeader({ alg: 'HS256' })
     .sign(secretOf(backend))
-  return `${backend.settings.publicUrl}/credit-offer?token=${token}`
+  // Shoppers of an agency's merchants don't see the platform's address.
+  const { origin } = await senderToMerchant(backend, storeId)
+  return `${origin}/credit-offer?token=${token}`
 }
 
 /** The return that a link's token names, or null for a token that is not ours. */

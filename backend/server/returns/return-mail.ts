@@ -8,6 +8,7 @@ import { offerLink } from './offer-link.ts'
 
 interface Facts {
   id: string
+  store_id: string
   return_number: string
   channel: string | null
   status: string
@@ -57,10 +58,10 @@ const TEMPLATES = {
   // Also for in-store returns: the link is the only way to answer.
   return_credit_offered: {
     applies: ({ credit_offer_status }) => credit_offer_status === 'pending',
-    write: async ({ id, return_number, credit }, backend) => ({
+    write: async ({ id, store_id, return_number, credit }, backend) => ({
       subject: `Store credit for your return ${return_number}`,
       text: [`We would like to offer you ${credit} of store credit. You can accept it, or request a refund.`],
-      button: { label: 'Accept or request a refund', url: await offerLink(backend, id) },
+      button: { label: 'Accept or request a refund', url: await offerLink(backend, store_id, id) },
       note: 'You can answer once. Anyone with this link can answer for you, so please do not forward it.',
     }),
   },
@@ -76,7 +77,7 @@ export async function sendReturnMail(
   type: ReturnMailType,
 ): Promise<boolean> {
   const [facts] = await backend.database.query<Facts>(
-    `select r.id, r.return_number, r.channel, r.status, r.refund_method, r.credit_offer_status, c.email, c.name,
+    `select r.id, r.store_id, r.return_number, r.channel, r.status, r.refund_method, r.credit_offer_status, c.email, c.name,
        app.money_text(r.store_id, r.refund_amount) as refund, app.money_text(r.store_id, r.credit_offer_amount) as credit
      from returns r, app.return_recipient(r) c where r.id = $1 and r.store_id = $2`,
     [returnId, storeId],

@@ -93,6 +93,24 @@ describe('a refusal for too many requests', () => {
     await refused()
     await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(2))
   })
+
+  test('leaves the notice to the page where the answer says how long to wait', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+    vi.mocked(toast).mockClear()
+    await vi.advanceTimersByTimeAsync(60_000)
+    const body = {
+      code: 'over_request_rate_limit',
+      message: 'Too many attempts. Please try again in 4 minutes.',
+    }
+    answers.push(Response.json(body, { status: 429, headers: { 'retry-after': '240' } }))
+    expect(await (await storeContextFetch(REST)).json()).toEqual(body)
+    answers.push(refusal('40'))
+    await storeContextFetch(REST)
+    await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(1))
+    expect(vi.mocked(toast).mock.lastCall?.[0]).toMatchObject({
+      description: expect.stringContaining('40 seconds'),
+    })
+  })
 })
 
 test('text for an "or" filter loses what would end its pattern', () => {

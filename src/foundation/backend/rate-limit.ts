@@ -3,14 +3,28 @@ const TOAST_PAUSE_MS = 15_000
 
 let lastToast = 0
 
+/** Whether the answer says itself what there was too much of, such as wrong codes. Its page shows that message. */
+async function explainsItself(response: Response): Promise<boolean> {
+  const body = await response
+    .clone()
+    .json()
+    .catch(() => null)
+  const code = body?.code ?? body?.error_code
+  return typeof code === 'string' && code !== 'rate_limited'
+}
+
 /** Never throws: retrying the request matters more than the notification. */
-export async function showRateLimitToast(): Promise<void> {
+async function showRateLimitToast(response: Response, wait: number): Promise<void> {
   try {
+    if (await explainsItself(response)) return
+    const now = Date.now()
+    if (now - lastToast < TOAST_PAUSE_MS) return
+    lastToast = now
+    const pause = wait <= LONGEST_WAIT_MS ? 'a few seconds' : `${Math.ceil(wait / 1000)} seconds`
     const { toast } = await import('@/ui/toast')
     toast({
       title: 'Too many requests',
-      description:
-        'Your store sent more requests than the limit allows, so some were declined. Wait a few seconds and try again. If this keeps happening, contact support — it usually means something is retrying in the background.',
+      description: `Your store sent more requests than the limit allows, so some were declined. Wait ${pause} and try again. If this keeps happening, contact support — it usually means something is retrying in the background.`,
       variant: 'destructive',
     })
   } catch {}
@@ -35,10 +49,6 @@ export async function retryOnRateLimit(
   console.warn(
     `[rate-limit] 429 on ${url.split('?')[0]} — a request ceiling was hit. Reads are limited at the edge per IP; writes are limited per store.`,
   )
-  const now = Date.now()
-  if (now - lastToast >= TOAST_PAUSE_MS) {
-    lastToast = now
-    void showRateLimitToast()
-  }
+  void showRateLimitToast(response, wait)
   return response
 }

@@ -106,7 +106,8 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   integration_disconnected: {
     title: 'Integration disconnected',
     message: 'A connected app’s sign-in expired — reconnect to resume syncing.',
-    to: '/integrations?section=marketing',
+    to: '/integrations?section={id}',
+    otherwise: '/integrations',
   },
   extension_auto_disabled: {
     title: 'Automation switched off',

@@ -315,7 +315,7 @@ test('a quote at a wrong price can be withdrawn, and its request quoted anew', a
   await expect(orders.withdrawWholesaleQuote(seller.id, right.id)).rejects.toThrow('is accepted')
   expect(await request()).toBeUndefined()
   await runJobs(backend)
-  expect(backend.mails.filter(({ subject }) => subject === 'Our quote over $6.00 is withdrawn')).toHaveLength(
+  expect(backend.mails.filter(({ subject }) => subject === 'Our quote for $6.00 is withdrawn')).toHaveLength(
     1,
   )
 })
@@ -349,7 +349,7 @@ test('a quote or a direct order that is sent again is kept once, and refused wit
   for (const _ of [1, 2]) expect(await quote(20)).toEqual({ id })
   await expect(quote(30)).rejects.toThrow('already sent')
   await runJobs(backend)
-  expect(backend.mails.filter(({ subject }) => subject === 'Your quote over $60.00')).toMatchObject([
+  expect(backend.mails.filter(({ subject }) => subject === 'Your quote for $60.00')).toMatchObject([
     { fromName: 'Depot', text: expect.stringContaining('20 × Cup: $60.00') },
   ])
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ quotes: 1 })
@@ -563,8 +563,8 @@ test('an order above a parent branch’s spend limit waits for another approver'
   await runJobs(backend)
   const told = backend.mails.filter(({ to }) => to === 'colleague@cafe.test').map(({ subject }) => subject)
   expect(told).toEqual([
-    'PO-00001 over $255.00 needs your approval',
-    'PO-00001 over $255.00: approved in your name',
+    'PO-00001 for $255.00 needs your approval',
+    'PO-00001 for $255.00: approved in your name',
   ])
 })
 

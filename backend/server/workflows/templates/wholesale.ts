@@ -27,7 +27,7 @@ export const staleQuote = defineTemplate({
     const [oldest] = quotes
     const basis = { days_in_draft, stale_quotes: quotes.length, oldest_total: oldest?.total ?? null }
     if (!oldest) return { outcome: 'evaluated', summary: 'No quote has been left in draft.', basis }
-    const summary = `The quote for ${oldest.name} over ${oldest.total} ${oldest.currency} has been a draft since ${oldest.day} and waits for you to send it.`
+    const summary = `The quote of ${oldest.currency} ${oldest.total} for ${oldest.name} has been a draft since ${oldest.day} and waits for you to send it.`
     return { outcome: 'proposed', summary, basis, tellAt: '/b2b/quotes' }
   },
 })

@@ -40,7 +40,7 @@ export function useQuoteActions(accounts: B2BBuyerAccount[]) {
       rfq_id && 'The request that it answers is open again, so you can quote it anew.',
     ]
     const isMeant = await confirm({
-      title: `Withdraw the quote over ${formatPrice(total)}?`,
+      title: `Withdraw the quote for ${formatPrice(total)}?`,
       message: message.filter(Boolean).join(' '),
       confirmLabel: 'Withdraw quote',
       tone: 'danger',

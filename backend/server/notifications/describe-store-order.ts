@@ -1,0 +1,71 @@
+import { getOrderStatusLabel } from '../../../src/services/online-orders/order-statuses.ts'
+import type { Queries } from '../database/database.ts'
+import { type MailedOrder, orderLines } from '../messages/order-details.ts'
+
+interface StoreOrder extends MailedOrder {
+  total: string
+  status: string
+  payment: string
+  buyer: string | null
+  email: string | null
+  phone: string | null
+  method: 'delivery' | 'pickup' | null
+  address: string
+  expected: string | null
+  is_first: boolean
+  is_abandoned: boolean
+}
+
+/** What a change of status has come to. */
+function newsOf({ status, payment }: StoreOrder): string {
+  const isRefund = status !== 'cancelled' && payment.endsWith('refunded')
+  return getOrderStatusLabel(isRefund ? payment : status).toLowerCase()
+}
+
+const facts = (values: Record<string, string | null>) =>
+  Object.entries(values)
+    .filter(([, value]) => value?.trim())
+    .map(([label, value]) => `${label}: ${value}`)
+    .join('\n')
+
+/** What a store is mailed about one of its orders. Null for a checkout that its shopper left without paying. */
+export async function describeStoreOrder(
+  database: Queries,
+  storeId: string,
+  orderId: string,
+  events: string[],
+) {
+  const [row] = await database.query<{ found: StoreOrder | null }>(
+    'select app.order_for_store($1, $2) as found',
+    [storeId, orderId],
+  )
+  const order = row?.found
+  if (!order || order.is_abandoned) return null
+  const remarks = [
+    events.includes('high_value_order') && 'This is well above the size of your usual orders.',
+    events.includes('order_received') &&
+      order.is_first &&
+      'It is this customer’s first online order with you.',
+  ]
+  return {
+    number: order.number,
+    total: order.total,
+    news: newsOf(order),
+    facts: [
+      remarks.filter(Boolean).join(' '),
+      orderLines(order).join('\n'),
+      facts({
+        Total: order.total,
+        Payment: order.payment === 'pending' ? 'Not paid yet' : getOrderStatusLabel(order.payment),
+        Status: getOrderStatusLabel(order.status),
+      }),
+      facts({
+        Customer: order.buyer,
+        Email: order.email,
+        Phone: order.phone,
+        Delivery: order.method === 'pickup' ? 'Picked up at your store' : order.address,
+        Expected: order.expected,
+      }),
+    ].filter(Boolean),
+  }
+}
