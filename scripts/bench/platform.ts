@@ -108,7 +108,7 @@ async function timeAll(surface: string, requests: Asked[], limit: number): Promi
 }
 
 /** What the pages of a small store and of the storefront ask for, on a server that is running. */
-export async function timePlatform(address: string): Promise<string[]> {
+async function timePlatform(address: string): Promise<string[]> {
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
   try {
     const pages = await backOfficePaths('marketplace', false)
