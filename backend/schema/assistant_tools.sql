@@ -46,8 +46,8 @@ begin
 end $$;
 
 /**
- * Active products with their stock. What they sold is added for those who see sales, and the margin for those who
- * see reports.
+ * Active products with their stock. What they earned, as the report of top products has it, is added for those who see
+ * sales, and the margin for those who see reports. The best sellers of a period are also those that are gone since.
  */
 create function app.assistant_products(
   store uuid, days integer, pick text, search text, most integer, last_day date default null
@@ -65,30 +65,32 @@ begin
   return (
     with sold as (
       select variant_id, sum(quantity) as units, sum(revenue) as revenue
-      from app.sold_lines(store, app.days_back(store, days, last_day), app.end_of_day(store, last_day), 'all')
-      where sees_sales group by 1
+      from app.earned_lines(store, app.days_back(store, days, last_day), app.end_of_day(store, last_day), 'all')
+      where sees_sales and variant_id is not null group by 1
     ), catalog as (
-      select p.id, p.name, min(v.price) as price, coalesce(sum(t.stock), 0) as stock,
+      select p.id, p.name, coalesce(min(v.price) filter (where v.deleted_at is null), min(v.price)) as price,
+        coalesce(sum(t.stock), 0) as stock,
         bool_or(t.stock > 0 and t.stock <= t.threshold) as is_low, coalesce(sum(s.units), 0) as units,
-        coalesce(sum(s.revenue), 0) as revenue, min(app.percent(v.price - v.cost_price, v.price)) as margin
+        coalesce(sum(s.revenue), 0) as revenue, min(app.percent(v.price - v.cost_price, v.price)) filter (where v.deleted_at is null) as margin
       from products p
-      join product_variants v on v.store_id = store and v.product_id = p.id and v.deleted_at is null
-      left join inventory_tracking t on t.variant_id = v.id
+      join product_variants v on v.store_id = store and v.product_id = p.id
+      left join inventory_tracking t on t.variant_id = v.id and v.deleted_at is null and p.deleted_at is null
       left join sold s on s.variant_id = v.id
-      where p.store_id = store and p.deleted_at is null and p.is_active
+      where p.store_id = store and (p.deleted_at is null and p.is_active or pick = 'best_selling')
+        and (v.deleted_at is null or s.variant_id is not null)
         and (search is null or strpos(lower(p.name), lower(search)) > 0)
       group by p.id
     ), picked as (
       select *, row_number() over (order by case pick when 'best_selling' then -revenue
         when 'not_selling' then -stock * price when 'low_stock' then stock end, name) as place
       from catalog
-      where case pick when 'best_selling' then units > 0 when 'not_selling' then units = 0 and stock > 0
+      where case pick when 'best_selling' then units > 0 when 'not_selling' then units <= 0 and stock > 0
         when 'low_stock' then is_low when 'out_of_stock' then stock <= 0 else true end
     )
     select jsonb_build_object('matching_products', count(*), 'units_in_stock', coalesce(sum(stock), 0),
       'rows', coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object('id', id, 'product', left(name, 120),
         'price', price, 'stock', stock, 'units', case when sees_sales then units end,
-        'revenue', case when sees_sales then revenue end,
+        'revenue', case when sees_sales then round(revenue, 2) end,
         'margin_percent', case when sees_margin then round(margin, 1) end)) order by place)
         filter (where place <= most), '[]'))
     from picked);

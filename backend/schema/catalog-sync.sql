@@ -357,6 +357,29 @@ language sql set search_path = public as $$
   select array_agg(sku order by sku) from changed where not is_listed
 $$;
 
+/** Keeps the sale prices that rows of a list have just brought to their periods, as `app.write_import` does for feeds. */
+create function app.time_sales(store uuid, given jsonb, answers jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  sales jsonb := (
+    select jsonb_agg(jsonb_build_object('id', answer -> 'product_id', 'period', one -> 'sale_period'))
+    from jsonb_array_elements(given) with ordinality g (one, place)
+    join jsonb_array_elements(answers) with ordinality a (answer, place) using (place)
+    where one -> 'product' ? 'online_sale_price' and answer ? 'product_id');
+begin
+  if sales is null then return; end if;
+  delete from app.sale_periods where product_id in (select id from jsonb_to_recordset(sales) n (id uuid));
+  insert into app.sale_periods (product_id, store_id, price, starts_at, ends_at)
+  select p.id, store, p.online_sale_price, to_timestamp((period ->> 'from')::float8 / 1000), to_timestamp((period ->> 'until')::float8 / 1000)
+  from jsonb_to_recordset(sales) n (id uuid, period jsonb) join products p on p.id = n.id and p.store_id = store
+  where p.online_sale_price > 0 and coalesce(period ->> 'from', period ->> 'until') is not null
+  on conflict do nothing;
+  update products p set online_sale_price = null from app.sale_periods s
+  where s.product_id = p.id and p.id in (select id from jsonb_to_recordset(sales) n (id uuid))
+    and (s.starts_at > app.now() or s.ends_at <= app.now());
+  delete from app.sale_periods where ends_at <= app.now() and product_id in (select id from jsonb_to_recordset(sales) n (id uuid));
+end $$;
+
 /** Begins and ends imported sale prices at their time. An edit made here in between stands. Returns how many were due. */
 create function app.turn_sale_prices() returns integer language sql set search_path = public as $$
   with due as materialized (

@@ -768,7 +768,7 @@ end $$;
  * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
- * A row may bring further `pictures`.
+ * A row may bring further `pictures`, and the `sale_period` in which its sale price counts.
  */
 create function write_product_rows(
   p_store_id uuid, p_rows jsonb, p_save_key uuid default null, p_is_import boolean default false
@@ -830,6 +830,7 @@ begin
       answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
     end;
   end loop;
+  perform app.time_sales(p_store_id, p_rows, answers);
   perform app.post_stock_changes(p_store_id, stock_changes);
   perform app.end_save(p_store_id, p_save_key, answers);
   return answers;

@@ -10,6 +10,12 @@ returns void language sql set search_path = public as $$
   insert into transactional_notification_logs (store_id, trigger_key, record_id, created_at) values (store, event, record, at)
 $$;
 
+/** An event of one section of the integrations page, which its record names first, as in "meta-ads:ID". */
+create function app.notify_of_integration(store uuid, event text, section text, record uuid) returns void
+language sql set search_path = public as $$
+  insert into transactional_notification_logs (store_id, trigger_key, record_id) values (store, event, section || ':' || record)
+$$;
+
 create function app.tell_of_order() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare

@@ -98,3 +98,23 @@ export async function openStandIn(routes: Routes = { 'ALL *': () => ({}) }): Pro
       }),
   }
 }
+
+/** Passes requests on to a stand-in, and loses every third answer to a write that it has carried out. */
+export async function openForgetful(service: Pick<StandIn, 'url'>): Promise<StandIn> {
+  let writes = 0
+  return openStandIn({
+    'ALL *': async ({ method, path, query, headers, text }) => {
+      const { host, connection, 'content-length': length, 'transfer-encoding': encoding, ...passed } = headers
+      const answer = await fetch(`${service.url}${path}?${new URLSearchParams(query)}`, {
+        method,
+        headers: passed,
+        body: method === 'GET' ? undefined : text,
+        redirect: 'manual',
+      })
+      // A token that is renewed and lost is a sign-in that has to be repeated.
+      const isWrite = method !== 'GET' && !/token/.test(path)
+      if (isWrite && ++writes % 3 === 0) return new Response(null, { status: 504 })
+      return new Response(answer.body, { status: answer.status, headers: answer.headers })
+    },
+  })
+}

@@ -53,13 +53,16 @@ export function accountChanges(account: AdAccount, review: Review) {
     write?: () => Promise<unknown>,
     amounts?: { from: number; to: number },
   ) {
+    let isUnanswered = false
     try {
       await write?.()
     } catch (error) {
       // One refused change must not keep the others, the cap's among them, from being made.
       if (!(error instanceof ProviderError)) throw error
       refusals.push(error)
-      return false
+      // It may have been made: raised again within the hour, an amount would climb with each lost answer.
+      isUnanswered = amounts !== undefined && error.isTemporary && error.code !== 'provider_busy'
+      if (!isUnanswered) return false
     }
     const id = randomUUID()
     await throughOutage(() =>
@@ -67,13 +70,13 @@ export function accountChanges(account: AdAccount, review: Review) {
         `with logged as (
          insert into ads_write_log (store_id, provider, kind, target, summary, status, previous_amount, amount, created_at, id)
          values ($1, $2, $3, $4, $5, $6, $8, $9, app.now(), $10) on conflict (id) do nothing returning id)
-       select app.notify($1, $7, id) from logged`,
+       select app.notify_of_integration($1, $7, $2 || '-ads', id) from logged`,
         [
           storeId,
           provider,
           kind,
           target,
-          summary,
+          isUnanswered ? `${summary} (no answer came, so look whether it was changed)` : summary,
           write ? 'made' : 'held',
           write ? NOTICES[kind] : 'ads_change_held',
           amounts?.from ?? null,
@@ -82,7 +85,7 @@ export function accountChanges(account: AdAccount, review: Review) {
         ],
       ),
     )
-    return Boolean(write)
+    return Boolean(write) && !isUnanswered
   }
 
   async function scaled(from: number, factor: number) {

@@ -18,10 +18,10 @@ const backend = await openTestApp()
 backend.settings.googleAdsDeveloperToken = 'SECRET-developer'
 afterAll(() => backend.close())
 
-async function later(interval: string) {
-  await runJobs(backend, { schedules: [adsSweep] })
+async function later(interval: string, options: { mayFail?: boolean } = {}) {
+  await runJobs(backend, { schedules: [adsSweep], ...options })
   await moveClock(backend, interval)
-  await runJobs(backend, { schedules: [adsSweep] })
+  await runJobs(backend, { schedules: [adsSweep], ...options })
 }
 
 async function openStore(platform: 'google' | 'meta', given?: Shop) {
@@ -40,6 +40,7 @@ async function openStore(platform: 'google' | 'meta', given?: Shop) {
     bid: 1,
     currency: 'USD',
     trial: [] as GoogleRow[],
+    losesAnswers: false,
   }
   const micros = (amount: number) => String(Math.round(amount * 1e6))
   function rowsOf(query: string): GoogleRow[] {
@@ -78,7 +79,7 @@ async function openStore(platform: 'google' | 'meta', given?: Shop) {
       if (method === 'adGroupAds:mutate') account.ad = status
       if (method === 'campaigns:mutate') account.campaign = status
       if (method === 'campaignBudgets:mutate') account.budget = amountMicros / 1e6
-      return {}
+      return account.losesAnswers ? new Response(null, { status: 504 }) : {}
     },
     'POST /v24.0/oauth/access_token': () => ({ access_token: 'SECRET-meta' }),
     'GET /v24.0/me/adaccounts': () => ({ data: [{ id: 'act_1', name: 'Tea', currency: 'USD' }] }),
@@ -260,6 +261,16 @@ test('a rule raises no budget before there is a cap, which counts in the currenc
   account.spent = 39_000
   await later('25 hours')
   expect(account.budget).toBe(1100)
+})
+
+test('a budget whose raise was made without an answer is raised once a day all the same', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { max_monthly_spend_usd: 1000 } })
+  await call('save_rule', { rule: { name: 'Raise', template_key: 'raise_budget_on_roas', enabled: true } })
+  account.losesAnswers = true
+  for (const _ of ['first', 'second', 'third']) await later('1 hour', { mayFail: true })
+  expect(account.budget).toBe(11)
 })
 
 test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {

@@ -101,19 +101,30 @@ test('last month is read with the figures of Reports, and a promotion for later 
   )
   for (const [index, at] of (span?.around ?? []).entries())
     await addPastSale(backend, shop.id, { at, variant: tea, quantity: 10 ** index })
+  // Half of the price was a discount, and a better seller is gone by now.
+  await rows('update sales set earned_share = 0.5 where store_id = $1', shop.id)
+  const [gone] = await addProduct(backend, shop.id, {
+    name: 'Pot',
+    variants: [{ name: 'Pot', price: 9000, cost: 1 }],
+  })
+  if (!gone) throw new Error('no product')
+  await addPastSale(backend, shop.id, { at: span?.around[1] ?? '', variant: gone })
+  await rows('update sales set earned_share = 1 where store_id = $1 and total = 9000', shop.id)
+  await rows('update products set deleted_at = now() where id = $1', gone.productId)
   const period = { first_day: span?.first, last_day: span?.last }
   await ask([{ read_products: { pick: 'best_selling', ...period }, read_sales: period }, 'Tea.'])
   expect(model.asked[0]?.system).toContain(`last month ${span?.first} to ${span?.last}`)
   const [products, sales] = results(1).map(({ content }) => JSON.parse(String(content)))
-  expect(products.rows).toMatchObject([{ units: 110 }])
+  expect(products.rows).toMatchObject([
+    { product: 'Pot', units: 1, revenue: 9000, stock: 0 },
+    { product: 'Tea', units: 110, revenue: 2750 },
+  ])
   const { start, end } = getDaysRange(String(span?.first), String(span?.last), 'Africa/Nairobi')
-  const { data } = await owner.rpc('report_sales_totals', {
-    p_store_id: shop.id,
-    p_from: start,
-    p_to: end,
-    p_channel: 'both',
-  })
-  expect(JSON.stringify(data)).toContain(String(sales.revenue))
+  const reported = { p_store_id: shop.id, p_from: start, p_to: end, p_channel: 'both' }
+  const totals = await owner.rpc('report_sales_totals', reported)
+  expect(totals.data?.revenue).toBe(sales.revenue)
+  const top = await owner.rpc('report_top_products', { ...reported, p_limit: 5 })
+  expect(top.data).toMatchObject([{ totalRevenue: 9000 }, { totalRevenue: 2750, totalQuantity: 110 }])
 
   const later = { ...PROMOTION.draft_promotion, start_date: '2098-02-01', end_date: '2098-02-14' }
   const fixed = { ...later, type: 'fixed', value: 1500 }

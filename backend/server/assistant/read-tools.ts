@@ -76,7 +76,7 @@ const readSales = defineTool({
 const readProducts = defineTool({
   name: 'read_products',
   description:
-    'Products with their ids, price and stock, and what they sold in a period. `not_selling` are those in stock that sold nothing in it.',
+    'Products with their ids, price and stock, and what they sold in a period, less discounts, tax and returns. `not_selling` are those in stock that sold nothing in it.',
   permissions: [],
   returnsStoreText: true,
   input: z.object({

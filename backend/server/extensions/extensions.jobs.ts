@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { EXTENSION_TRIGGER_EVENTS } from '../../../src/services/integrations/extension-catalogue.ts'
 import { defineConsumer } from '../events/store-events.ts'
-import { Continuation, defineJob } from '../jobs/job.ts'
+import { Continuation, defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { sendCustomerText } from '../messages/customer-text.ts'
 import { findExtensions, recordRun, runExtension } from './run-extension.ts'
@@ -81,9 +81,10 @@ export const dispatch = defineConsumer({
 /** Enqueued by a recipe's notify step. */
 export const sendRecipeText = defineJob({
   name: 'extensions.text',
+  attempts: WEEK_OF_ATTEMPTS,
   payload: z.object({ to: z.string(), text: z.array(z.string()) }),
-  run: async ({ to, text }, { backend, storeId }) =>
-    storeId && sendCustomerText(backend, storeId, to, text.join('\n')),
+  run: async ({ to, text }, context) =>
+    context.storeId && sendCustomerText(context.backend, context.storeId, to, text.join('\n'), context),
 })
 
 export const pruneRuns = defineSchedule({

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
+import { readSalePeriod, type SalePeriod } from '../../../src/services/products/sale-period.ts'
 import { dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
-import { readSalePeriod, type SalePeriod } from './sale-period.ts'
 
 /** A row of `app.read_for_import`. */
 export interface Existing {

@@ -7,7 +7,7 @@ import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../testing/quickb
 import { ACCOUNT_ID, openChannels } from '../../testing/sales-channels.ts'
 import { LOCATIONS, openShopify, signedByShopify } from '../../testing/shopify.ts'
 import { openShop } from '../../testing/shops.ts'
-import { openStandIn } from '../../testing/stand-in.ts'
+import { type HeardRequest, openForgetful, openStandIn } from '../../testing/stand-in.ts'
 import { channelSweep } from '../channels/channels.jobs.ts'
 import { feedSweep, salePriceSweep } from '../feeds/feeds.jobs.ts'
 import { quickBooksSweep } from '../quickbooks/quickbooks.jobs.ts'
@@ -23,17 +23,38 @@ const [shopify, channels, klaviyo, intuit] = await Promise.all([
 ])
 let mailKey = 'first'
 const mails: string[] = []
+const mailed = new Set<string>()
+const texts: string[] = []
 const resend = await openStandIn({
   'GET /domains': () => ({ data: [] }),
   'POST /emails': ({ headers, json }) => {
     if (headers.authorization !== `Bearer ${mailKey}`) return Response.json({}, { status: 403 })
-    mails.push(Object(json).to[0])
+    const key = headers['idempotency-key'] ?? ''
+    if (!mailed.has(key)) mails.push(Object(json).to[0])
+    mailed.add(key)
     return { id: 'mail' }
+  },
+})
+const isTwilioKey = ({ headers }: HeardRequest) =>
+  headers.authorization === `Basic ${btoa(`AC1:${mailKey}`)}` || Response.json({}, { status: 401 })
+const twilio = await openStandIn({
+  'GET /2010-04-01/Accounts/:sid': () => ({}),
+  'GET /2010-04-01/Accounts/:sid/Messages.json': () => ({
+    messages: texts.map((body) => ({ body, date_created: '2099-01-01' })),
+  }),
+  'POST /2010-04-01/Accounts/:sid/Messages.json': (request) => {
+    const answer = isTwilioKey(request)
+    if (answer === true) texts.push(request.form.Body ?? '')
+    return answer
   },
 })
 const down = await openStandIn({ 'ALL *': () => new Response('Service unavailable', { status: 503 }) })
 afterAll(() =>
-  Promise.all([backend, shopify, channels, klaviyo, intuit, resend, down].map((one) => one.close())),
+  Promise.all(
+    [backend, shopify, channels, klaviyo, intuit, resend, twilio, down, ...forgetful].map((one) =>
+      one.close(),
+    ),
+  ),
 )
 
 const GOOGLE_HOSTS = ['google_consent', 'google_merchant', 'google_token'] as const
@@ -43,9 +64,14 @@ const services = [
   [KLAVIYO_HOSTS, klaviyo],
   [QUICKBOOKS_HOSTS, intuit],
   [['resend'], resend],
+  [['twilio'], twilio],
 ] as const
-function route(outage?: typeof down) {
-  for (const [hosts, service] of services) routeToStandIn(backend, hosts, outage ?? service)
+/** The same services, which do all that they are asked and lose every third answer to a write. */
+const forgetful = await Promise.all(services.map(([, service]) => openForgetful(service)))
+type Trouble = 'outage' | 'lost answers'
+function route(trouble?: Trouble) {
+  for (const [index, [hosts, service]] of services.entries())
+    routeToStandIn(backend, hosts, trouble === 'outage' ? down : ((trouble && forgetful[index]) ?? service))
 }
 
 const SCHEDULES = [channelSweep, feedSweep, salePriceSweep, quickBooksSweep, stockSweep]
@@ -101,6 +127,12 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
       }))
       await call('save_map', { mappings })
     },
+    twilio: () =>
+      connector('notifications-config').call('save_twilio', {
+        account_sid: 'AC1',
+        auth_token: mailKey,
+        from_number: '+15551234567',
+      }),
     resend: () =>
       connector('notifications-config').call('save_resend', {
         api_key: mailKey,
@@ -144,7 +176,8 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
     const to = `day${number}@mail.test`
     orders.push(to)
     await rows(
-      `insert into online_orders (store_id, order_number, total_amount, customer_email) values ($1, $2, 5, $2)`,
+      `insert into online_orders (store_id, order_number, total_amount, customer_email, customer_phone)
+       values ($1, $2, 5, $2, '+15557654321')`,
       to,
     )
     if (number % 2 === 0 && (shopify.levels[FLOOR] ?? 0) > 0) {
@@ -166,7 +199,7 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
 
   await week(0)
   await week(1, {
-    2: () => route(down),
+    2: () => route('outage'),
     5: () => route(),
   })
   await week(2, {
@@ -192,7 +225,10 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
     4: connect.shopify,
   })
   await week(5, { 3: () => rows('update products set online_price = 7 where store_id = $1') })
-  await week(6)
+  await week(6, {
+    1: () => route('lost answers'),
+    5: () => route(),
+  })
 
   const [stock] = await rows<{ stock: number }>('select stock from inventory_tracking where store_id = $1')
   expect([stock?.stock, shopify.levels[FLOOR]]).toEqual([expected, expected])
@@ -205,6 +241,7 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
 
   const confirmed = [...mails, ...backend.mails.map(({ to }) => to)].filter((to) => to.startsWith('day'))
   expect(confirmed.sort()).toEqual([...orders].sort())
+  expect(texts.flatMap((text) => text.match(/day\d+@mail\.test/) ?? []).sort()).toEqual([...orders].sort())
   const told = new Set(JSON.stringify(klaviyo.accepted).match(/(?<=pos\.sale:)[\w-]+/g))
   expect([...told].sort()).toEqual([...sales].sort())
 
@@ -218,4 +255,4 @@ test('after seven weeks with an outage, revoked keys, reconnects and restocks bo
   )
   expect(intuit.entries.size).toBe(journal?.entries)
   expect(debits.reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(journal?.total ?? 0, 2)
-}, 300_000)
+}, 600_000)

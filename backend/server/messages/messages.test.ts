@@ -10,6 +10,9 @@ let valid = 'first'
 const refused = () =>
   Response.json({ name: 'invalid_api_key', message: 'API key is invalid' }, { status: 403 })
 const sent: string[] = []
+/** What Twilio has taken, and whether its next answers get lost. */
+const texts: { to: string; body: string; date_created: string }[] = []
+let losesAnswers = false
 const outside = await openStandIn({
   'GET /domains': () => ({ data: [] }),
   'POST /emails': ({ headers }) => {
@@ -18,14 +21,40 @@ const outside = await openStandIn({
     return { id: 'mail' }
   },
   'GET /2010-04-01/Accounts/:sid': () => ({}),
-  'POST /2010-04-01/Accounts/:sid/Messages.json': ({ headers }) => {
+  'POST /2010-04-01/Accounts/:sid/Messages.json': ({ headers, form }) => {
     if (headers.authorization !== `Basic ${btoa(`AC1:${valid}`)}`) return refused()
     sent.push('sms')
-    return {}
+    texts.push({ to: form.To ?? '', body: form.Body ?? '', date_created: new Date().toUTCString() })
+    return losesAnswers ? new Response(null, { status: 504 }) : {}
   },
+  'GET /2010-04-01/Accounts/:sid/Messages.json': ({ query }) => ({
+    messages: texts.filter(({ to }) => to === query.To),
+  }),
 })
 routeToStandIn(backend, ['resend', 'twilio'], outside)
 afterAll(() => Promise.all([backend.close(), outside.close()]))
+
+test('a text that Twilio took without answering reaches the customer once', async () => {
+  const shop = await openShop(backend, 'Slow')
+  await connectorOf(backend, shop, 'notifications-config').call('save_twilio', {
+    account_sid: 'AC1',
+    auth_token: valid,
+    from_number: '+15551234567',
+  })
+  losesAnswers = true
+  for (const name of ['Ada', 'Ben'])
+    await backend.database.query(
+      `select app.queue_template($1, 'customer_welcome', null, '+15557654321', jsonb_build_object('customer_name', $2::text))`,
+      [shop.id, name],
+    )
+  await runJobs(backend, { mayFail: true })
+  losesAnswers = false
+  await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
+  await runJobs(backend)
+  expect(sent.splice(0)).toEqual(['sms', 'sms'])
+  const { activity } = await connectorOf(backend, shop, 'notifications-config').call('recent_activity')
+  expect(activity).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
+})
 
 test('after a refused key mails come from the platform, texts wait, and the store is told once', async () => {
   const shop = await openShop(backend, 'Leaf')

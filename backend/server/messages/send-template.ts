@@ -1,10 +1,9 @@
 import type { Backend } from '../backend.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
-import type { JobContext } from '../jobs/job.ts'
 import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
-import { sendCustomerText } from './customer-text.ts'
+import { type SendingJob, sendCustomerText } from './customer-text.ts'
 import { TextWaits } from './refused-sender.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
 
@@ -22,7 +21,7 @@ export async function sendTemplate(
   backend: Backend,
   storeId: string,
   { trigger, channel, to, variables, appendix }: TemplateMessage,
-  job?: Pick<JobContext, 'jobId' | 'enqueuedAt' | 'attempt'>,
+  job?: SendingJob,
 ): Promise<boolean> {
   const { database } = backend
   const record = (status: string, provider: string | null, error: string | null) =>
@@ -46,7 +45,7 @@ export async function sendTemplate(
   const body = fillTemplate(template.body, values)
 
   async function deliver(): Promise<string> {
-    if (channel === 'sms') return sendCustomerText(backend, storeId, to, body)
+    if (channel === 'sms') return sendCustomerText(backend, storeId, to, body, job)
     const subject = fillTemplate(template.subject ?? '', values)
     const text = [...body.split(/\n{2,}/), ...(appendix?.text ?? [])]
     const identity = job && { id: `job${job.jobId}`, date: job.enqueuedAt }

@@ -13,13 +13,31 @@ type MessageForm = Record<
   string
 >
 
+/** The part of Twilio's message list that is read here. */
+interface MessageList {
+  messages: { body: string; date_created: string }[]
+}
+
+/** Twilio's clock may be behind. */
+const CLOCK_SKEW_MS = 60_000
+
 const accountPath = (sid: string) => `/2010-04-01/Accounts/${encodeURIComponent(sid)}`
 
 export async function checkTwilioAccount(backend: Backend, sid: string, token: string): Promise<void> {
   await callProvider(backend, 'twilio', `${accountPath(sid)}.json`, { basic: [sid, token] })
 }
 
-export async function sendSms(backend: Backend, storeId: string, to: string, text: string): Promise<void> {
+/**
+ * `triedSince` is when the same text was first tried. Twilio takes no idempotency key, and may have sent it although its
+ * answer was lost, so its list is read before the text is sent again.
+ */
+export async function sendSms(
+  backend: Backend,
+  storeId: string,
+  to: string,
+  text: string,
+  triedSince?: Date,
+): Promise<void> {
   const settings = await readConnectorSettings(backend.database, storeId)
   const from = settings?.twilio_from_number
   const sid = await readCredential(backend, storeId, 'twilio_account_sid')
@@ -31,12 +49,23 @@ export async function sendSms(backend: Backend, storeId: string, to: string, tex
     [storeId],
   )
   const form: MessageForm = { To: internationalNumber(to, store?.country), From: from, Body: text }
-  await callProvider(backend, 'twilio', `${accountPath(sid)}/Messages.json`, {
-    basic: [sid, token],
-    form,
-  }).catch(async (error: unknown) => {
+  const ask = <Answer>(request: { form: MessageForm } | { query: Record<string, string> }) =>
+    callProvider<Answer>(backend, 'twilio', `${accountPath(sid)}/Messages.json`, {
+      basic: [sid, token],
+      ...request,
+    })
+  try {
+    if (triedSince) {
+      const { messages } = await ask<MessageList>({ query: { To: form.To, PageSize: '100' } })
+      const isOurs = ({ body, date_created }: MessageList['messages'][number]) =>
+        // A trial account puts a sentence in front.
+        body.endsWith(text.trim()) && Date.parse(date_created) >= +triedSince - CLOCK_SKEW_MS
+      if (messages.some(isOurs)) return
+    }
+    await ask({ form })
+  } catch (error) {
     if (!isRefusedAccount(error)) throw error
     await switchOffSender(backend, storeId, 'twilio', token)
     throw new TextWaits(error.message)
-  })
+  }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { integrationPage } from '../../../src/services/notifications/integration-page.ts'
 import type { Queries } from '../database/database.ts'
 import { describeStoreOrder } from './describe-store-order.ts'
 
@@ -169,8 +170,9 @@ export async function describeAlert(database: Queries, storeId: string, alert: A
   const known = EVENTS[event]
   if (!known) return null
   const [title, sentence, subject] = known
-  const { path, button, parameter, names } = subject
-  const about = [storeId, recordIds.join()]
+  const { button, parameter, names } = subject
+  const path = subject === AD_CHANGE ? integrationPage(recordIds[0]) : subject.path
+  const about = [storeId, recordIds.map((id) => id.replace(/^.*:/, '')).join()]
   const listed = names
     ? (await database.query<{ name: string }>(names, about)).map(({ name }) => name).join(', ')
     : ''

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type * as z from 'zod'
+import { promotionFigure } from '@/services/marketing/promotion-rules'
 import { type CampaignFormValues, campaignSchema, campaignValues } from './campaigns/campaign-form'
 import { filterOffers, sendState } from './offer-rows'
 import {
@@ -117,6 +118,16 @@ test.each([
   ['bogo', 'Get Rs. 8 free', 'Get Rs. 8 free'],
 ])('a %s of "%s" is stored as "%s", which the till reads as it was meant', (type, value, stored) => {
   expect(promotionColumns(promotion({ type, value })).value).toBe(stored)
+})
+
+test.each([
+  ['discount', '15', '15%'],
+  ['discount', '15%', '15%'],
+  ['fixed', '1,500', '$1500'],
+  ['fixed', 'Save KSh 12.50', 'Save KSh 12.50'],
+  ['bogo', 'Get $5 free', 'Get $5 free'],
+])('a %s of "%s" is shown as "%s"', (type, value, shown) => {
+  expect(promotionFigure({ type, value }, (amount) => `$${amount}`)).toBe(shown)
 })
 
 test('a bundle price is stored as the plain decimal that the backend reads', () => {

@@ -1,5 +1,6 @@
 import type { Row } from '@/foundation/backend/records'
 import { formatCount } from '@/foundation/text/plural'
+import { promotionFigure } from '@/services/marketing/promotion-rules'
 
 /** A draft's description. */
 export interface ProposalDetail {
@@ -24,10 +25,10 @@ export function describeGiftCard(
 
 type PromotionDraft = Pick<Row<'promotions'>, 'name' | 'type' | 'value' | 'min_purchase'>
 
-function offerText({ type, value }: PromotionDraft, money: Money): string {
-  const isNumber = Number(value) > 0
-  if (type === 'discount' || type === 'percentage') return `${value}${isNumber ? '%' : ''} off`
-  if (type === 'fixed') return `${isNumber ? money(Number(value)) : value} off`
+function offerText(promotion: PromotionDraft, money: Money): string {
+  const { type } = promotion
+  if (type === 'discount' || type === 'percentage' || type === 'fixed')
+    return `${promotionFigure(promotion, money)} off`
   return type === 'bogo' ? 'buy-one-get-one' : (type ?? '')
 }
 

@@ -21,6 +21,17 @@ export function toPromotionCart(cart: CartLine[]): PromotionCartLine[] {
   }))
 }
 
+/** A promotion's figure with its sign, also where a bare number was entered. */
+export function promotionFigure(
+  { type, value }: Pick<Row<'promotions'>, 'type' | 'value'>,
+  formatPrice: (amount: number) => string,
+): string {
+  const figure = value?.trim() ?? ''
+  if (!/^[\d,]+(\.\d+)?$/.test(figure)) return figure
+  if (type === 'fixed') return formatPrice(Number(figure.replaceAll(',', '')))
+  return type === 'discount' || type === 'percentage' ? `${figure}%` : figure
+}
+
 /** Whether the cart holds all that a "buy one, get one" asks for, counting a product's variants together. */
 export function meetsBogoCondition(
   cart: Pick<CartLine, 'id' | 'quantity'>[],

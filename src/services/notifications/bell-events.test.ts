@@ -9,6 +9,10 @@ test.each([
   ['thread_escalated', null, '/ecommerce?section=messaging'],
   ['new_review', '7', '/ecommerce?section=reviews'],
   ['extension_auto_disabled', '7', '/integrations?section=extensions'],
+  ['integration_disconnected', 'accounting', '/integrations?section=accounting'],
+  ['ads_change_held', 'meta-ads:0b7c3f1e-5d7a-4a51-8e0e-2f1d6f0a9c11', '/integrations?section=meta-ads'],
+  // As they were recorded before.
+  ['ads_change_held', 'abcdef1e-5d7a-4a51-8e0e-2f1d6f0a9c11', '/integrations'],
   ['daily_summary', null, '/reports'],
   // Not the dialog for products without a price: it would say that nothing needs fixing.
   ['cost_price_missing', null, '/inventory/bulk-edit'],

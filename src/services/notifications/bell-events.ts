@@ -1,11 +1,12 @@
 import { type CurrencyDescriptor, formatMoney } from '@/foundation/money/money'
 import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
+import { integrationPage } from './integration-page'
 
 interface BellEvent {
   title: string
   message: string
   /** The page that handles the event; `{id}` stands for the record that it is about. */
-  to: string
+  to: string | typeof integrationPage
   /** The page where the event names no record. */
   otherwise?: string
 }
@@ -86,22 +87,22 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   ads_budget_changed: {
     title: 'Ad budget adjusted',
     message: 'An advertising rule changed the spend on a campaign.',
-    to: '/integrations?section=google-ads',
+    to: integrationPage,
   },
   ads_campaign_paused: {
     title: 'Campaign paused',
     message: 'An advertising rule paused a campaign.',
-    to: '/integrations?section=google-ads',
+    to: integrationPage,
   },
   ads_routine_action: {
     title: 'Advertising housekeeping',
     message: 'An advertising rule did routine upkeep.',
-    to: '/integrations?section=google-ads',
+    to: integrationPage,
   },
   ads_change_held: {
     title: 'Ad change held back',
     message: 'A budget or bid change above your limits waits for your approval.',
-    to: '/integrations?section=google-ads',
+    to: integrationPage,
   },
   integration_disconnected: {
     title: 'Integration disconnected',
@@ -145,6 +146,7 @@ export const isOrderEvent = (eventKey: string): boolean => ORDER_EVENTS.has(even
 export function bellEventHref(eventKey: string, recordId: string | null): string | null {
   const event = BELL_EVENTS[eventKey]
   if (!event) return null
+  if (typeof event.to !== 'string') return event.to(recordId)
   return recordId ? event.to.replace('{id}', recordId) : (event.otherwise ?? event.to)
 }
 

@@ -10,6 +10,7 @@ import type {
   WrittenProduct,
 } from '@/services/products/product-records'
 import { productPayload, variantPayload } from '@/services/products/product-service'
+import type { SalePeriod } from '@/services/products/sale-period'
 
 /** One row of a bulk write: a new product, or changes to an existing one. */
 export interface ProductRow {
@@ -20,6 +21,8 @@ export interface ProductRow {
   customFields?: { name: string; value: Json }[]
   /** The addresses of further pictures for the product's gallery; those that it has are left out. */
   pictures?: string[]
+  /** When the product's sale price counts, in milliseconds since 1970. */
+  salePeriod?: Omit<SalePeriod, 'price'>
 }
 
 export type ProductRowAnswer =
@@ -78,7 +81,7 @@ export async function writeProductRows(
 ): Promise<ProductRowAnswer[]> {
   await setStoreContext(storeId)
   const payload = await Promise.all(
-    rows.map(async ({ product, variants, group, customFields = [], pictures }) => ({
+    rows.map(async ({ product, variants, group, customFields = [], pictures, salePeriod }) => ({
       product: await productPayload(product),
       variants: variants.map(variantPayload),
       group,
@@ -87,6 +90,7 @@ export async function writeProductRows(
         ...(typeof value === 'string' ? { value } : { value_json: value }),
       })),
       pictures,
+      sale_period: salePeriod && { ...salePeriod },
     })),
   )
   const answers = unwrap(

@@ -442,6 +442,40 @@ describe('a file about goods that are there', () => {
     expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24, 24])
   })
 
+  test.each([
+    ['one column', (from: string, until: string) => ({ 'Sale price effective date': `${from}/${until}` })],
+    [
+      'two columns',
+      (from: string, until: string) => ({ 'Date sale price starts': from, 'Date sale price ends': until }),
+    ],
+  ])('keeps a sale price to its dates in %s', async (_, dates) => {
+    const sale = (from: string, until: string) => ({ 'Online Sale Price': 6, ...dates(from, until) })
+    const run = () =>
+      imported([
+        sale('2020-01-01', '2020-01-31'),
+        sale('2020-01-01', '2098-01-31'),
+        sale('2098-01-01 00:00', ''),
+        sale('', ''),
+      ])
+    const products = () =>
+      backend.database.query(
+        `select p.online_sale_price::float8 as sale, s.price::float8 as planned, s.starts_at is not null as waits
+         from products p left join app.sale_periods s on s.product_id = p.id where p.store_id = $1 order by p.name`,
+        [shop.id],
+      )
+    for (const actions of [new Map<number, ConflictAction>(), overwrite]) {
+      await service.runImport({ ...(await run()), actions })
+      expect(await products()).toEqual([
+        { sale: null, planned: null, waits: false },
+        { sale: 6, planned: 6, waits: false },
+        { sale: null, planned: 6, waits: true },
+        { sale: 6, planned: null, waits: false },
+      ])
+    }
+    const { previewed } = await imported([sale('soon', '')])
+    expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
+  })
+
   test('sells no size online at the sale price of another', async () => {
     const online = async () => {
       const rows = await backend.database.query(

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { promotionFigure } from '@/services/marketing/promotion-rules'
 import { type Promotion, updatePromotion } from '@/services/marketing/promotions-service'
 import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { IconButton } from '@/ui/icon-button'
@@ -116,7 +117,7 @@ export function PromotionList(props: PromotionListProps) {
       header: 'Value',
       cell: (row) => (
         <div className="tabular-nums">
-          <p className="font-medium text-ink">{row.value}</p>
+          <p className="font-medium text-ink">{promotionFigure(row, formatPrice)}</p>
           {(row.min_purchase ?? 0) > 0 && (
             <p className="text-xs">{`Min: ${formatPrice(row.min_purchase)}`}</p>
           )}
@@ -138,8 +139,7 @@ export function PromotionList(props: PromotionListProps) {
             <>
               <p>{`Used: ${uses(row)}`}</p>
               <p className="whitespace-normal text-xs">
-                Discount:{' '}
-                <span className="whitespace-nowrap">{row.total_discount_given !== null && given(row)}</span>
+                Discount: <span className="whitespace-nowrap">{given(row)}</span>
               </p>
             </>
           ),

@@ -1,6 +1,7 @@
 import { type FormEvent, useId } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { CheckoutTotals } from '@/services/checkout/totals'
+import { promotionFigure } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -10,8 +11,8 @@ import { Select } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import type { Offers } from './use-offers'
 
-const worthOf = ({ type, value }: Promotion) =>
-  ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[type ?? ''] ?? value ?? ''
+const worthOf = (promotion: Promotion, formatPrice: (amount: number) => string) =>
+  ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[promotion.type ?? ''] ?? promotionFigure(promotion, formatPrice)
 
 interface OfferChoiceProps {
   title: string
@@ -157,7 +158,10 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
           )}
           <OfferChoice
             title={`Available Promotions (${appliedPromotions.length} applied)`}
-            offers={found.promotions.map((one) => ({ id: one.id, label: `${one.name} - ${worthOf(one)}` }))}
+            offers={found.promotions.map((one) => ({
+              id: one.id,
+              label: `${one.name} - ${worthOf(one, formatPrice)}`,
+            }))}
             selected={offers.selectedPromotions}
             onChange={offers.setSelectedPromotions}
           />

@@ -1,7 +1,9 @@
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import { headerWords } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
+import { readSalePeriod } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
@@ -46,6 +48,8 @@ export interface ImportRowRecord {
   is_online_enabled?: boolean
   online_price?: number
   online_sale_price?: number
+  /** When the sale price counts, as the file writes it. */
+  sale_period?: string
   gtin?: string
   condition?: Condition | ''
   mpn?: string
@@ -147,6 +151,20 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
   return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
 }
 
+const SALE_PERIOD = [' sale price effective date ']
+const SALE_DATES = [' date sale price start ', ' date sale price end ']
+
+/** Finds the columns that say when sale prices count: one with both days, or two. */
+function salePeriodReader(headers: readonly string[]) {
+  const words = headers.map(headerWords)
+  const [columns] = [SALE_PERIOD, SALE_DATES].filter((names) => names.some((name) => words.includes(name)))
+  return (cells: readonly string[]) =>
+    columns
+      ?.map((name) => (cells[words.indexOf(name)] ?? '').trim())
+      .join('/')
+      .replace(/^\/$/, '')
+}
+
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
 
 /** Parses the rows of a file with its current mapping. */
@@ -157,6 +175,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
   const columnOf = new Map(columns.map(({ targetField, column }) => [targetField, column]))
 
   const { decimalMark } = numbersOf(file, mappings)
+  const salePeriodOf = salePeriodReader(file.headers)
 
   /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
@@ -235,6 +254,13 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     // What the file calls its category is kept there.
     if (unfiled) record.subcategory_id ||= lastCategoryIn(unfiled)
     if (!given.has('stock')) record.stock = file.stock ?? record.stock
+
+    const salePeriod = record.online_sale_price ? salePeriodOf(cells) : undefined
+    if (salePeriod) {
+      record.sale_period = salePeriod
+      if (!readSalePeriod(salePeriod, { zone: 'UTC', now: 0 }))
+        unreadable.push(`dates of the sale price (${salePeriod})`)
+    }
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode) {

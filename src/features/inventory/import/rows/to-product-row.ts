@@ -1,6 +1,7 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { ProductFields, VariantChanges, VariantFields } from '@/services/products/product-records'
 import type { ProductRow } from '@/services/products/product-rows'
+import { readSalePeriod } from '@/services/products/sale-period'
 import type { PlannedRow } from '../import-plan'
 import { type KnownDetails, newUnits, readCustomValue } from './row-changes'
 import type { ImportRowRecord } from './row-record'
@@ -57,6 +58,7 @@ export interface RowGround {
   subcategoryId: string | null
   /** The product of the row's group, where the store has it. */
   groupProductId?: string
+  timeZone: string
 }
 
 /** A row's write: a new product or variant, or changes to the variant with its SKU. */
@@ -67,6 +69,9 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     const pictures = [record.image ?? '', ...(record.pictures ?? [])]
     return { product: { id: groupProductId }, variants: [], group, pictures }
   }
+  const salePeriod =
+    (record.sale_period && readSalePeriod(record.sale_period, { zone: ground.timeZone, now: Date.now() })) ||
+    undefined
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
     const counts = existing ? changedFields.includes(`custom:${field.field_name}`) : !groupProductId
@@ -84,6 +89,7 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
       group: group || undefined,
       customFields,
       pictures,
+      salePeriod,
     }
   }
 
@@ -102,5 +108,6 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     product: { ...product, id: existing.product_id },
     variants: Object.keys(variant).length > 0 ? [{ ...variant, id: existing.variant_id }] : [],
     customFields,
+    salePeriod,
   }
 }
