@@ -1,19 +1,17 @@
-// npm run move: takes the rows of the embedded database over to the PostgreSQL server that DATABASE_URL names.
+// npm run move: takes the rows of the embedded database over to the PostgreSQL server that DATABASE_URL names, and the
+// files of the data folder to the bucket that BUCKET_URL names.
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { lockFolder } from '../backend/server/database/lock.ts'
 import { moveRows } from '../backend/server/database/move.ts'
-import { markMoved, openDatabase } from '../backend/server/database/open-database.ts'
+import { databaseFolder, isMoved, markMoved, openDatabase } from '../backend/server/database/open-database.ts'
 import { markComplete } from '../backend/server/database/schema.ts'
-import { readSettings, StartError } from '../backend/server/settings.ts'
+import { readSettings, type Settings, StartError } from '../backend/server/settings.ts'
+import { tryBucket } from '../backend/server/storage/bucket-store.ts'
+import { moveFiles } from '../backend/server/storage/move-files.ts'
 
-async function move(): Promise<void> {
-  const settings = readSettings(process.env)
-  if (!settings.databaseUrl) throw new StartError('Set DATABASE_URL to the server that the rows go to.')
+async function moveDatabase(settings: Settings): Promise<void> {
   const nothing = new StartError(`${settings.dataDir} holds no database to move.`)
-  if (!existsSync(join(settings.dataDir, 'database'))) throw nothing
-  const unlock = await lockFolder(settings.dataDir)
-  if (!unlock) throw new StartError('Stop the program before you move its database.')
+  if (!existsSync(databaseFolder(settings))) throw nothing
   const from = await openDatabase({ ...settings, databaseUrl: null }, console.log)
   const to = await openDatabase(settings, console.log)
   try {
@@ -27,6 +25,30 @@ async function move(): Promise<void> {
     )
   } finally {
     await Promise.all([from.database.close(), to.database.close()])
+  }
+}
+
+async function move(): Promise<void> {
+  const settings = readSettings(process.env)
+  const { databaseUrl, bucket, dataDir } = settings
+  if (!databaseUrl && !bucket)
+    throw new StartError(
+      'Set DATABASE_URL to the server for the rows, BUCKET_URL to the bucket for the files, or both.',
+    )
+  if (!existsSync(dataDir)) throw new StartError(`There is no folder ${dataDir}.`)
+  const unlock = await lockFolder(dataDir)
+  if (!unlock) throw new StartError('Stop the program before you move its data.')
+  try {
+    // The files first: with the rows, the program itself goes over.
+    if (bucket) {
+      await tryBucket(settings)
+      const files = await moveFiles(settings)
+      console.log(`${files} files moved. Keep BUCKET_URL set from now on; ${dataDir} keeps its copies.`)
+    }
+    // A database that is on the server already may get a bucket later.
+    const hasRows = existsSync(databaseFolder(settings)) && !isMoved(settings)
+    if (databaseUrl && (hasRows || !bucket)) await moveDatabase(settings)
+  } finally {
     await unlock()
   }
 }

@@ -3,12 +3,18 @@ import { spawn } from 'node:child_process'
 export interface RunningServer {
   address: string
   stop(): Promise<void>
+  /** Ends it in the middle of its work, as a crash does. */
+  kill(): Promise<void>
+  /** Its exit status, once it has ended. */
+  ended: Promise<number | null>
 }
 
 /** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
 export async function startServer(
   folder: string,
   settings: Record<string, string> = {},
+  /** Of the version to start. */
+  root?: string,
 ): Promise<RunningServer> {
   // Whatever a real installation has set on this machine must not be reached from here.
   const inherited = {
@@ -21,6 +27,7 @@ export async function startServer(
     ...settings,
   }
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
+    cwd: root,
     env: {
       ...inherited,
       HOST: '127.0.0.1',
@@ -31,7 +38,7 @@ export async function startServer(
     },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
-  const ended = new Promise<void>((done) => program.once('exit', () => done()))
+  const ended = new Promise<number | null>((done) => program.once('exit', done))
   let output = ''
   const address = await new Promise<string>((done, fail) => {
     for (const stream of [program.stdout, program.stderr]) {
@@ -43,11 +50,9 @@ export async function startServer(
     }
     void ended.then(() => fail(new Error(`The program ended before it was ready:\n${output}`)))
   })
-  return {
-    address,
-    stop: async () => {
-      program.kill('SIGTERM')
-      await ended
-    },
+  const endBy = async (signal: NodeJS.Signals) => {
+    program.kill(signal)
+    await ended
   }
+  return { address, stop: () => endBy('SIGTERM'), kill: () => endBy('SIGKILL'), ended }
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { bareType, kindOfType, PHOTOS, safeFileName } from '../server/storage/file-types.ts'
 import { type Bucket, MAX_FILE_BYTES, type Owner, requireRoom } from '../server/storage/files.ts'
-import { uploadLink } from '../server/storage/links.ts'
+import { uploadAddress } from '../server/storage/links.ts'
 import { isUuid } from '../server/uuid.ts'
 
 const MB = 1024 * 1024
@@ -136,7 +136,7 @@ const presign: EdgeFunction = async (call) => {
   const bucket = target.bucket ?? 'media'
   const name = safeFileName(typeof filename === 'string' ? filename : '', content_type)
   const key = `${target.folder}/${randomBytes(9).toString('base64url')}/${name}`
-  const link = await uploadLink(call.backend, {
+  const address = await uploadAddress(call.backend, {
     bucket,
     name: key,
     contentType: content_type,
@@ -147,7 +147,7 @@ const presign: EdgeFunction = async (call) => {
   })
   const base = `${call.backend.settings.publicUrl}/storage/v1`
   return {
-    presigned_url: `${base}${link}`,
+    presigned_url: address,
     public_url: `${base}/object/${bucket === 'documents' ? 'authenticated' : 'public'}/${bucket}/${key}`,
     r2_key: key,
   }

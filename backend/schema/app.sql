@@ -545,6 +545,12 @@ create table app.secrets (
   created_at timestamptz not null default now()
 );
 
+-- By which the processes on one server notice that one of them has other keys: it could open none of these secrets.
+create table app.keys_in_use (
+  fingerprint text not null,
+  only_row boolean primary key default true check (only_row)
+);
+
 create function app.keep_secret(secret_name text, value text) returns uuid language sql as $$
   insert into app.secrets (name, secret) values (secret_name, value)
   on conflict (name) do update set secret = excluded.secret returning id

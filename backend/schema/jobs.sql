@@ -24,6 +24,13 @@ create table app.schedules (
   unique nulls not distinct (name, store_id)
 );
 
+/** What one process at a time may do outside a transaction, such as renewing a provider's token. */
+create table app.leases (
+  name text primary key,
+  holder uuid not null,
+  ends_at timestamptz not null
+);
+
 /** The clock of everything that is timed. Tests replace it to move time forward. */
 create function app.now() returns timestamptz language sql stable as $$ select now() $$;
 

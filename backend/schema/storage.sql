@@ -1,4 +1,4 @@
--- The metadata of each stored file. Its content is in the data folder, under the name `file`. The table is in `app`
+-- The metadata of each stored file. Its content is in the data folder or a bucket, under the name `file`. The table is in `app`
 -- because a hosted database may have a schema `storage` of its own.
 create table app.files (
   id uuid primary key default gen_random_uuid(),
@@ -13,6 +13,8 @@ create table app.files (
   cache_seconds integer not null default 3600,
   -- Set when its deletion was requested while a row still referred to it.
   unwanted_since timestamptz,
+  -- Set while a browser may still be sending it to the bucket, whose address works until then.
+  awaited_until timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   constraint files_bucket_name_key unique (bucket, name)
@@ -29,6 +31,7 @@ alter table app.files add constraint files_store_id_fkey foreign key (store_id) 
 create index on app.files (store_id);
 create index on app.files (person_id) where person_id is not null;
 create index on app.files (agency_id) where agency_id is not null;
+create index on app.files (awaited_until) where awaited_until is not null;
 
 -- == procedures ==
 

@@ -7,6 +7,7 @@ import type { Backend } from './backend.ts'
 import { pendingSecretRoutes } from './connect/pending-secret.ts'
 import { asSender } from './database/sender.ts'
 import { functionRoutes } from './functions.ts'
+import { healthRoutes } from './health.ts'
 import { outboxRoutes } from './mail/outbox.ts'
 import { publicApiRoutes } from './public/routes.ts'
 import { realtimeRoutes } from './realtime/routes.ts'
@@ -27,11 +28,12 @@ export function createApp(backend: Backend): Hono {
       maxAge: 86400,
     }),
   )
-  app.use('*', (c, next) => asSender(strangerOf(c), next))
+  app.use('*', (c, next) => asSender(strangerOf(c, backend.settings), next))
   // A catalogue is megabytes of much the same text; on this machine itself, packing it would only cost time.
   const packed = compress()
   for (const path of ['/rest/*', '/catalog-cache', '/v1/feeds/*'])
     app.use(path, (c, next) => (isLocal(c) ? next() : packed(c, next)))
+  app.route('/', healthRoutes(backend))
   app.route('/rest/v1', signingSecretRoutes(backend))
   app.route('/rest/v1', pendingSecretRoutes(backend))
   app.route('/rest/v1', restRoutes(backend))

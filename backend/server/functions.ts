@@ -54,7 +54,7 @@ export function functionRoutes(backend: Backend): Hono {
     const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
     const text = await readBodyText(request, bodyLimitOf(caller, module.takesFiles))
-    const sender = senderOf(context)
+    const sender = senderOf(context, backend.settings)
     return module.default({
       request,
       body: bodyOf(request, text),

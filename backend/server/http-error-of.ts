@@ -2,10 +2,13 @@ import { HttpError } from './edge-function.ts'
 
 /** The SQLSTATE of a statement that was ended at its deadline. */
 const CANCELLED = '57014'
+const BUSY = 'Somebody else is changing the same thing right now. Please try again in a moment.'
 /** What to answer with status 503, by SQLSTATE: the same request may succeed in a moment. */
 export const TRY_AGAIN: Record<string, string | undefined> = {
   [CANCELLED]: 'This took too long and was stopped.',
-  '55P03': 'Somebody else is changing the same thing right now. Please try again in a moment.',
+  '55P03': BUSY,
+  // A deadlock that came again and again.
+  '40P01': BUSY,
   '08006': 'The database does not answer at the moment. Please try again.',
 }
 

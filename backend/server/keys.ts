@@ -1,9 +1,10 @@
-import { randomBytes } from 'node:crypto'
+import { hkdfSync, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SignJWT } from 'jose'
-import { StartError } from './settings.ts'
+import type { Database } from './database/database.ts'
+import { type Settings, StartError } from './settings.ts'
 
 export interface Keys {
   /** Signs every session token; base64url of 32 random bytes. */
@@ -17,8 +18,7 @@ export interface Keys {
 const BORN = 1700000000
 const ENDS = 2015360000
 
-export async function makeKeys(): Promise<Keys> {
-  const secret = randomBytes(32).toString('base64url')
+export async function makeKeys(secret = randomBytes(32).toString('base64url')): Promise<Keys> {
   const sign = (role: string) =>
     new SignJWT({ iss: 'merovant', role, iat: BORN, exp: ENDS })
       .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
@@ -40,13 +40,49 @@ async function readKeys(file: string): Promise<Keys> {
   )
 }
 
+const fileIn = (dataDir: string) => join(dataDir, 'keys.json')
+
 /** The keys of a data folder, made at its first start and readable by its owner only. */
 export async function keepKeys(dataDir: string): Promise<Keys> {
-  const file = join(dataDir, 'keys.json')
+  const file = fileIn(dataDir)
   if (existsSync(file)) return readKeys(file)
   const keys = await makeKeys()
   // Written beside its place first: half a file would keep every later start out.
   await writeFile(`${file}.new`, `${JSON.stringify(keys, null, 2)}\n`, { mode: 0o600, flush: true })
   await rename(`${file}.new`, file)
+  return keys
+}
+
+const fingerprintOf = ({ secret }: Keys) =>
+  Buffer.from(hkdfSync('sha256', secret, '', 'fingerprint', 16)).toString('hex')
+
+/**
+ * The keys of this installation. All processes on one PostgreSQL server need the same: with others, sessions would count
+ * in one process only, and stored credentials couldn't be read. So the database knows them by their fingerprint.
+ */
+export async function agreeOnKeys(
+  { dataDir, databaseUrl, secretKey }: Pick<Settings, 'dataDir' | 'databaseUrl' | 'secretKey'>,
+  database: Database,
+  isNew: boolean,
+): Promise<Keys> {
+  const hasFile = existsSync(fileIn(dataDir))
+  if (!databaseUrl) {
+    const kept = hasFile || !secretKey ? await keepKeys(dataDir) : await makeKeys(secretKey)
+    if (!secretKey || kept.secret === secretKey) return kept
+    throw new StartError(
+      `SECRET_KEY is another than the one in ${fileIn(dataDir)}, with which credentials were stored. Leave it out.`,
+    )
+  }
+  const refused = new StartError(
+    'The database at DATABASE_URL is used with other keys. Set SECRET_KEY to the "secret" in the keys.json of the process that began it.',
+  )
+  if (!secretKey && !hasFile && !isNew) throw refused
+  const keys = secretKey ? await makeKeys(secretKey) : await keepKeys(dataDir)
+  const fingerprint = fingerprintOf(keys)
+  await database.query('insert into app.keys_in_use (fingerprint) values ($1) on conflict do nothing', [
+    fingerprint,
+  ])
+  const [used] = await database.query<{ fingerprint: string }>('select fingerprint from app.keys_in_use')
+  if (used?.fingerprint !== fingerprint) throw refused
   return keys
 }

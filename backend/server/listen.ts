@@ -19,6 +19,20 @@ export function listen(server: Server, { port, host }: Settings): Promise<number
   })
 }
 
+const LOOK_FOR_IDLE_MS = 50
+
+/** Takes no new connections, and returns once the requests under way are answered or the time is over. */
+export async function finishRequests(server: Server, longestMs: number): Promise<void> {
+  const closed = new Promise((done) => server.close(done))
+  // A load balancer goes on using the connections that it has.
+  server.prependListener('request', (_request, response) => response.setHeader('connection', 'close'))
+  const closeIdle = setInterval(() => server.closeIdleConnections(), LOOK_FOR_IDLE_MS)
+  const cutOff = setTimeout(() => server.closeAllConnections(), longestMs)
+  await closed
+  clearInterval(closeIdle)
+  clearTimeout(cutOff)
+}
+
 /** Finds out before the long work of a first start whether the address can be had, and a port where any will do. */
 export async function choosePort(settings: Settings): Promise<number> {
   const probe = createServer()

@@ -1,6 +1,9 @@
-import { isIPv6 } from 'node:net'
+import { isIP, isIPv6 } from 'node:net'
 import type { Context } from 'hono'
 import type { Sender } from './database/sender.ts'
+import type { Settings } from './settings.ts'
+
+type Trust = Pick<Settings, 'trustedProxies'>
 
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/
 
@@ -23,11 +26,22 @@ function networkOf(address: string): string {
   return `${[...start, ...zeros, ...(end ?? [])].slice(0, 4).join(':')}::`
 }
 
-/** The client's IP address, of IPv6 its network. A forwarded one is trusted only from a proxy on this machine. */
-export function senderOf(context: Context): string {
-  const address = remoteAddress(context.env) ?? 'in-process'
-  const forwarded = context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
-  return networkOf(forwarded && LOOPBACK.test(address) ? forwarded : address)
+const isTrusted = (address: string, { trustedProxies }: Trust) =>
+  isIP(address) > 0 && trustedProxies.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')
+
+/** Some proxies add the port, which differs from one connection to the next. */
+const withoutPort = (address: string) => address.replace(/^(?:\[(.+)\]|([\d.]+)):\d+$/, '$1$2')
+
+/**
+ * The client's IP address, of IPv6 its network. Each proxy adds whom it was asked by, and anybody can send a list of
+ * their own: it counts as far back as trusted proxies have written it.
+ */
+export function senderOf(context: Context, settings: Trust): string {
+  const address = remoteAddress(context.env)
+  if (!address) return 'in-process'
+  const forwarded = context.req.header('x-forwarded-for')?.split(',') ?? []
+  const hops = [...forwarded.map((hop) => withoutPort(hop.trim())).filter(Boolean), address]
+  return networkOf(hops.findLast((hop) => !isTrusted(hop, settings)) ?? hops[0] ?? address)
 }
 
 /** What others wait for at most while the embedded database works for somebody unknown. */
@@ -37,9 +51,9 @@ const WARMING_MS = 60_000
 let firstRequest: number | undefined
 
 /** The sender of a request as far as the network tells. Requests from within this process are its own. */
-export function strangerOf(context: Context): Sender {
+export function strangerOf(context: Context, settings: Trust): Sender {
   // An update of the database may have taken minutes before it.
   firstRequest ??= performance.now()
   const isLimited = remoteAddress(context.env) !== undefined && performance.now() - firstRequest > WARMING_MS
-  return { name: senderOf(context), limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY }
+  return { name: senderOf(context, settings), limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY }
 }

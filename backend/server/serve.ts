@@ -11,7 +11,7 @@ import { makeWayForNewer } from './database/updates.ts'
 import { applyDeploymentSettings } from './deployment/apply-settings.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
-import { listen } from './listen.ts'
+import { finishRequests, listen } from './listen.ts'
 import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
@@ -20,6 +20,8 @@ import { followAddress } from './storage/address.ts'
 
 /** A database server that no longer answers must not keep the program from ending. */
 const LONGEST_CLOSE_MS = 10_000
+/** Others serve meanwhile. */
+const LONGEST_REQUEST_MS = 8000
 
 /** Serves requests until the process is signalled to stop. */
 export async function serve(
@@ -67,11 +69,9 @@ export async function serve(
     if (closing) return
     closing = true
     if (settings.databaseUrl) setTimeout(() => process.exit(0), LONGEST_CLOSE_MS).unref()
-    const closed = new Promise((done) => server.close(done))
-    server.closeIdleConnections()
-    setTimeout(() => server.closeAllConnections(), 2000).unref()
+    const finished = finishRequests(server, settings.databaseUrl ? LONGEST_REQUEST_MS : 2000)
     await Promise.all([closeClient(), closeRealtime(), endHousekeeping?.(), stopWorker()])
-    await closed
+    await finished
     await database.close()
     await unlock()
     process.exit(0)

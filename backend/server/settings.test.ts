@@ -13,6 +13,9 @@ test.each([
   ['STRIPE_URL', 'ftp://host'],
   ['MAIL_FROM', 'The Shop'],
   ['MAIL_ALLOWANCE', 'many'],
+  ['SECRET_KEY', 'hidden'],
+  ['TRUSTED_PROXIES', '10.0.0.0/33'],
+  ['BUCKET_URL', 'https://files.example'],
 ])('a wrong %s is refused by its name, without the password in it', (name, value) => {
   expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
 })

@@ -1,3 +1,4 @@
+import { BlockList, isIP } from 'node:net'
 import { resolve } from 'node:path'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
@@ -6,11 +7,27 @@ import { PROVIDERS, type ProviderName, urlSettingOf } from './providers/director
 
 type Environment = Record<string, string | undefined>
 
+/** A bucket that speaks S3. */
+export interface BucketSettings {
+  /** Without a slash at its end. */
+  url: string
+  keyId: string
+  secretKey: string
+  /** Where the address doesn't tell it. */
+  region?: string
+}
+
 export interface Settings {
   port: number
   host: string
   dataDir: string
   databaseUrl: string | null
+  /** Signs sessions and encrypts stored credentials, in place of the one in the data folder. */
+  secretKey: string | null
+  /** Proxies whose word on a request's sender is taken; always those on this machine. */
+  trustedProxies: BlockList
+  /** Keeps pictures and other files, in place of the data folder. */
+  bucket: BucketSettings | null
   demo: boolean
   demoPassword: string
   /** The platform's own payment processor, which holds escrows and takes payments for ads. */
@@ -164,6 +181,40 @@ function milliseconds(name: string, seconds: string): number {
   return Math.ceil(Number(seconds) * 1000)
 }
 
+/** At least 32 random bytes in base64url, as the program itself makes them. */
+function secretKey(text: string | undefined): string | null {
+  if (!text) return null
+  if (/^[\w-]{43,}$/.test(text)) return text
+  throw new StartError('SECRET_KEY must be the "secret" of a keys.json: at least 43 letters, digits, - and _')
+}
+
+function proxies(text: string): BlockList {
+  const list = new BlockList()
+  for (const network of ['127.0.0.0/8', '::1', ...text.split(/[\s,]+/).filter(Boolean)]) {
+    const [address = '', bits] = network.split('/')
+    const version = isIP(address)
+    try {
+      const family = version === 6 ? 'ipv6' : 'ipv4'
+      list.addSubnet(
+        address,
+        bits === undefined ? (version === 6 ? 128 : 32) : Number(bits || Number.NaN),
+        family,
+      )
+    } catch {
+      throw new StartError(`TRUSTED_PROXIES must be addresses or networks like 10.0.0.0/8, not "${network}"`)
+    }
+  }
+  return list
+}
+
+function bucket(env: Environment): BucketSettings | null {
+  const url = web(env, 'BUCKET_URL')
+  const { BUCKET_KEY_ID: keyId, BUCKET_SECRET_KEY: secretKey, BUCKET_REGION: region } = env
+  if (!url) return null
+  if (keyId && secretKey) return { url, keyId, secretKey, region: region || undefined }
+  throw new StartError('BUCKET_URL must be set together with BUCKET_KEY_ID and BUCKET_SECRET_KEY')
+}
+
 function count(name: string, text: string): number {
   if (!/^\d{1,6}$/.test(text)) throw new StartError(`${name} must be a whole number, not "${text}"`)
   return Number(text)
@@ -205,6 +256,9 @@ export function readSettings(env: Environment): Settings {
     host,
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
+    secretKey: secretKey(env.SECRET_KEY),
+    bucket: bucket(env),
+    trustedProxies: proxies(env.TRUSTED_PROXIES || ''),
     demo,
     demoPassword,
     platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,

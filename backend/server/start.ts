@@ -3,9 +3,10 @@ import { existsSync } from 'node:fs'
 import { access, constants, mkdir } from 'node:fs/promises'
 import { lockFolder } from './database/lock.ts'
 import { databaseFolder, openDatabase } from './database/open-database.ts'
-import { keepKeys } from './keys.ts'
+import { agreeOnKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
+import { tryBucket } from './storage/bucket-store.ts'
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const wanted = readSettings(process.env)
@@ -14,7 +15,8 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
     .catch((error: Error) => {
       throw new StartError(`DATA_DIR must be a folder that this user may write to: ${error.message}`)
     })
-  const unlock = await lockFolder(wanted.dataDir)
+  // The embedded database takes one process; those on a server may share their folder.
+  const unlock = wanted.databaseUrl ? async () => {} : await lockFolder(wanted.dataDir)
   if (!unlock)
     throw new StartError(
       `The data folder ${wanted.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
@@ -22,11 +24,12 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   // A server's database tells only once it is open whether it is new.
   if (!wanted.databaseUrl && !existsSync(databaseFolder(wanted))) refuseOpenDemo(wanted)
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
-  const keys = await keepKeys(settings.dataDir)
   // The rest of the program loads while the database opens.
   const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
   const { database, fresh } = await openDatabase(settings, console.log)
   try {
+    const keys = await agreeOnKeys(settings, database, fresh)
+    await tryBucket(settings)
     const [{ serve }, { createMailer }] = await rest
     await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
   } catch (error) {

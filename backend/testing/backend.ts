@@ -41,3 +41,14 @@ export async function openTestBackend(given?: TestDatabase): Promise<TestBackend
     close,
   }
 }
+
+/** Another process on the same database. It shares nothing else that a process keeps in its memory. */
+export async function openSecondProcess({ database, settings, keys }: TestBackend): Promise<TestBackend> {
+  const second = await openTestBackend({
+    database: Object.create(database),
+    folder: settings.dataDir,
+    close: async () => {},
+  })
+  Object.assign(second.keys, keys)
+  return second
+}

@@ -1,9 +1,8 @@
-import { readFile } from 'node:fs/promises'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { bareType, PHOTOS } from '../storage/file-types.ts'
-import { type Bucket, diskPath, findFile, StorageRefusal, saveFile } from '../storage/files.ts'
+import { type Bucket, findFile, readBytes, StorageRefusal, saveFile } from '../storage/files.ts'
 import { downloadLink } from '../storage/links.ts'
 import type { Media } from './gemini.ts'
 
@@ -22,7 +21,7 @@ async function readPhoto(backend: Backend, url: string): Promise<Media | null> {
     const name = decodeURIComponent(url.slice(folderOf(backend, bucket).length).replace(/[?#].*/s, ''))
     const stored = await findFile(backend.database, bucket, name)
     if (!stored || stored.size > MAX_PHOTO_BYTES) return null
-    return { type: bareType(stored.content_type), bytes: await readFile(diskPath(backend, stored.file)) }
+    return { type: bareType(stored.content_type), bytes: await readBytes(backend, stored) }
   }
   const response = await guardedFetch(backend, url, { maxBytes: MAX_PHOTO_BYTES })
   if (!response.ok) return null
@@ -77,7 +76,7 @@ export async function publish(backend: Backend, storeId: string, name: string) {
       owner: { store: storeId },
       cacheSeconds: YEAR,
     },
-    await readFile(diskPath(backend, preview.file)),
+    await readBytes(backend, preview),
   ).catch((failure: unknown) => {
     if (!(failure instanceof StorageRefusal && failure.status === 409)) throw failure
   })

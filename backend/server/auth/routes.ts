@@ -37,7 +37,7 @@ async function signedIn(
 async function passwordSignIn(backend: Backend, context: Context, body: Fields) {
   const email = parseEmail(body.email)
   const account = await accountByEmail(backend.database, email)
-  const sender = senderOf(context)
+  const sender = senderOf(context, backend.settings)
   const device = account && knownDevice(backend, context, account.id)
   // The narrowest limit comes first: what it refuses doesn't count against the address's owner.
   const limits: [what: string, allowed: number][] = device
@@ -88,7 +88,7 @@ export function authRoutes(backend: Backend): Hono {
   app.post('/signup', async (context) => {
     const body = await readJsonBody(context.req.raw)
     const email = parseEmail(body.email)
-    await limit(backend, `signup:${senderOf(context)}`, 50)
+    await limit(backend, `signup:${senderOf(context, backend.settings)}`, 50)
     const passwordHash = await hashPassword(requireStrongPassword(body.password))
     const metadata = isRecord(body.data) ? body.data : {}
     const id = await database.transaction((inside) => addAccount(inside, { email, passwordHash, metadata }))
@@ -146,7 +146,7 @@ export function authRoutes(backend: Backend): Hono {
   app.post('/recover', async (context) => {
     const { email } = await readJsonBody(context.req.raw)
     const redirectTo = context.req.query('redirect_to') ?? context.req.header('origin')
-    await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
+    await mailRecovery(backend, { email, redirectTo, sender: senderOf(context, backend.settings) })
     return context.json({})
   })
 
@@ -155,7 +155,7 @@ export function authRoutes(backend: Backend): Hono {
     await mailSignIn(backend, {
       email,
       redirectTo: context.req.query('redirect_to') ?? context.req.header('origin'),
-      sender: senderOf(context),
+      sender: senderOf(context, backend.settings),
       mayJoin: create_user !== false,
       metadata: isRecord(data) ? data : {},
     })

@@ -54,6 +54,10 @@ const STATEMENT_TIMEOUTS: Record<Caller['role'], string> = {
   service_role: '5min',
 }
 
+/** PostgreSQL undoes one of several transactions that wait for each other. */
+const DEADLOCK = '40P01'
+const ATTEMPTS = 5
+
 const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? error.code : undefined)
 
 /** The scope of a step-up code that the work was about to compare uncounted. */
@@ -62,7 +66,8 @@ const uncountedStepUp = (error: unknown) =>
 
 /**
  * Runs the work in one transaction under the caller's role, so that the row-level security policies hold for every
- * statement. Work that asks for a step-up code runs twice: the first time ends at the code, which is then counted.
+ * statement. The work may run more than once: one that asks for a step-up code first ends at the code, which is then
+ * counted, and one that was undone in a deadlock, as happens during an update, begins anew.
  */
 export async function asCaller<T>(
   database: Database,
@@ -74,25 +79,30 @@ export async function asCaller<T>(
   /** The requesting browser, for the operators' audit log. */
   userAgent?: string | null,
 ): Promise<T> {
-  const run = (countedStepUp: unknown) =>
-    database.transaction(async (inside) => {
-      await inside.query(
-        `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
+  const run = (countedStepUp: unknown, attempt = 1): Promise<T> =>
+    database
+      .transaction(async (inside) => {
+        await inside.query(
+          `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
          set_config('statement_timeout', $4, true), set_config('app.counted_step_up', $5, true)`,
-        [
-          caller.role,
-          JSON.stringify(caller.claims),
-          JSON.stringify({
-            'x-store-context': storeContext ?? undefined,
-            'x-forwarded-for': sender,
-            'user-agent': userAgent,
-          }),
-          database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
-          countedStepUp,
-        ],
-      )
-      return work(inside)
-    })
+          [
+            caller.role,
+            JSON.stringify(caller.claims),
+            JSON.stringify({
+              'x-store-context': storeContext ?? undefined,
+              'x-forwarded-for': sender,
+              'user-agent': userAgent,
+            }),
+            database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
+            countedStepUp,
+          ],
+        )
+        return work(inside)
+      })
+      .catch((error: unknown) => {
+        if (codeOf(error) !== DEADLOCK || attempt === ATTEMPTS) throw error
+        return run(countedStepUp, attempt + 1)
+      })
 
   try {
     return await run('')

@@ -94,6 +94,8 @@ export async function markMoved(settings: Pick<Settings, 'dataDir' | 'databaseUr
   await writeFile(movedMark(settings), `${host}${pathname}\n`)
 }
 
+export const isMoved = (settings: Pick<Settings, 'dataDir'>) => existsSync(movedMark(settings))
+
 async function refuseMoved(settings: Settings): Promise<void> {
   const mark = movedMark(settings)
   const place = await readFile(mark, 'utf8').catch(() => null)

@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { openTestBackend } from '../../testing/backend.ts'
+import { openSecondProcess, openTestBackend } from '../../testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock } from '../../testing/jobs.ts'
 import { KLAVIYO_HOSTS, KLAVIYO_KEY, openKlaviyo } from '../../testing/klaviyo.ts'
@@ -89,6 +89,23 @@ test('a lapsed token is refreshed; a refused refresh disconnects and tells the s
       [shop.id],
     ),
   ).toEqual([{ trigger_key: 'integration_disconnected' }])
+})
+
+test('two processes that meet a lapsed token refresh it once', async () => {
+  const { shop, books, settings } = await openStore()
+  const second = await openSecondProcess(backend)
+  routeToStandIn(second, QUICKBOOKS_HOSTS, intuit)
+  const processes = [books, connectorOf(second, shop, 'quickbooks')]
+  await books.finish(await books.start(), { realm_id: REALM_ID })
+  const refreshes = () => intuit.requests.filter(({ form }) => form.grant_type === 'refresh_token').length
+  const before = refreshes()
+  for (let round = 1; round <= 5; round++) {
+    intuit.tokens.valid.access = 'lapsed'
+    const answers = await Promise.all(processes.map((process) => process.call('test')))
+    expect(answers).toEqual([expect.objectContaining({ ok: true }), expect.objectContaining({ ok: true })])
+    expect(refreshes()).toBe(before + round)
+  }
+  expect(await settings()).toMatchObject({ quickbooks_enabled: true })
 })
 
 test('no secret reaches a client, a log or a table in the clear, and disconnecting deletes them', async () => {

@@ -1,4 +1,5 @@
 import type OAuthClient from 'intuit-oauth'
+import { inTurn } from '../database/lease.ts'
 import { forgetCredential, keepCredential, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider, fetchProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -70,7 +71,7 @@ async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
     // Not the provider's own error: callers would take it for a refusal of their request.
     throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
   })
-  // Another process may have refreshed meanwhile, or the merchant has reconnected or disconnected.
+  // The merchant may have reconnected or disconnected meanwhile.
   const kept = await readTokens(connection)
   if (kept && kept.access !== stale.access) return kept
   if (!kept || !fresh) throw await expire(connection)
@@ -78,14 +79,13 @@ async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
   return fresh
 }
 
-/** Refresh tokens rotate, so concurrent requests share one refresh. */
-const refreshing = new Map<string, Promise<Tokens>>()
-
+/** Refresh tokens rotate, so all who need a new one share one refresh. */
 function refreshOnce(connection: Connection, stale: Tokens): Promise<Tokens> {
-  const key = `${connection.provider} ${connection.storeId}`
-  const running = refreshing.get(key) ?? refresh(connection, stale).finally(() => refreshing.delete(key))
-  refreshing.set(key, running)
-  return running
+  const { backend, provider, storeId } = connection
+  return inTurn(backend.database, `oauth ${provider} ${storeId}`, async () => {
+    const kept = await readTokens(connection)
+    return kept && kept.access !== stale.access ? kept : refresh(connection, stale)
+  })
 }
 
 /** Runs a request with a valid access token. After a 401 it refreshes the token and repeats the request once. */

@@ -11,7 +11,7 @@ import { logFailure } from '../log.ts'
 import { type Change, deliver } from './changes.ts'
 import { type Channel, expired, send, type Wanted } from './channel.ts'
 import { readFilter } from './filters.ts'
-import { broadcastFrame, type Message, readBroadcast, readMessage } from './frames.ts'
+import { type Broadcast, broadcastFrame, type Message, readBroadcast, readMessage } from './frames.ts'
 import { Presence } from './presence.ts'
 
 const PATH = '/realtime/v1/websocket'
@@ -22,10 +22,19 @@ const MAX_BACKLOG = 1000
 /** Per channel: every row change is compared with each of them. */
 const MAX_SUBSCRIPTIONS = 50
 const PING_SECONDS = 30
+/** What NOTIFY carries at most. */
+export const MAX_NOTIFY_BYTES = 7900
 /** Changes that come in a burst are read together. */
 const GATHER_MS = 10
 
 const fields = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+/** What was said at one process, for the others. */
+interface Relayed extends Pick<Broadcast, 'event' | 'encoding' | 'topic'> {
+  from: string
+  /** In base64. */
+  payload: string
+}
 
 class JoinRefused extends Error {}
 
@@ -39,7 +48,8 @@ export async function mayJoin(backend: Backend, caller: Caller, topic: string): 
 
 /** Adds the realtime endpoint to a running server. The returned function closes it. */
 export function attachRealtime(server: Server, backend: Backend): () => Promise<void> {
-  const { database } = backend
+  const { database, settings } = backend
+  const self = randomUUID()
   const topics = new Map<string, Set<Channel>>()
   const sockets = new Map<WebSocket, Map<string, Channel>>()
   const members = (topic: string): Iterable<Channel> => topics.get(topic) ?? []
@@ -66,6 +76,10 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     database.listen('realtime_broadcast', (text) => {
       const { topic, event, payload } = JSON.parse(text) as { topic: string; event: string; payload: unknown }
       broadcast(topic, event, 1, Buffer.from(JSON.stringify(payload ?? {})))
+    }),
+    database.listen('realtime_relay', (text) => {
+      const { from, topic, event, encoding, payload } = JSON.parse(text) as Relayed
+      if (from !== self) broadcast(topic, event, encoding, Buffer.from(payload, 'base64'))
     }),
     database.listen('session_ended', (sessionId) => {
       for (const channels of sockets.values()) {
@@ -96,6 +110,20 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     delivering = delivering
       .then(() => deliver(database, changes, channels))
       .catch((error) => logFailure('row changes', error))
+  }
+
+  /** Passes on what a client says to those whose sockets are at other processes. Clients say little at a time. */
+  async function relay(topic: string, { event, encoding, payload }: Broadcast): Promise<void> {
+    const said: Relayed = {
+      from: self,
+      topic,
+      event,
+      encoding,
+      payload: Buffer.from(payload).toString('base64'),
+    }
+    const text = JSON.stringify(said)
+    if (Buffer.byteLength(text) > MAX_NOTIFY_BYTES) return
+    await database.query(`select pg_notify('realtime_relay', $1)`, [text])
   }
 
   function broadcast(
@@ -227,11 +255,13 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     }
   }
 
-  function receiveBroadcast(socket: WebSocket, frame: Uint8Array): void {
+  async function receiveBroadcast(socket: WebSocket, frame: Uint8Array): Promise<void> {
     const said = readBroadcast(frame)
     const channel = said && sockets.get(socket)?.get(said.topic.replace(/^realtime:/, ''))
     if (!channel || expired(channel.caller)) return
     broadcast(channel.topic, said.event, said.encoding, said.payload, channel)
+    if (settings.databaseUrl)
+      await relay(channel.topic, said).catch((error) => logFailure('broadcast to other processes', error))
     if (channel.acknowledged) send(channel, 'phx_reply', { status: 'ok', response: {} }, said.ref)
   }
 

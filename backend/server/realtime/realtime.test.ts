@@ -45,8 +45,8 @@ afterAll(async () => {
   await backend.close()
 })
 
-async function connect(token?: string): Promise<SupabaseClient> {
-  const client = createClient(address, backend.keys.anon, {
+async function connect(token?: string, at = address): Promise<SupabaseClient> {
+  const client = createClient(at, backend.keys.anon, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: ws as never },
   })
@@ -180,6 +180,34 @@ describe('channels', () => {
     await vi.waitFor(() => expect(heard).toHaveLength(3))
     const closed = (await connect(rival.token)).channel(`messaging:${shop.id}`)
     await expect(closed.httpSend('typing', { text: 'no' })).rejects.toThrow('belong')
+  })
+
+  it('carry broadcasts to those who are connected to another process', async () => {
+    const settings = { ...backend.settings, databaseUrl: 'postgres://db.example/shop' }
+    const other = createServer()
+    const stopOther = attachRealtime(other, { ...backend, settings })
+    await new Promise<void>((done) => other.listen(0, '127.0.0.1', done))
+    const heard: unknown[] = []
+    const open = async (who: string, at?: string) =>
+      (await connect(undefined, at))
+        .channel('room', { config: { broadcast: { ack: true } } })
+        .on('broadcast', { event: 'typing' }, ({ payload }) => heard.push([who, payload]))
+    const there = `http://127.0.0.1:${(other.address() as AddressInfo).port}`
+    const [here, speaker, beside] = [
+      await open('here'),
+      await open('speaker', there),
+      await open('beside', there),
+    ]
+    await Promise.all([subscribe(here), subscribe(speaker), subscribe(beside)])
+    const text = 'Zoë'
+    expect(await speaker.send({ type: 'broadcast', event: 'typing', payload: { text } })).toBe('ok')
+    await vi.waitFor(() => expect(heard).toContainEqual(['here', { text }]))
+    expect(heard).toEqual([
+      ['beside', { text }],
+      ['here', { text }],
+    ])
+    await stopOther()
+    other.close()
   })
 
   it.each([

@@ -4,10 +4,8 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { mayJoin } from './attach.ts'
+import { MAX_NOTIFY_BYTES, mayJoin } from './attach.ts'
 
-/** What NOTIFY carries at most. */
-const MAX_BYTES = 7900
 const MAX_MESSAGES = 100
 
 /** Broadcasts over plain requests: clients fall back to them while their socket is still connecting. */
@@ -25,7 +23,7 @@ export function realtimeRoutes(backend: Backend): Hono {
       if ((await mayJoin(backend, caller, topic)) === false)
         return Response.json({ message: 'You do not belong to this channel' }, { status: 403 })
       const text = JSON.stringify({ topic, event, payload })
-      if (Buffer.byteLength(text) > MAX_BYTES)
+      if (Buffer.byteLength(text) > MAX_NOTIFY_BYTES)
         return Response.json({ message: 'The message is too long' }, { status: 413 })
       await backend.database.query(`select pg_notify('realtime_broadcast', $1)`, [text])
     }

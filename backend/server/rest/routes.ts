@@ -247,7 +247,7 @@ export function restRoutes(backend: Backend): Hono {
   }
 
   const routes = new Hono()
-  routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true, senderOf(c)))
-  routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false, senderOf(c)))
+  routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true, senderOf(c, backend.settings)))
+  routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false, senderOf(c, backend.settings)))
   return routes
 }

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { FetchResponseBody } from '@shopify/admin-api-client'
 import type { Backend } from '../backend.ts'
+import { inTurn } from '../database/lease.ts'
 import { HttpError } from '../edge-function.ts'
 import { keepCredential, readCredential } from '../integrations/connector-settings.ts'
 import { appOf, NotConnected } from '../oauth/connection.ts'
@@ -58,25 +59,29 @@ export async function requestGrant(
   return grant.access_token
 }
 
-/** Refresh tokens rotate, so concurrent requests share one refresh. */
-const refreshing = new Map<string, Promise<string>>()
+async function readGrant({ backend, storeId, shop }: ShopifyAccount): Promise<KeptGrant> {
+  const kept = await readCredential(backend, storeId, `shopify_${shop}`)
+  if (!kept) throw new NotConnected('shopify')
+  return JSON.parse(kept)
+}
+
+const isValid = ({ refresh_token, expires_in, grantedAt }: KeptGrant) =>
+  !refresh_token || !expires_in || grantedAt + (expires_in - 60) * 1000 > Date.now()
 
 async function accessTokenOf(account: ShopifyAccount): Promise<string> {
-  const kept = await readCredential(account.backend, account.storeId, `shopify_${account.shop}`)
-  if (!kept) throw new NotConnected('shopify')
-  const { access_token, refresh_token, expires_in, grantedAt }: KeptGrant = JSON.parse(kept)
-  if (!refresh_token || !expires_in || grantedAt + (expires_in - 60) * 1000 > Date.now()) return access_token
-  const running =
-    refreshing.get(refresh_token) ??
-    requestGrant(account, { grant_type: 'refresh_token', refresh_token })
-      .catch((error: unknown) => {
-        throw error instanceof ProviderError && error.providerStatus === 400
-          ? new NotConnected('shopify')
-          : error
-      })
-      .finally(() => refreshing.delete(refresh_token))
-  refreshing.set(refresh_token, running)
-  return running
+  const grant = await readGrant(account)
+  if (isValid(grant)) return grant.access_token
+  // Refresh tokens rotate, so all who need a new one share one refresh.
+  return inTurn(account.backend.database, `shopify ${account.storeId} ${account.shop}`, async () => {
+    const present = await readGrant(account)
+    const { refresh_token } = present
+    if (!refresh_token || isValid(present)) return present.access_token
+    return requestGrant(account, { grant_type: 'refresh_token', refresh_token }).catch((error: unknown) => {
+      throw error instanceof ProviderError && error.providerStatus === 400
+        ? new NotConnected('shopify')
+        : error
+    })
+  })
 }
 
 /** Runs a query or mutation of the Admin API. It throws `NotConnected` when Shopify no longer takes the sign-in. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -8,7 +8,10 @@ import type { ReadableStream as ByteStream } from 'node:stream/web'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
+import { fileStoreOf } from './file-store-of.ts'
 import { bareType, kindOfType } from './file-types.ts'
+import { storageFolder } from './folder-store.ts'
+import { removeLater } from './storage.jobs.ts'
 
 /** "store-assets" holds older images, "media" what is uploaded today, "documents" what only its owner and operators see. */
 export const BUCKETS = { 'store-assets': { open: true }, media: { open: true }, documents: { open: false } }
@@ -63,15 +66,14 @@ export class StorageRefusal extends Error {
   }
 }
 
+export const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
+
 const COLUMNS = `id, bucket, name, file, store_id, person_id, agency_id, content_type, size::int, cache_seconds, created_at, updated_at`
 
 export function bucketOf(name: string | undefined): Bucket {
   if (name && Object.hasOwn(BUCKETS, name)) return name as Bucket
   throw new StorageRefusal(404, 'Bucket not found', 'Bucket not found')
 }
-
-/** The path of a stored file's bytes. The backend generates the name, so that no user input reaches the file system. */
-export const diskPath = (backend: Backend, file: string) => join(backend.settings.dataDir, 'storage', file)
 
 export async function findFile(queries: Queries, bucket: Bucket, name: string): Promise<StoredFile | null> {
   const [found] = await queries.query<StoredFile>(
@@ -127,9 +129,9 @@ async function writeBytes(
   { size: expected, generated }: NewFile,
 ): Promise<{ file: string; size: number }> {
   const file = randomUUID()
-  const target = diskPath(backend, file)
-  const part = `${target}.part`
-  await mkdir(join(backend.settings.dataDir, 'storage'), { recursive: true })
+  const folder = storageFolder(backend.settings)
+  const part = join(folder, `${file}.part`)
+  await mkdir(folder, { recursive: true })
   const source = body instanceof Uint8Array ? Readable.from([body]) : Readable.fromWeb(body as ByteStream)
   const sink = createWriteStream(part, { mode: 0o600 })
   try {
@@ -137,12 +139,60 @@ async function writeBytes(
     if (expected !== undefined && sink.bytesWritten !== expected) {
       throw new StorageRefusal(400, 'Incomplete upload', 'The file did not arrive whole')
     }
-    await rename(part, target)
-  } catch (error) {
+    await fileStoreOf(backend.settings).keep(part, file)
+    return { file, size: sink.bytesWritten }
+  } finally {
     await rm(part, { force: true })
-    throw error
   }
-  return { file, size: sink.bytesWritten }
+}
+
+/** Notes a stored file, or one that a browser is about to send to the bucket. Null if its name is taken. */
+export async function enterFile(
+  { database }: Backend,
+  { bucket, name, owner, contentType, cacheSeconds = 3600, replace }: NewFile,
+  file: string,
+  size: number,
+  awaitedSeconds: number | null = null,
+): Promise<StoredFile | null> {
+  const [entered] = await database.query<StoredFile>(
+    `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds, awaited_until)
+     values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9,
+       app.now() + make_interval(secs => $10))
+     on conflict (bucket, name) do ${
+       replace
+         ? `update set file = excluded.file, content_type = excluded.content_type, size = excluded.size,
+              cache_seconds = excluded.cache_seconds, awaited_until = excluded.awaited_until, unwanted_since = null,
+              updated_at = now()`
+         : 'nothing'
+     } returning ${COLUMNS}`,
+    [
+      bucket,
+      name,
+      file,
+      owner.store ?? null,
+      owner.person ?? null,
+      owner.agency ?? null,
+      bareType(contentType),
+      size,
+      cacheSeconds,
+      awaitedSeconds,
+    ],
+  )
+  return entered ?? null
+}
+
+/** No row leads to the bytes any more. Those that a bucket doesn't delete now go later. */
+async function removeBytes({ settings, database }: Backend, file: string): Promise<void> {
+  await fileStoreOf(settings)
+    .remove(file)
+    .catch(() => removeLater.enqueue(database, { file }))
+}
+
+/** A file's content as a whole. */
+export async function readBytes({ settings }: Backend, { file }: StoredFile): Promise<Buffer<ArrayBuffer>> {
+  const content = await fileStoreOf(settings).read(file)
+  if (!content) throw new StorageRefusal(404, 'not_found', 'Object not found')
+  return Buffer.from(await new Response(content).arrayBuffer())
 }
 
 /** Stores a file. The caller must have authorized the write. */
@@ -155,42 +205,21 @@ export async function saveFile(
   if (!wanted.generated && !kindOfType(wanted.contentType)) {
     throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${wanted.contentType} is not supported`)
   }
-  const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
   const before = await findFile(backend.database, wanted.bucket, wanted.name)
   if (before && !wanted.replace) throw taken()
   if (!wanted.generated) await requireRoom(backend, wanted.owner, wanted.size ?? 0)
   const { file, size } = await writeBytes(backend, body, wanted)
   if (wanted.size === undefined && !wanted.generated)
     await requireRoom(backend, wanted.owner, size).catch(async (refusal) => {
-      await rm(diskPath(backend, file), { force: true })
+      await removeBytes(backend, file)
       throw refusal
     })
-  const [saved] = await backend.database.query<StoredFile>(
-    `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds)
-     values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9)
-     on conflict (bucket, name) do ${
-       wanted.replace
-         ? `update set file = excluded.file, content_type = excluded.content_type, size = excluded.size,
-              cache_seconds = excluded.cache_seconds, unwanted_since = null, updated_at = now()`
-         : 'nothing'
-     } returning ${COLUMNS}`,
-    [
-      wanted.bucket,
-      wanted.name,
-      file,
-      wanted.owner.store ?? null,
-      wanted.owner.person ?? null,
-      wanted.owner.agency ?? null,
-      bareType(wanted.contentType),
-      size,
-      wanted.cacheSeconds ?? 3600,
-    ],
-  )
+  const saved = await enterFile(backend, wanted, file, size)
   if (!saved) {
-    await rm(diskPath(backend, file), { force: true })
+    await removeBytes(backend, file)
     throw taken()
   }
-  if (before) await rm(diskPath(backend, before.file), { force: true })
+  if (before) await removeBytes(backend, before.file)
   return saved
 }
 
@@ -221,7 +250,7 @@ export async function removeFiles(backend: Backend, files: StoredFile[]): Promis
     await inside.query(`delete from app.files where id = any($1::uuid[])`, [removable.map((file) => file.id)])
     return removable
   })
-  for (const file of gone) await rm(diskPath(backend, file.file), { force: true })
+  for (const file of gone) await removeBytes(backend, file.file)
   const asked = new Set(files.map((file) => file.id))
   return gone.filter((file) => asked.has(file.id))
 }
@@ -232,5 +261,5 @@ export async function discardFile(backend: Backend, bucket: Bucket, name: string
     'delete from app.files where bucket = $1 and name = $2 returning file',
     [bucket, name],
   )
-  if (gone) await rm(diskPath(backend, gone.file), { force: true })
+  if (gone) await removeBytes(backend, gone.file)
 }

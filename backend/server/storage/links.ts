@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import { jwtVerify, SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
-import { type Bucket, bucketOf, type NewFile, StorageRefusal } from './files.ts'
+import { fileStoreOf } from './file-store-of.ts'
+import { type Bucket, bucketOf, enterFile, type NewFile, StorageRefusal, taken } from './files.ts'
 
 const ALGORITHM = 'HS256'
 
@@ -47,6 +49,20 @@ export async function uploadLink(backend: Backend, file: NewFile, seconds = 3600
     seconds,
   )
   return `/object/upload/sign/${file.bucket}/${encodeURI(file.name)}?token=${token}`
+}
+
+/** How long an address in the bucket works, and how long what it takes may be on its way. */
+const BUCKET_SECONDS = 900
+const AWAITED_SECONDS = 2 * 3600
+
+/** Where a browser sends this file by PUT: to the bucket where there is one, else here. */
+export async function uploadAddress(backend: Backend, wanted: NewFile & { size: number }): Promise<string> {
+  const store = fileStoreOf(backend.settings)
+  if (!store.uploadAddress)
+    return `${backend.settings.publicUrl}/storage/v1${await uploadLink(backend, wanted)}`
+  const file = randomUUID()
+  if (!(await enterFile(backend, wanted, file, wanted.size, AWAITED_SECONDS))) throw taken()
+  return store.uploadAddress(file, wanted, BUCKET_SECONDS)
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null)

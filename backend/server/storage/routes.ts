@@ -18,6 +18,7 @@ import {
   removeFiles,
   StorageRefusal,
   saveFile,
+  taken,
 } from './files.ts'
 import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
 import { serveFile } from './serve.ts'
@@ -111,8 +112,7 @@ export function storageRoutes(backend: Backend): Hono {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const owner = await ownPlace(c.req.raw, bucket, name)
     const replace = c.req.header('x-upsert') === 'true'
-    if (!replace && (await findFile(backend.database, bucket, name)))
-      throw new StorageRefusal(409, 'Duplicate', 'The resource already exists')
+    if (!replace && (await findFile(backend.database, bucket, name))) throw taken()
     return c.json({ url: await uploadLink(backend, { bucket, name, contentType: '', owner, replace }) })
   })
 

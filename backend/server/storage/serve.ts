@@ -1,12 +1,11 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { Readable } from 'node:stream'
 import type { Backend } from '../backend.ts'
+import type { ByteRange } from './file-store.ts'
+import { fileStoreOf } from './file-store-of.ts'
 import { kindOfType } from './file-types.ts'
-import { diskPath, StorageRefusal, type StoredFile } from './files.ts'
+import { StorageRefusal, type StoredFile } from './files.ts'
 
 /** The requested byte range, or null for the whole file. */
-function wantedPart(header: string | null, size: number): { start: number; end: number } | null {
+function wantedPart(header: string | null, size: number): ByteRange | null {
   const [, from = '', to = ''] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? []
   if (!from && !to) return null
   const start = from ? Number(from) : Math.max(0, size - Number(to))
@@ -40,16 +39,11 @@ export async function serveFile(
   if (request.headers.get('if-none-match') === headers.get('etag'))
     return new Response(null, { status: 304, headers })
 
-  const path = diskPath(backend, file.file)
-  await stat(path).catch(() => {
-    throw new StorageRefusal(404, 'not_found', 'Object not found')
-  })
   const part = wantedPart(request.headers.get('range'), file.size)
+  const store = fileStoreOf(backend.settings)
+  const body = request.method === 'HEAD' ? null : await store.read(file.file, part)
+  if (!body && !(await store.has(file.file))) throw new StorageRefusal(404, 'not_found', 'Object not found')
   headers.set('content-length', String(part ? part.end - part.start + 1 : file.size))
   if (part) headers.set('content-range', `bytes ${part.start}-${part.end}/${file.size}`)
-  const body =
-    request.method === 'HEAD'
-      ? null
-      : (Readable.toWeb(createReadStream(path, part ?? {})) as ReadableStream<Uint8Array>)
   return new Response(body, { status: part ? 206 : 200, headers })
 }
