@@ -1,14 +1,17 @@
 // npm run bench: prints what each module of scripts/bench measures; with names, only those. Figures are from one run
-// on this machine. "npm run bench fill" lays a large store into the data folder, and runs only when it is named.
+// on this machine. Two run only when they are named: "npm run bench fill" lays a large store into the data folder, and
+// "npm run bench platform" needs a PostgreSQL server's programs and 8 GB on the disk.
 import { readdirSync } from 'node:fs'
 import { cpus } from 'node:os'
 import { isOverLimit } from './figures.ts'
+
+const NAMED_ONLY = ['fill.ts', 'platform.ts']
 
 const [, ...wanted] = process.argv.slice(2)
 const names = wanted.length
   ? wanted
   : readdirSync('scripts/bench')
-      .filter((file) => file.endsWith('.ts') && file !== 'fill.ts')
+      .filter((file) => file.endsWith('.ts') && !NAMED_ONLY.includes(file))
       .map((file) => file.replace(/\.ts$/, ''))
 
 // Ends through the exit handlers, which remove the run's folders.

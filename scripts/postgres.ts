@@ -21,7 +21,7 @@ const freePort = () =>
 
 const idOf = (flag: string) => Number(execFileSync('id', [flag, 'postgres'], { encoding: 'utf8' }))
 
-export async function startPostgres(): Promise<PostgresServer> {
+export async function startPostgres(others: Record<string, string> = {}): Promise<PostgresServer> {
   const programs = findPostgres()
   if (!programs) throw new Error('PostgreSQL is not installed')
   const folder = mkdtempSync(join(tmpdir(), 'merovant-postgres-'))
@@ -43,6 +43,7 @@ export async function startPostgres(): Promise<PostgresServer> {
     synchronous_commit: 'off',
     full_page_writes: 'off',
     max_connections: 300,
+    ...others,
   }
   const control = (...rest: string[]) =>
     execFileSync(join(programs, 'pg_ctl'), ['--pgdata=data', '--silent', '--wait', ...rest], {

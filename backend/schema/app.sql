@@ -467,6 +467,20 @@ begin
   end loop;
 end $$;
 
+/** Gives every column that names a store an index, so that no store's request goes through the rows of all others. */
+create function app.index_stores() returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in select conrelid::regclass as target, attname from pg_constraint f
+    join pg_attribute a on a.attrelid = f.conrelid and a.attnum = f.conkey[1]
+    where f.contype = 'f' and f.confrelid = 'public.stores'::regclass and cardinality(f.conkey) = 1 and not exists (
+      select from pg_index i where i.indrelid = f.conrelid and i.indkey[0] = a.attnum and i.indpred is null)
+  loop
+    execute format('create index on %s (%I)', one.target, one.attname);
+  end loop;
+end $$;
+
 create function app.sort_names() returns void language plpgsql as $$
 declare
   one record;

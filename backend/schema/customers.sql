@@ -240,8 +240,8 @@ select app.members('customers', '{}', app.permissions_to('add_customers'), right
 select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
 create policy "a till saves its new customer again" on customers for update to authenticated
   using (created_at > now() - interval '10 minutes' and store_id = any ((select app.stores('{create_sales}', true))::uuid[]));
-create policy "affiliates read" on customers for select to authenticated using (exists (
-  select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
+create policy "affiliates read" on customers for select to authenticated using (id in (
+  select l.customer_id from customer_stores l where l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
 select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
@@ -274,7 +274,11 @@ select app.touched('customers', 'campaigns');
 /** What each customer has bought, as far as the caller may see it: in-store sales, and paid online orders that weren't cancelled. */
 create function customer_purchases(p_store_id uuid default null, p_customer_id uuid default null)
 returns table (customer_id uuid, purchases integer, spent numeric, last_purchase timestamptz)
-language sql stable set search_path = public as $$
+language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan as $$
+#variable_conflict use_column
+begin
+  -- Planned for each call: one store's or one customer's purchases are found by their keys.
+  return query
   select b.customer_id, count(*)::integer, sum(b.amount), max(b.created_at)
   from (
     select s.customer_id, s.store_id, s.total as amount, s.created_at from sales s
@@ -285,25 +289,28 @@ language sql stable set search_path = public as $$
       and o.order_status is distinct from 'cancelled'
   ) b
   where (p_store_id is null or b.store_id = p_store_id) and (p_customer_id is null or b.customer_id = p_customer_id) and b.customer_id is not null
-  group by b.customer_id
-$$;
+  group by b.customer_id;
+end $$;
 select app.callable('customer_purchases');
 comment on function customer_purchases is '{{ customer_id: string; purchases: number; spent: number; last_purchase: string }[]}';
 
 /** What a store's customers add up to, shoppers affiliated with it included. */
 create function customer_figures(p_store_id uuid default null) returns jsonb
-language sql stable set search_path = public as $$
-  with listed as (
-    select c.id, c.status from customers c
-    where c.deleted_at is null and c.environment = 'production' and (p_store_id is null or c.store_id = p_store_id)
-    union
-    select c.id, c.status from customer_stores l join customers c on c.id = l.customer_id
-    where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null
-  ), bought as (select * from customer_purchases(p_store_id))
-  select jsonb_build_object(
-    'customers', (select count(*) from listed), 'active', (select count(*) from listed where status = 'active'),
-    'sales', (select coalesce(sum(spent), 0) from bought), 'buyers', (select count(*) from listed where id in (select customer_id from bought)))
-$$;
+language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan as $$
+begin
+  return (
+    with listed as (
+      select c.id, c.status from customers c
+      where c.deleted_at is null and c.environment = 'production' and (p_store_id is null or c.store_id = p_store_id)
+      union
+      select c.id, c.status from customer_stores l join customers c on c.id = l.customer_id
+      where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null
+    ), bought as (select * from customer_purchases(p_store_id))
+    select jsonb_build_object(
+      'customers', (select count(*) from listed), 'active', (select count(*) from listed where status = 'active'),
+      'sales', (select coalesce(sum(spent), 0) from bought),
+      'buyers', (select count(*) from listed where id in (select customer_id from bought))));
+end $$;
 select app.callable('customer_figures');
 comment on function customer_figures is '{{ customers: number; active: number; sales: number; buyers: number }}';
 

@@ -154,7 +154,7 @@ begin
     with matches as (
       select e.*, c.name as category_name
       from app.listed_expenses(p_store_id, p_from, p_to, p_deleted) e
-      left join expense_categories c on c.id = e.category_id
+      left join expense_categories c on c.store_id = p_store_id and c.id = e.category_id
       where btrim(p_search) = '' or strpos(
         lower(concat_ws(E'\n', e.description, c.name, e.payment_method) collate "und-x-icu"),
         lower(p_search collate "und-x-icu")) > 0
@@ -181,7 +181,7 @@ begin
     with listed as (
       select e.date, e.amount, e.status, c.name as category
       from app.listed_expenses(p_store_id, p_from, p_to, p_deleted) e
-      left join expense_categories c on c.id = e.category_id and c.deleted_at is null
+      left join expense_categories c on c.store_id = p_store_id and c.id = e.category_id and c.deleted_at is null
     )
     select jsonb_build_object(
       'total', coalesce(sum(amount), 0),

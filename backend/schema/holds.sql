@@ -57,7 +57,7 @@ begin
   for campaign in
     select c.id, c.name, coalesce(c.budget, 0) - coalesce(c.budget_spent, 0) as remaining, d.discount
     from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid, discount numeric)
-    join campaigns c on c.id = d.campaign_id order by c.id for no key update of c
+    join campaigns c on c.store_id = store and c.id = d.campaign_id order by c.id for no key update of c
   loop
     if campaign.discount > greatest(0, campaign.remaining - app.held(campaign.id, checkout),
         (own -> campaign.id::text)::numeric) then

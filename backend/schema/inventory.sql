@@ -176,9 +176,9 @@ select
     and u.status = 'available' and u.deleted_at is null) as shares_barcode
 from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
-left join inventory_tracking t on t.variant_id = v.id
-left join categories c on c.id = p.category_id
-left join subcategories s on s.id = p.subcategory_id
+left join inventory_tracking t on t.store_id = v.store_id and t.variant_id = v.id
+left join categories c on c.store_id = p.store_id and c.id = p.category_id
+left join subcategories s on s.store_id = p.store_id and s.id = p.subcategory_id
 where p.deleted_at is null;
 
 create view pos_inventory_view with (security_invoker = true) as

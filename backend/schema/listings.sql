@@ -28,12 +28,28 @@ create table app.listings (
 comment on column app.listings.name is 'In lower case, to sort by.';
 comment on column app.listings.sku is 'Letters and digits only, as a search compares it.';
 
+/** How many there are of each kind, so that no list has to count them. A change adds its difference, for all to sum. */
+create table app.listing_counts (
+  category_name text,
+  brand text,
+  condition text not null,
+  in_stock boolean not null,
+  leads boolean not null,
+  featured integer not null,
+  listed integer not null
+);
+
 create table app.listing_words (
   product_id uuid primary key,
   -- The words of the name have weight A; those of brand, store and category have C.
   names tsvector not null,
   -- All that a search finds the product by.
-  words tsvector not null
+  words tsvector not null,
+  -- How many of its sizes are listed and in stock, and what sorts them: many searches find more than can be looked up.
+  listed integer not null default 0,
+  stocked integer not null default 0,
+  featured integer not null default 0,
+  since timestamptz not null default now()
 );
 
 /** Words of names under each spelling that is a letter short, which is how a misspelt word is found. */
@@ -62,12 +78,16 @@ create table app.listing_rules (
 -- == keys and policies ==
 
 create index on app.listings (product_id);
-create index on app.listings (store_id, category_id);
-create index on app.listings (category_name) include (in_stock);
+-- Also finds the picture that stands for a store.
+create index listings_of_store on app.listings (store_id, featured desc, leads desc, since desc, variant_id);
+create index listings_in_category on app.listings (category_name, leads desc, featured desc, since desc, variant_id);
 create index on app.listings (brand);
+create index on app.listings (sku);
+create index on app.listings (condition) where condition <> 'new';
+create index listings_restocked on app.listings (leads desc, restocked desc nulls last, since desc, variant_id);
 create index listings_popular on app.listings (leads desc, featured desc, since desc, variant_id);
 create index listings_arrival on app.listings (leads desc, since desc, variant_id);
-create index listings_price on app.listings (price);
+create index listings_price on app.listings (price, leads desc, since desc, variant_id);
 create index on app.listing_words using gin (words);
 
 -- == procedures ==
@@ -196,29 +216,69 @@ begin
     app.search_query(typed, is_misspelt, true, 'AC'), false);
 end $$;
 
+/** How well a product fits a search: 3 for the words of its name, 0 for what stands in none of its names. */
+create function app.search_rank(names tsvector, search app.found_words) returns integer language sql immutable as $$
+  select case when not names @@ search.in_names then 0 when names @@ search.in_name then 3
+    when names @@ search.in_begun_name then 2 else 1 end
+$$;
+
+/**
+ * How many listings a search finds, and a page of them by relevance, without looking each up: a shopper's first letters
+ * find most of what there is. No page if the products don't fill it, since their further sizes follow then.
+ */
+create function app.found_listings(
+  search app.found_words, code text, each_once boolean, in_stock_only boolean, page_size integer, skipped bigint, out total integer, out ids uuid[]
+) language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan set work_mem = '32MB' as $$
+begin
+  with found as materialized (
+    select product_id, case when in_stock_only then stocked else listed end as listed, featured, since,
+      app.search_rank(names, search) as rank
+    from app.listing_words where words @@ search.anywhere and (stocked > 0 or not in_stock_only)
+  ), coded as materialized (
+    select l.variant_id, l.leads, f.featured, f.since from app.listings l join found f using (product_id)
+    where l.sku = code and (l.leads or not each_once) and (l.in_stock or not in_stock_only)
+  ), best as (
+    select * from found order by rank desc, featured desc, since desc fetch first (skipped + page_size) rows with ties
+  )
+  select case when each_once then count(*) else coalesce(sum(listed), 0) end, case when count(*) >= skipped + page_size then array(
+    select variant_id from (
+      select variant_id, leads, 4 as rank, featured, since from coded
+      union all
+      select l.variant_id, true, b.rank, b.featured, b.since
+      from best b join app.listings l on l.product_id = b.product_id and l.leads
+      where l.variant_id not in (select variant_id from coded)) one
+    order by rank = 4 desc, leads desc, rank desc, featured desc, since desc, variant_id limit page_size offset skipped) end
+  into total, ids from found;
+end $$;
+
 /** The words of listed products, which the caller has listed before. */
 create function app.index_words(products uuid[]) returns void language plpgsql set search_path = public as $$
 begin
-  insert into app.listing_words as w (product_id, names, words)
+  insert into app.listing_words as w (product_id, names, words, listed, stocked, featured, since)
   select product_id, names, strip(names)
     || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', coalesce(sizes, '')))
     -- Of long descriptions, the beginning.
-    || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000)))))
+    || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000))))),
+    listed, stocked, featured, since
   from (
     select p.id as product_id, p.online_description, p.description,
       setweight(to_tsvector('english', own) || to_tsvector('simple', own || ' ' || app.joined_words(own)), 'A')
         || setweight(to_tsvector('english', others) || to_tsvector('simple', others), 'C') as names,
-      variants.skus, variants.names as sizes
+      variants.skus, variants.names as sizes, l.*
     from products p join stores s on s.id = p.store_id left join categories c on c.id = p.category_id,
       app.plain_words(coalesce(nullif(p.online_name, ''), p.name)) own,
       app.plain_words(concat_ws(' ', p.brand, s.store_name, c.name)) others,
       lateral (
         select left(string_agg(code || ' ' || replace(code, ' ', ''), ' '), 10000) as skus,
           left(app.plain_words(string_agg(distinct v.name, ' ') filter (where v.name <> 'Default')), 10000) as names
-        from product_variants v, app.plain_words(v.sku) code where v.product_id = p.id and v.deleted_at is null) variants
-    where p.id = any (products) and exists (select from app.listings l where l.product_id = p.id)) found
-  on conflict (product_id) do update set names = excluded.names, words = excluded.words
-  where (w.names, w.words) is distinct from (excluded.names, excluded.words);
+        from product_variants v, app.plain_words(v.sku) code where v.product_id = p.id and v.deleted_at is null) variants,
+      lateral (
+        select count(*) as listed, count(*) filter (where in_stock) as stocked, min(featured) as featured, min(since) as since
+        from app.listings where product_id = p.id having count(*) > 0) l
+    where p.id = any (products)) found
+  on conflict (product_id) do update set names = excluded.names, words = excluded.words, listed = excluded.listed,
+    stocked = excluded.stocked, featured = excluded.featured, since = excluded.since
+  where w is distinct from excluded;
 
   insert into app.spellings (spelling, word)
   select unnest(app.spellings_of(word)), word
@@ -271,9 +331,12 @@ begin
       and not exists (select from app.listings l where l.product_id = w.product_id);
   end if;
   return array(
-    select distinct l.product_id from app.listings l
+    select l.product_id from app.listings l
     where l.store_id = store and (products is null or l.product_id = any (products))
-      and (changes_words or not exists (select from app.listing_words w where w.product_id = l.product_id)));
+    group by 1 having changes_words or not exists (
+      select from app.listing_words w where w.product_id = l.product_id
+        and (w.listed, w.stocked, w.featured, w.since)
+          = (count(l.variant_id), count(l.variant_id) filter (where l.in_stock), min(l.featured), min(l.since))));
 end $$;
 
 /** Which sizes of these products are in stock, and which of them comes first. */
@@ -286,8 +349,56 @@ create function app.list_stock(products uuid[]) returns void language sql set se
     left join inventory_tracking t on t.variant_id = v.id, coalesce(t.stock > 0, false) stock (in_stock)
     where l.product_id = any (products)) present
   where l.variant_id = present.variant_id
-    and (l.in_stock, l.leads, l.restocked) is distinct from (present.in_stock, place = 1, last_restocked)
+    and (l.in_stock, l.leads, l.restocked) is distinct from (present.in_stock, place = 1, last_restocked);
+
+  update app.listing_words w set stocked = l.stocked
+  from (
+    select product_id, count(*) filter (where in_stock) as stocked from app.listings
+    where product_id = any (products) group by 1) l
+  where w.product_id = l.product_id and w.stocked <> l.stocked
 $$;
+
+/** For databases whose listings came without triggers. */
+create function app.count_listings() returns void language plpgsql set search_path = public as $$
+begin
+  delete from app.listing_counts;
+  insert into app.listing_counts
+  select category_name, brand, condition, in_stock, leads, featured, count(*) from app.listings group by 1, 2, 3, 4, 5, 6;
+  update app.listing_words w set listed = l.listed, stocked = l.stocked, featured = l.featured, since = l.since
+  from (
+    select product_id, count(*) as listed, count(*) filter (where in_stock) as stocked, min(featured) as featured, min(since) as since
+    from app.listings group by 1) l
+  where w.product_id = l.product_id
+    and (w.listed, w.stocked, w.featured, w.since) is distinct from (l.listed, l.stocked, l.featured, l.since);
+end $$;
+
+create function app.count_changed_listings() returns trigger language plpgsql set search_path = public as $$
+begin
+  insert into app.listing_counts
+  select category_name, brand, condition, in_stock, leads, featured, tg_argv[0]::integer * count(*)
+  from changed group by 1, 2, 3, 4, 5, 6;
+  return null;
+end $$;
+create trigger count_added after insert on app.listings referencing new table as changed
+  for each statement execute function app.count_changed_listings('1');
+create trigger count_removed after delete on app.listings referencing old table as changed
+  for each statement execute function app.count_changed_listings('-1');
+create trigger count_new after update on app.listings referencing new table as changed
+  for each statement execute function app.count_changed_listings('1');
+create trigger count_old after update on app.listings referencing old table as changed
+  for each statement execute function app.count_changed_listings('-1');
+
+/** Sums the counts up where most are differences. Nobody waits for it, as changes only add rows. */
+create function app.sum_listing_counts() returns void language plpgsql set search_path = public as $$
+begin
+  if (select count(*) < 2 * count(distinct (category_name, brand, condition, in_stock, leads, featured)) from app.listing_counts) then
+    return;
+  end if;
+  with counts as (delete from app.listing_counts returning *)
+  insert into app.listing_counts
+  select category_name, brand, condition, in_stock, leads, featured, sum(listed) from counts
+  group by 1, 2, 3, 4, 5, 6 having sum(listed) <> 0;
+end $$;
 
 /** How many products a transaction lists itself. More are left to a job, since the others would wait meanwhile. */
 create function app.most_listed_at_once() returns integer language sql immutable as $$ select 200 $$;
@@ -339,10 +450,14 @@ begin
     end if;
     if cardinality(products) > app.most_listed_at_once() or cardinality(changed.stocked) > 2000 then
       -- What is off sale disappears at once.
-      delete from app.listings l
-      where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store) or product_id in (
-        select p.id from products p left join categories c on c.id = p.category_id
-        where p.store_id = store and ((p.deleted_at is null and p.is_active and p.is_online_enabled) is not true or not c.active)));
+      with gone as (
+        delete from app.listings l
+        where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store) or product_id in (
+          select p.id from products p left join categories c on c.id = p.category_id
+          where p.store_id = store and ((p.deleted_at is null and p.is_active and p.is_online_enabled) is not true or not c.active)))
+        returning product_id
+      )
+      delete from app.listing_words where product_id in (select product_id from gone);
       perform app.list_later(store, changed.has_words);
       continue;
     end if;

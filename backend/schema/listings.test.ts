@@ -100,6 +100,52 @@ test('the first size of each product comes before all further sizes, and a sold-
   expect(await shown({ query: 'T-L', eachOnce: false, limit: 1 })).toEqual(['T-L'])
 })
 
+test('what is counted beforehand agrees with going through a store, whatever has changed', async () => {
+  const tea = await add('Green Tea', ['TEA', 'TEA-M', 'TEA-L'], 'Karura')
+  const cup = await add('Tea Cup', ['CUP'], 'Crane', 'For tea')
+  const box = await add('Box', ['BOX-S', 'BOX-L'], 'Crane', 'Holds tea')
+  const gone = await add('Tea Towel', ['TOWEL'])
+  await sql(
+    `update inventory_tracking t set stock = 0 from product_variants v where v.id = variant_id and sku in ('TEA', 'CUP')`,
+  )
+  await sql(`update product_variants set deleted_at = now() where store_id = $1 and sku = 'BOX-L'`, store)
+  await sql('update products set featured = true where id = $1', box)
+  await sql('update products set is_online_enabled = false where id = $1', gone)
+  await sql(`update product_variants set condition = 'used' where product_id = $1`, cup)
+
+  const read = async (filters: object) => {
+    const client = backend.client()
+    const [page, categories, brands] = await Promise.all([
+      client.rpc('storefront_products', { p_filters: { ...filters } }).throwOnError(),
+      client.rpc('storefront_facet', { p_facet: 'category', p_filters: { ...filters } }).throwOnError(),
+      client.rpc('storefront_facet', { p_facet: 'brand', p_filters: { ...filters } }).throwOnError(),
+    ])
+    const skus = page.data.products.map(({ sku }) => sku)
+    return { filters, total: page.data.total, skus, categories: categories.data, brands: brands.data }
+  }
+  const FILTERS: object[] = [
+    {},
+    { inStockOnly: true },
+    { eachOnce: true, exceptProductId: tea },
+    { categories: ['Drinks'], sortBy: 'price_asc' },
+    { brands: ['Crane'], condition: 'used' },
+    { featured: true },
+    { query: 'tea' },
+    { query: 'tea', limit: 2 },
+    { query: 'tea', limit: 1, offset: 1, inStockOnly: true },
+    { query: 'tea', limit: 2, eachOnce: true, inStockOnly: true },
+    { query: 'tea-m', limit: 1 },
+  ]
+  for (const counted of [false, true]) {
+    if (counted) await sql('select app.sum_listing_counts()')
+    for (const filters of FILTERS) {
+      const inStore = await read({ ...filters, storeId: store })
+      expect(await read(filters)).toEqual({ ...inStore, filters })
+    }
+  }
+  expect((await read({})).total).toBe(5)
+})
+
 test('a rule that begins by the clock changes the order of prices', async () => {
   const tea = await add('Tea')
   await add('Coffee')

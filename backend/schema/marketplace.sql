@@ -254,14 +254,14 @@ group by i.product_id having (array_agg(i.status order by r.submitted_at desc))[
 
 /** What a store's Featured collection marks as featured: its first four products, as many as can be marked by hand. */
 create view app.featured_picks as
-select product_id, min(place) as place
+select store_id, product_id, min(place) as place
 from (
-  select i.product_id, row_number() over (partition by i.store_id order by i.sort_order, c.created_at, c.id) as place
+  select i.store_id, i.product_id, row_number() over (partition by i.store_id order by i.sort_order, c.created_at, c.id) as place
   from product_collections c
   join product_collection_items i on i.collection_id = c.id and i.sort_order < 4
   where c.collection_type = 'featured_collections' and c.is_active and c.show_on_homepage and c.deleted_at is null
     and c.rules ->> 'type' is distinct from 'auto') picks
-where place <= 4 group by product_id;
+where place <= 4 group by store_id, product_id;
 
 /**
  * The one definition of what is on sale: a row for every variant. Its prices are those before pricing rules;
@@ -280,7 +280,7 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   coalesce(v.image, p.image) as variant_image, coalesce(v.is_default, false) as is_default_variant,
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
-  t.last_restocked, (p.featured is true or p.id in (select product_id from app.featured_picks)) as featured,
+  t.last_restocked, (p.featured is true or f.place is not null) as featured,
   f.place::numeric as featured_order, coalesce(o.since, p.created_at) as online_created_at, p.seo_title, p.seo_description,
   null::numeric as distance_meters
 from products p
@@ -289,7 +289,12 @@ join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v
 cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list, app.online_price(v.price, p.online_price, p.online_sale_price) as final) price
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.store_id = p.store_id and c.id = p.category_id
-left join app.featured_picks f on f.product_id = p.id
+-- Looked up for each product that is in a collection at all: all stores' picks are many.
+left join lateral (
+  select place from app.featured_picks
+  where store_id = p.store_id and product_id = p.id and exists (
+    select from product_collection_items i where i.store_id = p.store_id and i.product_id = p.id and i.sort_order < 4)
+  offset 0) f on true
 left join app.first_online o on o.product_id = p.id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
   -- What a store has switched off isn't sold to shoppers.

@@ -86,7 +86,7 @@ select app.members('return_items', '{view_returns}',
   store := '(select r.store_id from returns r where r.id = return_id)');
 select app.members('store_credits', '{view_returns}');
 create policy "returns staff read" on online_orders for select to authenticated
-  using (id in (select online_order_id from returns));
+  using (store_id = any ((select app.stores('{view_returns}'))::uuid[]) and id in (select online_order_id from returns));
 
 create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
@@ -365,7 +365,7 @@ begin
       where s.store_id = p_store_id and (wanted = ''
         or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
         or wanted ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(wanted, ',', '')) > 0
-        or s.customer_id in (select id from customers where deleted_at is null and strpos(lower(name), wanted) > 0))
+        or s.customer_id in (select app.buyers_named(p_store_id, wanted)))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))

@@ -107,6 +107,8 @@ alter table printed_receipts_log add constraint printed_receipts_log_sale_id_fke
 
 create index on sales (store_id, created_at desc);
 create index on sales (customer_id);
+-- Says who a store's customers are and what they have bought, without its sales.
+create index on sales (store_id, customer_id) include (total, created_at, payment_method);
 create index on sales (store_id, accounting_status) where accounting_status <> 'complete';
 create index on sale_items (sale_id);
 create index on sale_items (inventory_id);
@@ -664,9 +666,9 @@ begin
       'total_discounts', t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount, 'final_total', t.total),
     t.gift_card_discount, t.automation_discount,
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from promotions
-     where id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
+     where store_id = p_store_id and id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
-     where id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
+     where store_id = p_store_id and id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
     t.rewards,
     (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id),
     app.earned_share(t.total + t.gift_card_discount - t.tax, t.subtotal)

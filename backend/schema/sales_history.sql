@@ -18,6 +18,12 @@ create function app.read_list(stored jsonb) returns jsonb language sql immutable
   select case jsonb_typeof(stored) when 'array' then stored when 'string' then app.parse_list(stored #>> '{}') else '[]' end
 $$;
 
+/** Who has bought from a store and has this in their name, among all stores' customers. */
+create function app.buyers_named(store uuid, wanted text) returns setof uuid language sql stable set search_path = public as $$
+  select id from customers
+  where id in (select customer_id from sales where store_id = store) and deleted_at is null and strpos(lower(name), wanted) > 0
+$$;
+
 /**
  * The sales of a store that match a filter, all of whose fields are optional. Without a SET clause the planner can inline
  * it, so it reads only what the surrounding query needs.
@@ -45,7 +51,7 @@ create function app.filter_sales(store uuid, filter jsonb) returns setof sales l
       or strpos(lower(s.payment_reference), (select lower(filter ->> 'search'))) > 0
       or s.id in (select app.sales_paid_as(store, lower(filter ->> 'search')))
       or s.customer_id is null and (select strpos('walk-in', lower(filter ->> 'search')) > 0)
-      or s.customer_id in (select c.id from public.customers c where c.deleted_at is null and strpos(lower(c.name), lower(filter ->> 'search')) > 0)
+      or s.customer_id in (select app.buyers_named(store, lower(filter ->> 'search')))
       or strpos(s.customer_id::text, (select lower(filter ->> 'search'))) > 0
         and not exists (select from public.customers c where c.id = s.customer_id and c.deleted_at is null))
 $$;

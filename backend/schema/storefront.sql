@@ -79,11 +79,14 @@ create function app.listing_condition(filters jsonb) returns text
 language sql stable set search_path = public as $$
   select concat_ws(' and ', 'true',
     -- Each store has its own category rows, so a name stands for all that bear it.
-    (select '(l.category_name = any (' || quote_literal(names) || ')'
-        || coalesce(' or l.category_id = any (' || quote_literal(ids) || ')', '') || ')'
+    (select case when ids is not null
+          then format('(l.category_name = any (%L) or l.category_id = any (%L))', names, ids)
+        -- An index has a category's listings in their order, but not those of several.
+        when cardinality(names) = 1 then format('l.category_name = %L', names[1])
+        else format('l.category_name = any (%L)', names) end
       from app.filter_values(filters -> 'categories') names,
         lateral (select array_agg(name) as ids from unnest(names) name
-          where name ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$') chosen
+          where app.is_uuid_text(name)) chosen
       where names is not null),
     'l.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
     'l.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
@@ -95,6 +98,26 @@ language sql stable set search_path = public as $$
     case when filters -> 'eachOnce' = 'true' then 'l.leads' end,
     case when filters -> 'featured' = 'true' then 'l.featured > 0' end)
 $$;
+
+/** Whether these filters tell kinds of listings apart, which are counted, and not single ones. */
+create function app.are_counted(filters jsonb) returns boolean language sql immutable set search_path = public as $$
+  select coalesce(trim(filters ->> 'query'), '') = '' and filters -> 'deliveryOnly' is distinct from 'true'
+    and not jsonb_strip_nulls(filters) ?| '{storeId,subcategory,exceptProductId,tags,minPrice,maxPrice,userLatitude,userLongitude}'
+    and not exists (select from unnest(app.filter_values(filters -> 'categories')) name where app.is_uuid_text(name))
+$$;
+
+/** How many listings match in all; null where only going through them tells. */
+create function app.count_listed(filters jsonb) returns integer language plpgsql stable set search_path = public as $$
+declare
+  condition text := app.listing_condition(filters - 'exceptProductId');
+  total integer;
+begin
+  if not app.are_counted(filters - 'exceptProductId') then return null; end if;
+  execute format('select coalesce(sum(l.listed), 0) - (select count(*) from app.listings l where l.product_id = $1 and %1$s)
+    from app.listing_counts l where %1$s', condition)
+  into total using (filters ->> 'exceptProductId')::uuid;
+  return total;
+end $$;
 
 /** A catalogue row for a list, which shows the beginning of its description. */
 create function app.in_brief(listing marketplace_products_view) returns jsonb language sql immutable as $$
@@ -124,56 +147,71 @@ declare
   least_price numeric := p_filters ->> 'minPrice';
   most_price numeric := p_filters ->> 'maxPrice';
   is_near boolean := coalesce(p_filters ->> 'userLatitude', p_filters ->> 'userLongitude') is not null
-    or p_filters -> 'deliveryOnly' = 'true';
-  by_price boolean := coalesce(sort like 'price%', false) or least_price is not null or most_price is not null;
-  own_prices uuid[] := case when by_price then app.stores_with_own_prices(app.own_shopper_id()) end;
+    or coalesce(p_filters -> 'deliveryOnly' = 'true', false);
+  by_bounds boolean := least_price is not null or most_price is not null;
+  own_prices uuid[] := case when by_bounds or sort like 'price%' then app.stores_with_own_prices(app.own_shopper_id()) end;
   price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
   search app.found_words := app.search_finds(typed);
+  code text := replace(app.plain_words(typed), ' ', '');
+  page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
+  skipped bigint := greatest((p_filters ->> 'offset')::bigint, 0);
   ids uuid[];
   total integer;
 begin
   perform app.require_short_filters(p_filters);
-  execute format($query$
-    with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
-    own as materialized (
-      select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
-    ), matching as %2$s (
-      select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
-      from %4$s %5$s
-      where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
-    )
-    select (select count(*) from matching), array(select variant_id from matching order by %8$s limit $5 offset $6)
-    $query$,
-    is_near,
-    -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
-    case when is_near or typed <> '' or p_filters ? 'storeId' then 'materialized' else 'not materialized' end,
-    case
-      when sort in ('price_asc', 'price_desc') then price
-      when sort in ('name_asc', 'name_desc') then 'l.name'
-      when sort = 'newest' then 'l.restocked'
-      when sort = 'distance' and is_near then 'reach.distance_meters'
-      when typed <> '' and sort is distinct from 'arrival' then format($rank$
-        case when l.sku = %L then 4 when not w.names @@ %L then 0 when w.names @@ %L then 3 when w.names @@ %L then 2 else 1 end
-        $rank$, replace(app.plain_words(typed), ' ', ''), search.in_names, search.in_name, search.in_begun_name)
-      else '0'
-    end,
-    app.searched_listings(search.anywhere, p_filters),
-    concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id' end,
-      case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
-    app.listing_condition(p_filters),
-    price,
-    case
-      when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
-      when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
-      when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
-      when sort = 'arrival' then 'leads desc, since desc, variant_id'
-      when typed <> '' then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
-      else 'leads desc, featured desc, since desc, variant_id'
-    end)
-  into total, ids
-  using p_filters, own_prices, least_price, most_price,
-    least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100),
-    greatest((p_filters ->> 'offset')::bigint, 0);
+  total := app.count_listed(p_filters);
+  if typed is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
+    and not (is_near or by_bounds) then
+    select f.total, f.ids into total, ids from app.found_listings(search, code, coalesce(p_filters -> 'eachOnce' = 'true', false),
+      coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, skipped) f;
+    if sort in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
+      ids := null;
+    end if;
+  end if;
+  if ids is null then
+    execute format($query$
+      with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
+      own as materialized (
+        select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
+      ), matching as %2$s (
+        select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
+        from %4$s %5$s
+        where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
+      )
+      select coalesce(%9$L, (select count(*) from matching)), array(select variant_id from matching order by %8$s limit $5 offset $6)
+      $query$,
+      is_near,
+      -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
+      case when is_near or typed <> '' and coalesce(total < 100000, true) or p_filters ? 'storeId' then 'materialized'
+        else 'not materialized' end,
+      case
+        when sort in ('price_asc', 'price_desc') then price
+        when sort in ('name_asc', 'name_desc') then 'l.name'
+        when sort = 'newest' then 'l.restocked'
+        when sort = 'distance' and is_near then 'reach.distance_meters'
+        when typed <> '' and sort is distinct from 'arrival' then
+          format('case when l.sku = %L then 4 else app.search_rank(w.names, $7) end', code)
+        else '0'
+      end,
+      app.searched_listings(search.anywhere, p_filters),
+      concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
+        case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
+      app.listing_condition(p_filters),
+      price,
+      case
+        when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
+        when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
+        when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
+        when sort = 'arrival' then 'leads desc, since desc, variant_id'
+        when typed <> '' then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
+        else 'leads desc, featured desc, since desc, variant_id'
+      end,
+      total)
+    into total, ids
+    using p_filters, own_prices, least_price, most_price, page_size, skipped, search,
+      -- Known beforehand, it tells the planner how few stores these may be.
+      case when is_near then array(select id from app.stores_in_reach(p_filters)) end;
+  end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
     select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)
@@ -255,23 +293,25 @@ select app.callable('storefront_collections', true);
 create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
+declare
+  counted text := 'sum(l.listed)';
+  source text := 'app.listing_counts l';
 begin
   perform app.require_short_filters(p_filters);
-  if p_facet = 'brand' then
-    return query execute format(
-      $query$select l.brand, count(*)::integer, null::text from %s where l.brand <> '' and %s group by 1 order by 2 desc, 1 limit 200$query$,
-      app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters), app.listing_condition(p_filters));
-    return;
+  if not app.are_counted(p_filters) then
+    counted := 'count(*)';
+    source := app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters);
   end if;
   return query execute format($query$
-    select c.name, c.listed, (
+    select c.name, c.listed, case when %1$L = 'category' then (
       select min(coalesce(v.image, p.image))
-      from (select * from app.listings l where l.category_name = c.name and %2$s limit 20) l
-      join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id)
-    from (select l.category_name as name, count(*)::integer as listed from %1$s
-      where l.category_name <> '' and %2$s group by 1 order by 2 desc, 1 limit 200) c
+      from (select * from app.listings l where l.category_name = c.name and %2$s
+        order by leads desc, featured desc, since desc, variant_id limit 20) l
+      join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id) end
+    from (select l.%3$I as name, %4$s::integer as listed from %5$s
+      where l.%3$I <> '' and %2$s group by 1 having %4$s > 0 order by 2 desc, 1 limit 200) c
     order by 2 desc, 1$query$,
-    app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters), app.listing_condition(p_filters));
+    p_facet, app.listing_condition(p_filters), case when p_facet = 'brand' then 'brand' else 'category_name' end, counted, source);
 end $$;
 comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
 select app.callable('storefront_facet', true);
@@ -320,13 +360,14 @@ comment on function storefront_specifications is $${{ sheet_values: { id: string
 select app.callable('storefront_specifications', true);
 
 create function storefront_stats() returns jsonb language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('totalProducts', coalesce(sum(listed), 0), 'totalStores', count(distinct store_id),
-    'totalCategories', count(distinct category_name), 'featuredProducts', coalesce(sum(featured), 0),
-    'inStockProducts', coalesce(sum(in_stock), 0))
-  from (
-    select store_id, category_name, count(*) as listed, count(*) filter (where featured > 0) as featured,
-      count(*) filter (where in_stock) as in_stock
-    from app.listings group by store_id, category_name) shelf
+  select jsonb_build_object('totalProducts', coalesce(sum(listed), 0),
+    'totalStores', (select count(*) from stores s where exists (select from app.listings l where l.store_id = s.id)),
+    'totalCategories', (
+      select count(*) from (
+        select category_name from app.listing_counts where category_name is not null group by 1 having sum(listed) > 0) c),
+    'featuredProducts', coalesce(sum(listed) filter (where featured > 0), 0),
+    'inStockProducts', coalesce(sum(listed) filter (where in_stock), 0))
+  from app.listing_counts
 $$;
 comment on function storefront_stats is '{{ totalProducts: number; totalStores: number; totalCategories: number;
   featuredProducts: number; inStockProducts: number }}';

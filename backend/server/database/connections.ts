@@ -43,7 +43,8 @@ export function connect(url: string, options: postgres.Options<Record<string, ne
       },
     },
     ...options,
-    connection: { TimeZone: 'UTC', ...options.connection },
+    // Compiling a query takes a hundred times as long as running one of ours.
+    connection: { TimeZone: 'UTC', jit: 'off', ...options.connection },
   })
 }
 

@@ -266,3 +266,10 @@ begin
   if exists (select from app.listings) then return; end if;
   perform app.list_products(s.id, null, true), app.list_later(s.id, false) from app.selling_stores s;
 end $$;
+
+-- Databases from before listings were counted.
+do $$
+begin
+  if to_regclass('app.listing_counts') is null then return; end if;
+  if not exists (select from app.listing_counts) then perform app.count_listings(); end if;
+end $$;

@@ -23,3 +23,9 @@ export const repriceListings = defineSchedule({
   every: 'minute',
   run: async ({ backend }) => void (await backend.database.query('select app.reprice_listings()')),
 })
+
+export const sumListingCounts = defineSchedule({
+  name: 'listings.count',
+  every: 'hour',
+  run: async ({ backend }) => void (await backend.database.query('select app.sum_listing_counts()')),
+})
