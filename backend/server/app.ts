@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
-import { whiteLabelAt } from './agencies/white-label.ts'
+import { brandingAt, whiteLabelOf } from './agencies/white-label.ts'
 import { signingSecretRoutes } from './api-keys/signing-secret.ts'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
@@ -46,7 +46,7 @@ export function createApp(backend: Backend): Hono {
   app.route('/', publicApiRoutes(backend))
   app.route(
     '/',
-    siteFileRoutes(backend, (address) => whiteLabelAt(backend, address)),
+    siteFileRoutes(backend, async (address) => whiteLabelOf(await brandingAt(backend, address))),
   )
   return app
 }
