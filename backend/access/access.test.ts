@@ -132,7 +132,7 @@ test('every action of every edge function admits its audience alone', { timeout:
 test('every route of the public interface admits its audience alone', async () => {
   const routes = sandbox.routes
     .filter(({ path }) => !/^\/(rest|auth|storage|realtime|functions)\/|^\/outbox$/.test(path))
-    .filter(({ method, path }) => method !== 'ALL' || !/\*$|^\/catalog-cache$/.test(path))
+    .filter(({ method, path }) => method !== 'ALL' || !/\*$|^\/(catalog-cache|:file)\b/.test(path))
     .map(({ method, path }) => `${method}:${path}`)
   expect.soft(namesOf(listOf(ROUTES))).toEqual([...new Set(routes)].sort())
   expect(await tryAll(listOf(ROUTES), routeCall)).toEqual([])

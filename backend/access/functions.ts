@@ -78,8 +78,8 @@ export const FUNCTIONS: Entries = {
 /** Every route beside REST, auth, storage and realtime, as `METHOD:path`. */
 export const ROUTES: Entries = {
   anyone: `
-    GET:/llms.txt GET:/robots.txt GET:/site.webmanifest GET:/sitemap.xml GET:/v1/connect/authorize
-    GET:/v1/openapi.json POST:/internal/refresh-rules POST:/v1/store/info/cache/refresh`,
+    GET:/health GET:/llms.txt GET:/robots.txt GET:/site.webmanifest GET:/sitemap.xml
+    GET:/v1/connect/authorize GET:/v1/openapi.json POST:/internal/refresh-rules POST:/v1/store/info/cache/refresh`,
   till: `
     POST:/catalog-cache POST:/v1/assistant/ask POST:/v1/assistant/generate POST:/v1/tax/refund
     POST:/v1/tax/resolve`,

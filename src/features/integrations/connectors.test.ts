@@ -10,6 +10,7 @@ const backend = await openTestApp()
 const provider = await openStandIn({
   'GET /api/v2/utilities/ping': () => ({ authenticated: true }),
   'POST /api/v2/transactions/*': () => ({ totalTax: 7.25 }),
+  'GET /2010-04-01/Accounts/:sid/Messages.json': () => ({ messages: [] }),
   'ALL *': () => ({}),
 })
 for (const name of ['avalara', 'resend', 'shippo', 'twilio'] as const)
