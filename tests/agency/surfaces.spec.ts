@@ -58,9 +58,11 @@ for (const [path, heading] of [
   ['/agency/brand', 'This is the agency console'],
 ])
   test(`${path}, opened with another account, says whose it is and offers to change`, async ({ page }) => {
-    await signIn(page, 'cashier', path)
+    // Changing the account signs this one out everywhere.
+    const somebody = await openStore()
+    await signIn(page, somebody, path)
     await expect(page.getByRole('heading', { name: heading })).toBeVisible()
-    await expect(page.getByText('You are signed in as cashier@demo.test.')).toBeVisible()
+    await expect(page.getByText(`You are signed in as ${somebody.email}.`)).toBeVisible()
     await expectAccessible(page)
     await page.getByRole('button', { name: 'Use another account' }).click()
     await expect(page.getByLabel('Password', { exact: true })).toBeVisible()

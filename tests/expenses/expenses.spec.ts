@@ -9,13 +9,15 @@ const daysAgo = (days: number) =>
 test('an expense is entered, paid, edited, deleted and restored', async ({ page }) => {
   const store = await openStore()
   // Somewhere it is always another day than in UTC.
-  const [timezone, hours] = new Date().getUTCHours() < 11 ? ['Etc/GMT+12', -12] : ['Pacific/Kiritimati', 14]
+  const timezone = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati'
   await connect(keys().service).from('stores').update({ timezone }).eq('id', store.id).throwOnError()
   await signIn(page, store, '/expenses')
   await expect(page.getByText('No expenses found')).toBeVisible()
   await button(page, 'Add Expense').click()
   const form = page.getByRole('dialog')
-  await expect(form.getByLabel('Date', { exact: true })).toHaveValue(daysAgo(-hours / 24))
+  await expect(form.getByLabel('Date', { exact: true })).toHaveValue(
+    new Date().toLocaleDateString('sv', { timeZone: timezone }),
+  )
   await form.getByRole('button', { name: 'Add Expense' }).click()
   await expect(form.getByText('Category is required')).toBeVisible()
   await expect(form.getByText('Amount is required')).toBeVisible()

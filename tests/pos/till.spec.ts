@@ -84,7 +84,8 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(page.getByLabel('Cash Amount')).toBeFocused()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5141.00')
   await expectAccessible(page)
-  await page.keyboard.type('6000')
+  // At a person's pace: quicker keys would be a scanner's, which may pause before the rest of its code.
+  await page.keyboard.type('6000', { delay: 90 })
   await expect(summary(page)).toContainText('KSh 859.00')
   // A code that no product has is no amount, and its Enter completes nothing.
   await scan(page, '16001000000008')
@@ -95,7 +96,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(cart(page)).toContainText('KSh 5,261.50')
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5261.50')
-  await page.keyboard.type('6000')
+  await page.keyboard.type('6000', { delay: 90 })
   const receipt = page.waitForEvent('download')
   await page.keyboard.press('Enter')
 
