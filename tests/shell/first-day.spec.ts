@@ -32,12 +32,7 @@ test('a new store on a tablet, from its empty shelves to its first sale in the h
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
 
   // No way to pay is switched on yet, and the cart waits until one is.
-  await link('Open payment settings').click()
-  await page.getByRole('switch', { name: 'Cash in-store' }).click()
-  await button('Save Changes').click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByText('Payment settings saved.')).toBeVisible()
-  await page.goBack()
+  await button('Accept cash').click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('7.00')
   await page.getByLabel('Cash Amount').fill('10')
   const receipt = page.waitForEvent('download')
