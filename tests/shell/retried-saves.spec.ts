@@ -235,6 +235,7 @@ const CASES: Record<string, Save> = {
       await form.getByRole('button', { name: 'New category' }).click()
       await form.getByPlaceholder('New category name').fill('Rent')
       await form.getByRole('button', { name: 'Add', exact: true }).click()
+      await expect(form.getByRole('combobox', { name: 'Category' }).locator(':checked')).toHaveText('Rent')
       await form.getByLabel('Description').fill(name)
       await form.getByLabel(/^Amount/).fill('10')
     },
