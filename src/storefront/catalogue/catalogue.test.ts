@@ -99,7 +99,12 @@ test('only stores whose radius or zone reaches the visitor count as delivering',
 })
 
 test('counts and facets span stores and pages', async () => {
-  expect(await products.getAllProducts({ offset: 50 })).toEqual({ products: [], total: 4, hasMore: false, is_partial: false })
+  expect(await products.getAllProducts({ offset: 50 })).toEqual({
+    products: [],
+    total: 4,
+    hasMore: false,
+    is_partial: false,
+  })
   expect(await products.getAvailableCategories()).toMatchObject([
     { category_name: 'Kitchen', product_count: 3 },
     { category_name: 'Books', product_count: 1 },
