@@ -43,11 +43,7 @@ interface Filters {
 
 /** The platform's categories: which of them the store sells in, and their images. */
 export function CategoriesTab() {
-  const query = useQuery({
-    ...categoriesQuery(useStoreId()),
-    retry: false,
-    meta: { errorToast: { title: 'Error', description: LOAD_ERROR } },
-  })
+  const query = useQuery(categoriesQuery(useStoreId()))
   const list = useListState<Filters>({
     filters: { search: '', status: 'all', view: 'list' },
     pageSize: PAGE_SIZE,
