@@ -29,6 +29,11 @@ interface AgencySpecTemplatesTabProps {
 export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemplatesTabProps) {
   const [edited, setEdited] = useState<AgencySpecTemplate | null>()
   const taken = new Set(templates.map(({ category_name }) => category_name))
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
+      Add specification
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-col items-start justify-between gap-3 sm:flex-row">
@@ -37,9 +42,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
           the standard specification for their kind of product, so this is worth setting only where your
           catalogue needs something different.
         </p>
-        <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
-          Add specification
-        </Button>
+        {add}
       </div>
       <ResponsiveDataList
         label="Product specifications"
@@ -58,6 +61,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
             icon={<ClipboardList />}
             title="No specifications of your own"
             description="Every category already provides a standard one. Add your own for a category where the standard fields do not fit what your merchants sell."
+            action={add}
           />
         }
       />

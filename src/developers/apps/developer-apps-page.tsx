@@ -24,6 +24,15 @@ export default function DeveloperAppsPage() {
   const hasClients = clients.length > 0
   const applications = query.data?.applications.filter(({ status }) => status !== 'approved') ?? []
 
+  const add = (
+    <Button
+      variant={panel ? 'secondary' : 'primary'}
+      icon={<Plus />}
+      onClick={() => setPanel({ editing: null })}
+    >
+      New Application
+    </Button>
+  )
   return (
     <div className="mx-auto flex max-w-3xl flex-col gap-4">
       {hasClients && (
@@ -42,15 +51,7 @@ export default function DeveloperAppsPage() {
         description={
           hasClients ? 'Pending and rejected submissions' : 'Register your app to use Login with MV.'
         }
-        actions={
-          <Button
-            variant={panel ? 'secondary' : 'primary'}
-            icon={<Plus />}
-            onClick={() => setPanel({ editing: null })}
-          >
-            New Application
-          </Button>
-        }
+        actions={add}
       />
       {panel && user && (
         <ApplicationPanel
@@ -75,6 +76,7 @@ export default function DeveloperAppsPage() {
             icon={<AppWindow />}
             title="No applications yet"
             description="Create your first OAuth app to start integrating with merchant stores."
+            action={add}
           />
         }
       >

@@ -61,16 +61,17 @@ export default function OperatorAdvertisementsPage() {
   if (query.isPending) return <PageSkeleton statCards={4} body="both" />
   const slots = query.data?.slots ?? []
   const top = topSlots(query.data?.summary.bookings.by_slot ?? [])
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing(newAdSlotDraft())}>
+      New slot
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Advertisements"
         description="Sponsored placements, rate cards, and bookings across the marketplace"
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setEditing(newAdSlotDraft())}>
-            New slot
-          </Button>
-        }
+        actions={add}
       />
       <Notice tone="warning">
         The built-in storefront shows no ads. Merchants pay when they book, and are refunded when the window
@@ -87,6 +88,7 @@ export default function OperatorAdvertisementsPage() {
               icon={<Megaphone />}
               title="No ad slots yet"
               description="Create a slot to start selling sponsored placements."
+              action={add}
             />
           }
         >

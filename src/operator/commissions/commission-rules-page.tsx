@@ -100,16 +100,17 @@ export default function CommissionRulesPage() {
       text.toLowerCase().includes(search.trim().toLowerCase()),
     )
 
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
+      New rule
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Commission Rules"
         description="Set what the marketplace keeps of each sale"
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
-            New rule
-          </Button>
-        }
+        actions={add}
       />
       <QueryState
         query={query}
@@ -119,6 +120,7 @@ export default function CommissionRulesPage() {
             icon={<Percent />}
             title="No commission rules yet"
             description="Create one to start charging merchants."
+            action={add}
           />
         }
       >

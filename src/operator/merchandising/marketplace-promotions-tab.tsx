@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, Tag, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { formatWindow } from '@/services/placements/ad-vocabulary'
@@ -83,7 +83,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
 ]
 
-export function MarketplacePromotionsTab() {
+export function MarketplacePromotionsTab({ createButton }: { createButton: ReactNode }) {
   const query = useQuery(marketplacePromotionsQuery)
   const list = useListState({ filters: { search: '', status: '' }, pageSize: PROMOTIONS_PAGE_SIZE })
   const [editing, setEditing] = useState<MarketplacePromotion | null>(null)
@@ -123,6 +123,7 @@ export function MarketplacePromotionsTab() {
             icon={<Tag />}
             title="No marketplace promotions yet"
             description="Run a marketplace-wide discount across all merchants."
+            action={createButton}
           />
         }
       >

@@ -87,18 +87,17 @@ export default function OnboardingTemplatesPage() {
   const query = useQuery(templatesQuery)
   const [tab, setTab] = useTabParam(TABS)
   const [editing, setEditing] = useState<{ template?: ScopedTemplate }>()
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+      New template
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Onboarding Templates"
         description="Author the application requirements merchants fill in when they apply to join."
-        actions={
-          tab === 'templates' && (
-            <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-              New template
-            </Button>
-          )
-        }
+        actions={tab === 'templates' && add}
       />
       <Tabs label="Onboarding" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="templates">
@@ -110,6 +109,7 @@ export default function OnboardingTemplatesPage() {
                 icon={<FileText />}
                 title="No templates yet"
                 description="Create a template to define the fields new merchants must complete."
+                action={add}
               />
             }
           >

@@ -119,6 +119,11 @@ export default function MarketplacePayoutsPage() {
       cycle.mutate()
   }
 
+  const runCycle = (
+    <Button variant="primary" busy={cycle.isPending} onClick={askToRun}>
+      {cycle.isPending ? 'Running…' : 'Run cycle now'}
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -129,9 +134,7 @@ export default function MarketplacePayoutsPage() {
             <Button icon={<Plus />} onClick={() => setAdjusting(true)}>
               Adjustment
             </Button>
-            <Button variant="primary" busy={cycle.isPending} onClick={askToRun}>
-              {cycle.isPending ? 'Running…' : 'Run cycle now'}
-            </Button>
+            {runCycle}
           </>
         }
       />
@@ -166,6 +169,7 @@ export default function MarketplacePayoutsPage() {
               icon={<Wallet />}
               title="No payouts yet"
               description="Run a payout cycle to reconcile merchant sales."
+              action={runCycle}
             />
           )
         }

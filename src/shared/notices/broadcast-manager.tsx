@@ -69,6 +69,11 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
       mobile: 'meta',
     },
   ]
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsComposing(true)}>
+      New message
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -78,11 +83,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
             ? 'Send a notice to the merchants on your platform.'
             : 'Send a notice to agencies, merchants, or both.'
         }
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsComposing(true)}>
-            New message
-          </Button>
-        }
+        actions={add}
       />
       <QueryState
         query={query}
@@ -92,6 +93,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
             icon={<Megaphone />}
             title="No messages yet"
             description={`When you need to tell ${agencyId ? 'your merchants' : 'everyone'} something — planned work, a change to how something behaves, a new capability — send it from here.`}
+            action={add}
           />
         }
       >

@@ -5,12 +5,12 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -88,15 +88,15 @@ export function JournalEntriesTab() {
     },
   ]
 
+  const addButton = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
+      New Journal Entry
+    </Button>
+  )
+
   return (
     <>
-      <Toolbar
-        end={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
-            New Journal Entry
-          </Button>
-        }
-      >
+      <Toolbar end={addButton}>
         <SearchField
           label="Search journal entries"
           placeholder="Number, description, sale or order..."
@@ -127,14 +127,13 @@ export function JournalEntriesTab() {
         loading={<ListRowsSkeleton rows={8} />}
         errorTitle={LOAD_FAILURES.journal}
         empty={
-          list.isFiltered ? (
-            <EmptyState title="No entries match the filters" />
-          ) : (
-            <EmptyState
-              title="No journal entries yet"
-              description="Sales, expenses and manual entries appear here once they are posted."
-            />
-          )
+          <ListEmptyState
+            list={list}
+            label="entries"
+            title={list.isFiltered ? 'No entries found' : 'No journal entries yet'}
+            description="Sales, expenses and manual entries appear here once they are posted."
+            action={addButton}
+          />
         }
       >
         {({ rows, total }) => (

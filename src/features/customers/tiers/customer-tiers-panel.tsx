@@ -164,7 +164,8 @@ export function CustomerTiersPanel() {
                 <EmptyState
                   icon={<Award />}
                   title="No tiers yet"
-                  description={mayChange && 'Create your first tier, or start from a default set.'}
+                  description="A tier groups customers, for prices and offers of their own."
+                  action={mayChange && <TierButtons />}
                 />
               }
             />

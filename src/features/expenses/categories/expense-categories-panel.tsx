@@ -109,6 +109,11 @@ export function ExpenseCategoriesPanel() {
     )
   }
 
+  const add = mayChange && (
+    <Button icon={<Plus />} onClick={() => setForm({})}>
+      Add Category
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
@@ -118,9 +123,7 @@ export function ExpenseCategoriesPanel() {
             <Button icon={<LayoutTemplate />} disabled={!query.data} onClick={() => setShowsTemplates(true)}>
               Add from Templates
             </Button>
-            <Button icon={<Plus />} onClick={() => setForm({})}>
-              Add Category
-            </Button>
+            {add}
           </>
         )}
       </div>
@@ -132,6 +135,7 @@ export function ExpenseCategoriesPanel() {
             icon={<Tags />}
             title="No categories yet"
             description="Categories group your expenses, and each can have a monthly budget."
+            action={add}
           />
         }
       >

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pause, Pencil, Play, Repeat, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -26,7 +26,7 @@ import { scheduleStatus } from './schedule-status'
 
 const GRID = 'grid gap-3 md:grid-cols-2'
 
-export function RecurringExpenseTemplateList() {
+export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNode }) {
   const query = useQuery(recurringTemplatesQuery(useStoreId()))
   const { formatPrice } = useCurrency()
   const today = useStoreToday()
@@ -115,7 +115,8 @@ export function RecurringExpenseTemplateList() {
           <EmptyState
             icon={<Repeat />}
             title="No Recurring Expenses"
-            description="Create your first recurring expense template to get started."
+            description="Rent, salaries and the like are then recorded by themselves."
+            action={addButton}
           />
         }
       >

@@ -98,6 +98,16 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
   const pairs =
     query.data?.filter((pair) => (pair.environment === 'production') === (environment === 'production')) ?? []
   const [title, description] = HEADINGS[environment]
+  const generateButton = (
+    <Button
+      variant="primary"
+      icon={<Plus />}
+      busy={generate.isPending}
+      onClick={() => generate.mutate(environment)}
+    >
+      Generate Key Pair (Manual)
+    </Button>
+  )
   return (
     <ConfigurableSectionCard
       title="API Keys"
@@ -112,14 +122,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
           <p className="font-medium">{title}</p>
           <p className="text-ink-soft">{description}</p>
         </div>
-        <Button
-          variant="primary"
-          icon={<Plus />}
-          busy={generate.isPending}
-          onClick={() => generate.mutate(environment)}
-        >
-          Generate Key Pair (Manual)
-        </Button>
+        {generateButton}
       </div>
       <QueryState
         query={query}
@@ -129,6 +132,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
             icon={<KeyRound />}
             title="No key pairs generated yet"
             description='Click "Generate Key Pair" to create a matched secret + publishable pair'
+            action={generateButton}
           />
         }
       >

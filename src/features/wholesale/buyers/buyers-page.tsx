@@ -47,6 +47,11 @@ export default function B2BBuyersPage() {
       ['all', row.on_hold ? 'on_hold' : 'active'].includes(status) &&
       matchesSearch([customerLabel(row), row.payment_terms], search),
   )
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+      New buyer
+    </Button>
+  )
   return (
     <PageFrame
       query={query}
@@ -54,11 +59,7 @@ export default function B2BBuyersPage() {
       title="Buyers"
       description="Wholesale accounts: terms, credit, and tax exemption."
       errorTitle="Failed to load buyers"
-      action={
-        <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-          New buyer
-        </Button>
-      }
+      action={add}
     >
       {({ accounts, settings, pending }) => (
         <>
@@ -81,6 +82,7 @@ export default function B2BBuyersPage() {
               icon={<Users />}
               title="No buyer accounts yet"
               description="Add a wholesale buyer to set their net terms, credit limit, and tax exemption."
+              action={add}
             />
           ) : (
             <>

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ReceiptText } from 'lucide-react'
+import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -8,6 +9,7 @@ import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
 import { type B2BInvoice, invoicesQuery } from '@/services/wholesale/orders-service'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
+import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -61,6 +63,11 @@ export default function B2BInvoicesPage() {
               icon={<ReceiptText />}
               title="No invoices yet"
               description="Terms invoices appear here once a purchase order is confirmed."
+              action={
+                <Link to="/b2b/purchase-orders" className={buttonStyles({ variant: 'primary' })}>
+                  Open purchase orders
+                </Link>
+              }
             />
           ) : (
             <>

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ClipboardCheck } from 'lucide-react'
+import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -7,6 +8,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { PageFrame } from '@/shared/wholesale/page-frame'
+import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -65,6 +67,11 @@ export default function B2BPurchaseOrdersPage() {
               icon={<ClipboardCheck />}
               title="No purchase orders yet"
               description="Purchase orders appear here when a buyer accepts a quote."
+              action={
+                <Link to="/b2b/quotes" className={buttonStyles({ variant: 'primary' })}>
+                  Quote a buyer
+                </Link>
+              }
             />
           ) : (
             <>

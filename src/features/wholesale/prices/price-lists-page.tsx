@@ -162,6 +162,11 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
   const query = useQuery(priceListItemsQuery(useStoreId(), list.id))
   const { formatPrice } = useCurrency()
   const [isEditing, setIsEditing] = useState(false)
+  const edit = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
+      Add / edit item
+    </Button>
+  )
   return (
     <Dialog
       size="lg"
@@ -174,16 +179,14 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
       footer={
         <>
           <Button onClick={onClose}>Done</Button>
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
-            Add / edit item
-          </Button>
+          {edit}
         </>
       }
     >
       <QueryState
         query={query}
         errorTitle="Failed to load the prices"
-        empty={<EmptyState title="No items yet — add your first wholesale price." />}
+        empty={<EmptyState title="No items yet — add your first wholesale price." action={edit} />}
       >
         {(items) => (
           <ResponsiveDataList
