@@ -17,6 +17,7 @@ import { ORDER_STATUSES, PAYMENT_STATUSES, statusOptions } from '@/services/onli
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { type ListFilter, ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import {
@@ -65,6 +66,12 @@ export function OrderList({ actions }: { actions: OrderActions }) {
   const { formatPrice } = useCurrency()
   const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
   const { filters, setFilters } = list
+  useLinkedFilters(list, {
+    orderStatus: statusOptions(ORDER_STATUSES),
+    paymentStatus: statusOptions(PAYMENT_STATUSES),
+    fromDate: 'any',
+    toDate: 'any',
+  })
   const { mayOpen } = usePermissions()
   const query = usePagedQuery(list, (request) => ordersPageQuery(storeId, request))
   /** Nothing to search or count yet. */

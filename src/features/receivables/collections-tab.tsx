@@ -6,6 +6,7 @@ import { DeletedRecords } from '@/shared/deleted/deleted-records'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -18,6 +19,7 @@ const STATUS_OPTIONS = [{ value: 'all', label: 'All Status' }, ...COLLECTION_STA
 export function CollectionsTab({ addButton }: { addButton: ReactNode }) {
   const storeId = useStoreId()
   const list = useListState<CollectionFilters>({ filters: { search: '', status: 'all' }, pageSize: 10 })
+  useLinkedFilters(list, { status: STATUS_OPTIONS })
   const query = usePagedQuery(list, (request) => collectionsQuery(storeId, request))
   const actions = useCollectionActions()
 

@@ -24,7 +24,11 @@ let refusedAt: number | undefined
 let heardAt = 0
 let askedAt: number | undefined
 let lookedAt = 0
+/** While the device slept or the page was busy, answers may have come that nobody has read yet. */
+let missed = 0
 let timer: ReturnType<typeof setTimeout> | undefined
+
+const time = () => performance.now() - missed
 
 function report(next: boolean) {
   if (next === isSilent) return
@@ -33,7 +37,7 @@ function report(next: boolean) {
 }
 
 function hear() {
-  heardAt = performance.now()
+  heardAt = time()
   refusedAt = undefined
   askedAt = undefined
   report(false)
@@ -57,9 +61,8 @@ function askForSign(now: number) {
 
 function look() {
   timer = undefined
-  const now = performance.now()
-  // The device slept or the page was busy, so that answers may lie there unread.
-  if (now - lookedAt > 4 * LOOK_MS) heardAt = now
+  missed += Math.max(0, performance.now() - lookedAt - 4 * LOOK_MS)
+  const now = time()
   const [oldest] = waits
   const silence = oldest ? now - Math.max(heardAt, oldest.since) : 0
   const refusal = refusedAt === undefined ? 0 : now - Math.max(heardAt, refusedAt)
@@ -72,7 +75,7 @@ function look() {
 
 /** Has the page say so when the server is what this waits for in vain. */
 export async function untilAnswered<Answer>(answer: Promise<Answer>, giveUp?: () => void): Promise<Answer> {
-  const wait = { since: performance.now(), giveUp }
+  const wait = { since: time(), giveUp }
   waits.add(wait)
   keepLooking()
   try {
@@ -94,7 +97,7 @@ export function fetchFromServer(input: RequestInfo | URL, init?: RequestInit): P
       return response
     } catch (error) {
       if (!signal?.aborted) {
-        refusedAt ??= performance.now()
+        refusedAt ??= time()
         keepLooking()
       }
       throw error

@@ -7,6 +7,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
 import { type B2BInvoice, invoicesQuery } from '@/services/wholesale/orders-service'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { buttonStyles } from '@/ui/button'
@@ -20,6 +21,7 @@ import { useInvoiceActions } from './use-invoice-actions'
 
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
+  { value: 'open', label: 'Outstanding' },
   { value: 'issued', label: 'Issued' },
   { value: 'partially_paid', label: 'Partially paid' },
   { value: 'overdue', label: 'Overdue' },
@@ -33,11 +35,12 @@ export default function B2BInvoicesPage() {
   const zone = useStoreTimezone()
   const list = useListFilters()
   const isTable = useMediaQuery('(min-width: 768px)')
+  useLinkedFilters(list, { status: STATUSES })
   const { actionsOf, dialogs } = useInvoiceActions()
   const { search, status } = list.filters
   const passing = (query.data ?? []).filter(
     (row) =>
-      ['all', row.status].includes(status) &&
+      (status === 'open' ? isOpenInvoice(row) : ['all', row.status].includes(status)) &&
       matchesSearch([row.invoice_number, row.order?.po_number, row.buyer_name], search),
   )
   return (
