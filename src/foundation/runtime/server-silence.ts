@@ -6,7 +6,7 @@ const ASK_AFTER_MS = 2000
 const ASK_AGAIN_MS = 3000
 /** Until then a request that failed may have been alone in that. */
 const REPORT_REFUSAL_MS = 1500
-const REPORT_SILENCE_MS = 4000
+const REPORT_SILENCE_MS = 3500
 /** A connection that broke unnoticed never answers: a new request may. */
 const GIVE_UP_MS = 30_000
 
