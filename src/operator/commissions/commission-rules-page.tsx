@@ -3,6 +3,7 @@ import { Percent, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { plural } from '@/foundation/text/plural'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
@@ -11,8 +12,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CommissionPreview } from './commission-preview'
 import {
@@ -126,14 +125,11 @@ export default function CommissionRulesPage() {
       >
         {(rules) => (
           <>
-            <Toolbar>
-              <SearchField
-                label="Search rules"
-                placeholder="Search rules by name, type, or scope"
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-            </Toolbar>
+            <ListToolbar
+              list={list}
+              label="Search rules"
+              placeholder="Search rules by name, type, or scope"
+            />
             <ResponsiveDataList
               label="Commission rules"
               items={rules.filter(matches)}

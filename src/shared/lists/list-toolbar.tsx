@@ -11,7 +11,7 @@ export interface ListFilter<Filters> {
 }
 
 interface ListToolbarProps<Filters extends { search: string }>
-  extends Pick<ToolbarProps, 'end' | 'className'> {
+  extends Pick<ToolbarProps, 'end' | 'filtered' | 'className'> {
   list: Pick<ListState<Filters>, 'filters' | 'setFilters' | 'isNarrowed'>
   /** Such as "Search posts". */
   label: string

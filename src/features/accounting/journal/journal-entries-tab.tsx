@@ -6,6 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -15,7 +16,6 @@ import { Field } from '@/ui/field'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { journalQuery, LOAD_FAILURES } from '../accounting-queries'
@@ -96,14 +96,12 @@ export function JournalEntriesTab() {
 
   return (
     <>
-      <Toolbar end={addButton}>
-        <SearchField
-          label="Search journal entries"
-          placeholder="Number, description, sale or order..."
-          value={list.filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-      </Toolbar>
+      <ListToolbar
+        end={addButton}
+        list={list}
+        label="Search journal entries"
+        placeholder="Number, description, sale or order..."
+      />
       <Toolbar className="items-end">
         <Field label="Status" className="max-sm:w-full">
           <Select
