@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Blocks, Pencil, Plus, Store } from 'lucide-react'
 import { useState } from 'react'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -84,7 +85,7 @@ export default function AgencyAppsPage() {
                   icon={<Blocks />}
                   title="No apps yet"
                   description="Build the integration your market needs — a local payment method, a courier, your own CRM sync — and every merchant you onboard can use it."
-                  action={add}
+                  action={firstStep(add, 'Add your first app')}
                 />
               }
             />

@@ -1,5 +1,6 @@
 import { ClipboardList, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { firstStep } from '@/shared/lists/first-step'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
@@ -61,7 +62,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
             icon={<ClipboardList />}
             title="No specifications of your own"
             description="Every category already provides a standard one. Add your own for a category where the standard fields do not fit what your merchants sell."
-            action={add}
+            action={firstStep(add, 'Add your first specification')}
           />
         }
       />

@@ -6,6 +6,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { ConnectApplication } from '@/services/connect/records'
 import { ApplicationCard } from '@/shared/connect/application-card'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -76,7 +77,7 @@ export default function DeveloperAppsPage() {
             icon={<AppWindow />}
             title="No applications yet"
             description="Create your first OAuth app to start integrating with merchant stores."
-            action={add}
+            action={firstStep(add, 'Create your first app')}
           />
         }
       >

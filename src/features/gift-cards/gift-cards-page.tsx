@@ -6,6 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
@@ -143,7 +144,7 @@ export default function GiftCardsPage() {
       icon={<Gift />}
       title="No gift cards found"
       description="Issue a card to a customer, and they can spend it at the till."
-      action={issueButton}
+      action={firstStep(issueButton, 'Issue your first gift card')}
     />
   )
 

@@ -9,6 +9,7 @@ import {
 } from '@/services/marketing/campaign-prompts'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -87,7 +88,7 @@ export default function MarketingPage() {
           <OffersTab
             label="campaigns"
             purpose="A campaign gives a discount from a budget for a set time."
-            action={add.campaigns}
+            action={firstStep(add.campaigns, 'Start your first campaign')}
             query={campaigns}
             list={campaignList}
             otherList={promotionList}
@@ -105,7 +106,7 @@ export default function MarketingPage() {
           <OffersTab
             label="promotions"
             purpose="A promotion is an offer that shoppers get at checkout."
-            action={add.promotions}
+            action={firstStep(add.promotions, 'Create your first promotion')}
             query={promotions}
             list={promotionList}
             otherList={campaignList}

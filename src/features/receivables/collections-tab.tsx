@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type CollectionFilters, collectionsQuery } from '@/services/receivables/receivables-service'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
@@ -50,7 +51,7 @@ export function CollectionsTab({ addButton }: { addButton: ReactNode }) {
             icon={<HandCoins />}
             title="No collections found."
             description="A collection is money that somebody owes you: an invoice, a loan, a deposit."
-            action={addButton}
+            action={firstStep(addButton, 'Add your first collection')}
           />
         }
       >

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, Clock, Gauge, Megaphone, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { type AdSlot, activeRatesOf, formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -88,7 +89,7 @@ export default function OperatorAdvertisementsPage() {
               icon={<Megaphone />}
               title="No ad slots yet"
               description="Create a slot to start selling sponsored placements."
-              action={add}
+              action={firstStep(add, 'Create your first slot')}
             />
           }
         >

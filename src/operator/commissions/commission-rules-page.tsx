@@ -3,6 +3,7 @@ import { Percent, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { plural } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -119,7 +120,7 @@ export default function CommissionRulesPage() {
             icon={<Percent />}
             title="No commission rules yet"
             description="Create one to start charging merchants."
-            action={add}
+            action={firstStep(add, 'Create your first rule')}
           />
         }
       >

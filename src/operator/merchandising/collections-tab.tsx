@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { wordsOf } from '@/shared/placements/choices'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -75,7 +76,7 @@ export function CollectionsTab({ createButton }: { createButton: ReactNode }) {
             icon={<Layers />}
             title="No collections yet"
             description="Create a collection to curate homepage rails across merchants."
-            action={createButton}
+            action={firstStep(createButton, 'Create your first collection')}
           />
         }
       >

@@ -5,6 +5,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { formatWindow } from '@/services/placements/ad-vocabulary'
 import type { MarketplacePromotion } from '@/services/placements/merchandising-client'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { choicesOf } from '@/shared/placements/choices'
@@ -123,7 +124,7 @@ export function MarketplacePromotionsTab({ createButton }: { createButton: React
             icon={<Tag />}
             title="No marketplace promotions yet"
             description="Run a marketplace-wide discount across all merchants."
-            action={createButton}
+            action={firstStep(createButton, 'Run your first promotion')}
           />
         }
       >

@@ -3,6 +3,7 @@ import { FileText, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -109,7 +110,7 @@ export default function OnboardingTemplatesPage() {
                 icon={<FileText />}
                 title="No templates yet"
                 description="Create a template to define the fields new merchants must complete."
-                action={add}
+                action={firstStep(add, 'Create your first template')}
               />
             }
           >

@@ -4,6 +4,7 @@ import { useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -158,7 +159,7 @@ export default function MarketplacePayoutsPage() {
               icon={<Wallet />}
               title="No payouts yet"
               description="Run a payout cycle to reconcile merchant sales."
-              action={runCycle}
+              action={firstStep(runCycle, 'Run your first cycle')}
             />
           )
         }

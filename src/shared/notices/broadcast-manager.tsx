@@ -5,6 +5,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { BROADCAST_KINDS } from '@/services/notices/broadcast-kinds'
 import { type Broadcast, broadcastsQuery } from '@/services/notices/broadcast-service'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { audienceOf } from '@/shared/notices/broadcast-audiences'
 import { BroadcastComposer } from '@/shared/notices/broadcast-composer'
@@ -93,7 +94,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
             icon={<Megaphone />}
             title="No messages yet"
             description={`When you need to tell ${agencyId ? 'your merchants' : 'everyone'} something — planned work, a change to how something behaves, a new capability — send it from here.`}
-            action={add}
+            action={firstStep(add, 'Write your first message')}
           />
         }
       >

@@ -5,6 +5,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
@@ -130,7 +131,7 @@ export function JournalEntriesTab() {
             label="entries"
             title={list.isFiltered ? 'No entries found' : 'No journal entries yet'}
             description="Sales, expenses and manual entries appear here once they are posted."
-            action={addButton}
+            action={firstStep(addButton, 'Write your first entry')}
           />
         }
       >

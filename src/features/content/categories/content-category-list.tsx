@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Lock, Pencil, Trash2 } from 'lucide-react'
 import { createElement, type ReactNode } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
@@ -30,7 +31,7 @@ export function ContentCategoryList({ createButton, onEdit }: ContentCategoryLis
             icon={iconOf(null)}
             title="No categories found."
             description="Categories sort your posts for their readers."
-            action={createButton}
+            action={firstStep(createButton, 'Add your first category')}
           />
         }
       >

@@ -4,6 +4,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { formatCount } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -98,7 +99,7 @@ export function LookbookList({ createButton, onEdit }: LookbookListProps) {
                 icon={<Image />}
                 title="No lookbooks found."
                 description="Pictures in which shoppers press on the products that they show."
-                action={createButton}
+                action={firstStep(createButton, 'Create your first lookbook')}
               />
             )}
             <ul className="grid grid-cols-1 gap-3 sm:grid-cols-2 lg:grid-cols-3">{rows.map(card)}</ul>

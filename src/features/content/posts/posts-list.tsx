@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
@@ -152,7 +153,7 @@ export function PostsList({ list, createButton, onEdit }: PostsListProps) {
                   icon={<FileText />}
                   title="No posts found."
                   description="Write about your products, and link them in the text."
-                  action={createButton}
+                  action={firstStep(createButton, 'Write your first post')}
                 />
               }
               actions={(post) => (

@@ -12,6 +12,7 @@ import {
   updateExpenseCategory,
 } from '@/services/expenses/expense-category-service'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -135,7 +136,7 @@ export function ExpenseCategoriesPanel() {
             icon={<Tags />}
             title="No categories yet"
             description="Categories group your expenses, and each can have a monthly budget."
-            action={add}
+            action={firstStep(add, 'Add your first category')}
           />
         }
       >

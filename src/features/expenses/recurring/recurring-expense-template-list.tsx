@@ -14,6 +14,7 @@ import {
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
 import { useStoreToday } from '@/services/reports/use-store-today'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
@@ -116,7 +117,7 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
             icon={<Repeat />}
             title="No Recurring Expenses"
             description="Rent, salaries and the like are then recorded by themselves."
-            action={addButton}
+            action={firstStep(addButton, 'Add your first recurring expense')}
           />
         }
       >

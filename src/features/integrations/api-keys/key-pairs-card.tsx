@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useKeyPrefix } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type KeyEnvironment, keyStart } from '@/services/settings/api-key-format'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { ConfigurableSectionCard } from '@/shared/providers/configurable-section-card'
 import { Button } from '@/ui/button'
@@ -132,7 +133,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
             icon={<KeyRound />}
             title="No key pairs generated yet"
             description='Click "Generate Key Pair" to create a matched secret + publishable pair'
-            action={generateButton}
+            action={firstStep(generateButton, 'Generate your first key pair')}
           />
         }
       >

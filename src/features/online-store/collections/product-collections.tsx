@@ -129,7 +129,7 @@ export function ProductCollections() {
             action={
               mayChange && (
                 <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
-                  New Collection
+                  Create your first collection
                 </Button>
               )
             }

@@ -5,6 +5,7 @@ import { byPriority, type PricingRule, priorityOf } from '@/services/pricing/pri
 import { PricingService } from '@/services/pricing/pricing-service'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -104,7 +105,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
             icon={<Tags />}
             title="No Pricing Rules"
             description="A rule changes the prices of some products by itself, for a time or for some customers."
-            action={createButton}
+            action={firstStep(createButton, 'Create your first rule')}
           />
         }
         onEdit={onEdit}

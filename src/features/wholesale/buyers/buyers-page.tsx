@@ -9,6 +9,7 @@ import {
   customerLabel,
   namesOf,
 } from '@/services/wholesale/buyers-service'
+import { firstStep } from '@/shared/lists/first-step'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { Button } from '@/ui/button'
@@ -82,7 +83,7 @@ export default function B2BBuyersPage() {
               icon={<Users />}
               title="No buyer accounts yet"
               description="Add a wholesale buyer to set their net terms, credit limit, and tax exemption."
-              action={add}
+              action={firstStep(add, 'Add your first buyer')}
             />
           ) : (
             <>

@@ -9,6 +9,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { namesOf } from '@/services/wholesale/buyers-service'
 import { type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
+import { firstStep } from '@/shared/lists/first-step'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
@@ -174,7 +175,7 @@ export default function B2BQuotesPage() {
                           icon={<FileText />}
                           title="No quotes yet"
                           description="Price an open request, or send a quote to one of your buyers."
-                          action={add ?? addBuyer}
+                          action={newest ? firstStep(add, 'Send your first quote') : addBuyer}
                         />
                       )
                     }

@@ -18,6 +18,7 @@ import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
@@ -186,7 +187,12 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
       <QueryState
         query={query}
         errorTitle="Failed to load the prices"
-        empty={<EmptyState title="No items yet — add your first wholesale price." action={edit} />}
+        empty={
+          <EmptyState
+            title="No items yet — add your first wholesale price."
+            action={firstStep(edit, 'Add your first price')}
+          />
+        }
       >
         {(items) => (
           <ResponsiveDataList
