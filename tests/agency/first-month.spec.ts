@@ -47,6 +47,9 @@ async function joinMerchant(page: Page, browser: Browser, slug: string, store: s
   await merchant.getByLabel('Email').fill(email)
   await merchant.getByLabel('Password', { exact: true }).fill(password)
   await merchant.getByLabel('Store name').fill(store)
+  await merchant.getByLabel('Store currency').click()
+  await merchant.getByPlaceholder('Search currencies…').fill('KES')
+  await merchant.getByRole('option', { name: /^KES/ }).click()
   await merchant.getByRole('button', { name: 'Create my store' }).click()
   await merchant.getByRole('button', { name: 'Sign in' }).click()
   await merchant.getByLabel('Email').fill(email)
@@ -54,6 +57,7 @@ async function joinMerchant(page: Page, browser: Browser, slug: string, store: s
   await merchant.getByRole('button', { name: 'Sign in' }).click()
   await expect(merchant).toHaveTitle(/Dashboard/)
   await expectNoPlatform(merchant)
+  await expect(merchant.getByRole('main')).toContainText('KSh 0')
   // It would lead to the platform's site.
   await expect(merchant.getByRole('link', { name: 'Build Storefront' })).toBeHidden()
   return { merchant, email }
