@@ -107,8 +107,9 @@ export default function DeveloperDocsPage() {
         <p className="font-medium text-ink">Response:</p>
         <Example>{EXAMPLES.connection}</Example>
         <p>
-          <code>scopes</code> is what the merchant granted, which may be less than you asked for. A refusal
-          has a 4xx status and the body <code>{'{"error": {"code", "message"}}'}</code>.
+          <code>scopes</code> is what the merchant granted, which may be less than you asked for. The keys of
+          an agency's merchants begin with the agency's own word. A refusal has a 4xx status and the body{' '}
+          <code>{'{"error": {"code", "message"}}'}</code>.
         </p>
         <p>
           If your app has a webhook URL, the response also carries <code>webhook_signing_secret</code>.
