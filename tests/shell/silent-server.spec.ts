@@ -1,5 +1,4 @@
 import type { Page, Route } from '@playwright/test'
-import { DEMO_STORE } from '../../backend/demo/known.ts'
 import { expect, signIn, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -22,7 +21,7 @@ test('every surface says once that the server does not answer, and goes on when 
   await signIn(page, 'owner', '/manifest.json')
   for (const [address, loaded] of [
     ['/dashboard', page.getByRole('figure', { name: 'Inventory Health' })],
-    [onHost('shop', '/stores'), page.getByRole('link', { name: DEMO_STORE.name })],
+    [onHost('shop', '/stores'), page.getByRole('heading', { level: 2 })],
   ] as const) {
     const answer = await silenceServer(page)
     await page.goto(address)
