@@ -307,8 +307,9 @@ begin
     if new.deleted_at is not null then stock_changes := app.stock_removed(moved); end if;
     update product_variants set deleted_at = new.deleted_at where id = any (moved);
     if new.deleted_at is null then
+      -- Units that were returned meanwhile are in the books, and earlier versions wrote nothing off.
       select jsonb_agg(change) into stock_changes from product_variants v join inventory_tracking t on t.variant_id = v.id,
-        jsonb_array_elements(app.stock_change(v, 0, t.stock)) change
+        jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off), t.stock)) change
       where v.id = any (moved);
     end if;
     -- Rows loaded without a user bring their own entries.
