@@ -1350,9 +1350,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       unposted_stock_changes: {
-        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
-        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
-        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
+        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; is_revaluation: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; is_revaluation?: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; is_revaluation?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
@@ -1456,7 +1456,7 @@ export interface Database {
         Relationships: []
       }
       returns_list: {
-        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
         Relationships: []
       }
       store_credits_list: {
