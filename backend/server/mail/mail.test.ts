@@ -56,7 +56,7 @@ test('facts stand in a table, and a name ends a sentence once', () => {
   })
   expect(text).toContain(`We closed Kiln Works Ltd. Wait...\n\n${facts}`)
   expect(html.match(/<td[^>]*>[^<]+/g)?.map((cell) => cell.replace(/.*>/, ''))).toEqual([
-    '2 × Kikoi &#60;L&#62;',
+    '2 × Kikoi &lt;L&gt;',
     'KES 2,500',
     'Total',
     'KES 2,500',
