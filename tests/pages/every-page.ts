@@ -157,7 +157,7 @@ export function testEveryPage(mode: DeploymentMode): void {
       test.slow()
       const examples = await demoExamples()
       const deletions = surface === 'the storefront' ? SHOPPER_DELETIONS : DELETIONS
-      const visit = startTour(page, `${mode} ${surface}`, mode === 'marketplace' ? deletions : undefined)
+      const visit = startTour(page, mode === 'marketplace' ? deletions : undefined)
       await tour(page, (routes) => visit(routes, examples), mode)
     })
   }
