@@ -18,7 +18,7 @@ async function settle(page: Page) {
   await page
     .waitForFunction(
       (selector) =>
-        document.querySelector('h1') &&
+        document.querySelector('h1:not([data-left])') &&
         ![...document.querySelectorAll(selector)].some((one) => one.checkVisibility()),
       PLACEHOLDERS,
       { timeout: 10_000 },
@@ -97,6 +97,7 @@ export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) 
       // The frame stays, as with a link, and with it what can no longer be loaded.
       else if (await page.locator('h1').count())
         await page.evaluate((address) => {
+          document.querySelector('h1')?.setAttribute('data-left', '')
           history.pushState(null, '', address)
           dispatchEvent(new PopStateEvent('popstate'))
         }, example)
