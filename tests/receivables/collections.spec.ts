@@ -53,7 +53,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await page.getByRole('option', { name: /Lamp/ }).click()
   await page.getByLabel('Qty').fill('2')
   await press(page, 'Add custom row')
-  await page.getByLabel('Item', { exact: true }).fill('Delivery')
+  await page.getByRole('textbox', { name: 'Item', exact: true }).fill('Delivery')
   await page.getByLabel('Unit price').last().fill('10')
   await expect(page.getByLabel('Tax %')).toHaveValue('16')
   await page.getByLabel('Due Date').fill('2999-01-01')

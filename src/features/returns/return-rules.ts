@@ -38,5 +38,3 @@ export const defaultProcessType = (row: {
 
 /** "wrong_size" reads "Wrong Size". */
 export const reasonLabel = (code: string | null) => titleCaseWords(code ?? '')
-
-export const shortId = (id: string) => `#${id.slice(0, 8)}`

@@ -1961,6 +1961,7 @@ export interface Database {
   id: string; order_number: string; customer_name: string | null; total_amount: number
   payment_status: string | null; created_at: string; currency: string | null
 }[] }
+      operator_record_names: { Args: { p_ids: string[] | null }; Returns: ({ id: string | null; name: string | null })[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string; currency: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
