@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
-import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, effectOfScope } from '@/services/connect/protocol'
+import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, describeGrant } from '@/services/connect/protocol'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
@@ -18,12 +18,6 @@ const PARAMETERS: Row[] = [
   ['state', 'Yes', 'A random value, returned unchanged. Check it to defeat cross-site request forgery'],
   ['environment', 'No', 'production or sandbox (the default). Shown plainly to the merchant'],
 ]
-
-const NOT_SERVED = {
-  address: '',
-  events: '. No address yet: webhooks carry the events',
-  none: '. No address serves it yet',
-}
 
 function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
@@ -113,8 +107,9 @@ export default function DeveloperDocsPage() {
         <p className="font-medium text-ink">Response:</p>
         <Example>{EXAMPLES.connection}</Example>
         <p>
-          <code>scopes</code> is what the merchant granted, which may be less than you asked for. A refusal
-          has a 4xx status and the body <code>{'{"error": {"code", "message"}}'}</code>.
+          <code>scopes</code> is what the merchant granted, which may be less than you asked for. The keys of
+          an agency's merchants begin with the agency's own word. A refusal has a 4xx status and the body{' '}
+          <code>{'{"error": {"code", "message"}}'}</code>.
         </p>
         <p>
           If your app has a webhook URL, the response also carries <code>webhook_signing_secret</code>.
@@ -153,7 +148,7 @@ export default function DeveloperDocsPage() {
           rows={CONNECT_SCOPE_KEY_TYPES.map(({ scope, keyType, grants }) => [
             scope,
             keyType,
-            `${grants}${NOT_SERVED[effectOfScope(scope)]}`,
+            describeGrant(scope, grants),
           ])}
         />
         <p className="text-xs">
