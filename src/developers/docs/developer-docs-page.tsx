@@ -4,6 +4,7 @@ import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
 import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, describeGrant } from '@/services/connect/protocol'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -42,8 +43,10 @@ function ReferenceTable({ headers, rows }: { headers: Row; rows: Row[] }) {
     <Table>
       <thead>
         <tr>
-          {headers.map((header) => (
-            <TableHeading key={header}>{header}</TableHeading>
+          {headers.map((header, column) => (
+            <TableHeading key={header} className={cn(column === 1 && 'max-sm:hidden')}>
+              {header}
+            </TableHeading>
           ))}
         </tr>
       </thead>
@@ -52,9 +55,10 @@ function ReferenceTable({ headers, rows }: { headers: Row; rows: Row[] }) {
           <tr key={name}>
             <TableCell>
               <code>{name}</code>
+              <p className="text-ink-faint text-xs sm:hidden">{`${headers[1]}: ${kind}`}</p>
             </TableCell>
-            <TableCell className="whitespace-nowrap">{kind}</TableCell>
-            <TableCell className="min-w-56">{description}</TableCell>
+            <TableCell className="whitespace-nowrap max-sm:hidden">{kind}</TableCell>
+            <TableCell className="sm:min-w-56">{description}</TableCell>
           </tr>
         ))}
       </tbody>

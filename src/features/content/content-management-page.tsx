@@ -52,7 +52,8 @@ export default function ContentManagementPage() {
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title="Content Management" actions={createButton} />
-      {tab === 'subscribers' ? <SubscriberSummary /> : <ContentSummary />}
+      {tab === 'subscribers' && <SubscriberSummary />}
+      {['posts', 'categories', 'lookbooks'].includes(tab) && <ContentSummary />}
       <Tabs
         label="Content"
         items={TABS}

@@ -151,7 +151,7 @@ export default function GiftCardsPage() {
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <PageHeader title="Gift Cards" className="min-h-9" actions={tab === 'cards' && issueButton} />
-      <Figures deleted={deleted} />
+      {tab === 'cards' && <Figures deleted={deleted} />}
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">
           <AiDraftsBanner targetTable="gift_cards" invalidates={[['gift-cards']]} />

@@ -89,7 +89,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
                   label="returns"
                   icon={<Undo2 />}
                   title="No returns found"
-                  description="When a customer brings something back, record it here. Returns of online orders arrive by themselves."
+                  description="When a customer brings something back, record it here."
                   action={
                     mayOpen('/returns/new') && (
                       <Link to="/returns/new" className={buttonStyles({ variant: 'primary' })}>

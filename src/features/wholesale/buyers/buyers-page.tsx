@@ -9,6 +9,7 @@ import {
   customerLabel,
   namesOf,
 } from '@/services/wholesale/buyers-service'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { firstStep } from '@/shared/lists/first-step'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
@@ -46,7 +47,7 @@ export default function B2BBuyersPage() {
   const passing = (query.data?.accounts ?? []).filter(
     (row) =>
       ['all', row.on_hold ? 'on_hold' : 'active'].includes(status) &&
-      matchesSearch([customerLabel(row), row.payment_terms], search),
+      matchesSearch([customerLabel(row), row.payment_terms, paymentTermsLabel(row.payment_terms)], search),
   )
   const add = (
     <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
@@ -108,7 +109,7 @@ export default function B2BBuyersPage() {
                     className: 'font-medium text-ink',
                     cell: customerLabel,
                   },
-                  { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+                  { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },
                   {
                     key: 'limit',
                     header: 'Credit limit',

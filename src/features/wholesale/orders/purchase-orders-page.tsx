@@ -6,6 +6,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { PageFrame } from '@/shared/wholesale/page-frame'
@@ -42,7 +43,7 @@ export default function B2BPurchaseOrdersPage() {
   const passing = (query.data ?? []).filter(
     (order) =>
       (status === 'to_ship' ? TO_SHIP.includes(order.status) : ['all', order.status].includes(status)) &&
-      matchesSearch([order.po_number, order.buyer_name, order.payment_terms], search),
+      matchesSearch([order.po_number, order.buyer_name, paymentTermsLabel(order.payment_terms)], search),
   )
   return (
     <PageFrame
@@ -132,7 +133,7 @@ export default function B2BPurchaseOrdersPage() {
                     cell: (order) => (
                       <>
                         {formatPrice(order.total)}
-                        <p className="text-xs">{order.payment_terms}</p>
+                        <p className="text-xs">{paymentTermsLabel(order.payment_terms)}</p>
                       </>
                     ),
                   },
