@@ -78,6 +78,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'warm lamp oil': ['OIL-1'],
     'red tea pot': ['POT'],
     'crane teapot': ['POT', 'MUG', 'SW-K'],
+    'dunga pantry drinks: morning mug for tea by crane swan': ['MUG'],
     'lamp shade': [],
     nettle: [],
     '%': [],
