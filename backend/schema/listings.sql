@@ -334,7 +334,7 @@ begin
       row_number() over (partition by m.product_id order by m.in_stock desc, m.is_default_variant desc, m.variant_id) = 1,
       case when m.featured then 6 - coalesce(m.featured_order, 5) else 0 end::integer, m.online_created_at, m.last_restocked
     from marketplace_products_view m join app.storefront_prices(store, products, null, 'KES') p using (variant_id)
-    where m.store_id = store and (products is null or m.product_id = any (products))
+    where m.store_id = store and (products is null or m.product_id = any (products)) and app.is_priced_in_kes(store)
   ), removed as (
     delete from app.listings l
     where l.store_id = store and (products is null or l.product_id = any (products))

@@ -101,6 +101,19 @@ test('the first size of each product comes before all further sizes, and a sold-
   expect(await shown({ query: 'T-L', eachOnce: false, limit: 1 })).toEqual(['T-L'])
 })
 
+test('a price in another currency is never shown as Kenyan shillings', async () => {
+  const tea = await add('Tea')
+  const offered = async () => {
+    const client = backend.client()
+    const page = await client.rpc('storefront_listings', { p_product_ids: [tea] }).throwOnError()
+    const bag = await client.rpc('get_current_offers', { p_items: [{ product_id: tea }] }).throwOnError()
+    return [(await shown({})).length, page.data.length, bag.data.filter(Boolean).length]
+  }
+  expect(await offered()).toEqual([1, 1, 1])
+  await sql(`update stores set currency = 'USD' where id = $1`, store)
+  expect(await offered()).toEqual([0, 0, 0])
+})
+
 test('what is counted beforehand agrees with going through a store, whatever has changed', async () => {
   const tea = await add('Green Tea', ['TEA', 'TEA-M', 'TEA-L'], 'Karura')
   const cup = await add('Tea Cup', ['CUP'], 'Crane', 'For tea')
