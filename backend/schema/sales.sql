@@ -587,6 +587,96 @@ begin
   end if;
 end $$;
 
+/** The totals quoted for a sale that is paid, else those of the cart as it is now, which must be what the till asks for. */
+create function app.price_sale(store uuid, payload jsonb, is_paid boolean) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  due numeric := payload ->> 'total';
+  totals jsonb;
+begin
+  -- A total of 0 is never quoted for payment.
+  if is_paid and due > 0 then totals := app.quoted_totals(store, payload); end if;
+  if totals is not null then return totals; end if;
+  -- Locked, so that the balance includes what other tills have just charged.
+  perform from gift_cards where store_id = store and id = (payload ->> 'gift_card_id')::uuid for update;
+  totals := app.price_cart(store, jsonb_build_object(
+    'checkout_key', payload -> 'checkout_key', 'items', payload -> 'items', 'gift_card_id', payload -> 'gift_card_id',
+    'automation_rule_id', payload #> '{applied_automation_rules,0,id}',
+    'promotion_ids', jsonb_path_query_array(payload, '$.applied_promotions[*].id'),
+    'campaign_ids', jsonb_path_query_array(payload, '$.applied_campaigns[*].id'),
+    'charged_tax', case when payload ->> 'tax_source' = 'automatic' then payload -> 'tax_amount' end));
+  if due is distinct from (totals -> 'total')::numeric then
+    raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', due),
+      (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
+  end if;
+  return totals;
+end $$;
+
+create function app.insert_sale(store uuid, payload jsonb, totals jsonb, method text, payment uuid) returns sales
+language plpgsql set search_path = public as $$
+declare
+  sale sales;
+begin
+  insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
+    tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
+    discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards,
+    earned_share)
+  select store, (payload ->> 'checkout_key')::uuid, (payload ->> 'customer_id')::uuid, app.user_id(),
+    coalesce((select name from users where id = app.user_id()), payload ->> 'processed_by_name'),
+    coalesce((select role from app.memberships() m where m.store_id = store limit 1), payload ->> 'user_store_role'),
+    t.total, t.subtotal_before_tax, t.tax, t.tax_source, case when t.tax_source is not null then nullif(payload -> 'tax_breakdown', 'null') end,
+    (select coalesce(sum(v.cost_price * l.quantity), 0)
+     from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
+    method, coalesce(payload ->> 'payment_provider', 'manual'),
+    payload ->> 'payment_reference',
+    coalesce(payload ->> 'paystack_channel', (select channel from app.payments where id = payment)),
+    case when method = 'cash' then coalesce((payload ->> 'change')::numeric, 0) else 0 end,
+    t.promotion_discount + t.campaign_discount + t.automation_discount,
+    jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
+      'automation_total', t.automation_discount, 'gift_cards_total', t.gift_card_discount,
+      'total_discounts', t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount, 'final_total', t.total),
+    t.gift_card_discount, t.automation_discount,
+    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from promotions
+     where store_id = store and id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
+    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
+     where store_id = store and id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
+    t.rewards,
+    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id),
+    app.earned_share(t.total + t.gift_card_discount - t.tax, t.subtotal)
+  from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
+    campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
+  returning * into sale;
+  return sale;
+end $$;
+
+/** Each priced line with its scanned units, and what is given away. */
+create function app.insert_sold_items(sale sales, items jsonb, given jsonb, totals jsonb) returns void
+language sql set search_path = public as $$
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
+    coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
+  from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
+  join product_variants v on v.id = l.variant_id
+  union all
+  select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
+    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
+  from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
+  join product_variants v on v.id = g.variant_id;
+$$;
+
+/** Nothing of a completed checkout waits any longer. */
+create function app.end_checkout(store uuid, checkout uuid) returns void language plpgsql set search_path = public as $$
+begin
+  -- Or it would take the next customer's payment of the same amount.
+  update pending_c2b_payments set expires_at = now()
+  where store_id = store and status = 'pending' and expires_at > now() and checkout_key = checkout;
+  delete from app.checkouts where store_id = store and key = checkout;
+  delete from app.holds where store_id = store and checkout_key = checkout;
+  -- Also deletes a few abandoned checkouts.
+  delete from app.checkouts where (store_id, key, total, digest) in (
+    select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
+end $$;
+
 /**
  * Commits a sale in one transaction. The till sends items, offers and payment; all amounts are computed here, and a total
  * that differs is refused. A sale that is already paid is recorded at its quoted total, and is refused only for missing
@@ -596,7 +686,6 @@ end $$;
 create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  due numeric := p_payload ->> 'total';
   items jsonb := coalesce(p_payload -> 'items', '[]');
   given jsonb := coalesce(p_payload -> 'free_items', '[]');
   checkout uuid := p_payload ->> 'checkout_key';
@@ -617,28 +706,12 @@ begin
   if items = '[]' then raise exception 'The cart is empty.'; end if;
   perform app.require_own_customer(p_store_id, buyer);
 
-  money := app.claim_payment(p_store_id, p_payload, due);
-  -- A total of 0 is never quoted for payment.
-  if money.reported and due > 0 then totals := app.quoted_totals(p_store_id, p_payload); end if;
-  if totals is null then
-    -- Locked, so that the balance includes what other tills have just charged.
-    perform from gift_cards where store_id = p_store_id and id = (p_payload ->> 'gift_card_id')::uuid for update;
-    totals := app.price_cart(p_store_id, jsonb_build_object(
-      'checkout_key', checkout,
-      'items', items, 'gift_card_id', p_payload -> 'gift_card_id', 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
-      'promotion_ids', jsonb_path_query_array(p_payload, '$.applied_promotions[*].id'),
-      'campaign_ids', jsonb_path_query_array(p_payload, '$.applied_campaigns[*].id'),
-      'charged_tax', case when p_payload ->> 'tax_source' = 'automatic' then p_payload -> 'tax_amount' end));
-    if due is distinct from (totals -> 'total')::numeric then
-      raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', due),
-        (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
-    end if;
-  end if;
+  money := app.claim_payment(p_store_id, p_payload, (p_payload ->> 'total')::numeric);
+  totals := app.price_sale(p_store_id, p_payload, money.reported);
   if not app.gives_away(totals, given) then
     raise exception 'No offer of this sale gives these products away.';
   end if;
 
-  -- Each priced line with its scanned units.
   select jsonb_agg(i.item || l.line order by i.position) into items
   from jsonb_array_elements(items) with ordinality i (item, position)
   join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
@@ -646,57 +719,11 @@ begin
   perform app.take_sold(p_store_id, items || given);
   perform app.settle_offers(p_store_id, totals, buyer, given);
 
-  insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
-    tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
-    discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards,
-    earned_share)
-  select p_store_id, checkout, buyer, app.user_id(),
-    coalesce((select name from users where id = app.user_id()), p_payload ->> 'processed_by_name'),
-    coalesce((select role from app.memberships() m where m.store_id = p_store_id limit 1), p_payload ->> 'user_store_role'),
-    t.total, t.subtotal_before_tax, t.tax, t.tax_source, case when t.tax_source is not null then nullif(p_payload -> 'tax_breakdown', 'null') end,
-    (select coalesce(sum(v.cost_price * l.quantity), 0)
-     from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
-    money.method, coalesce(p_payload ->> 'payment_provider', 'manual'),
-    p_payload ->> 'payment_reference',
-    coalesce(p_payload ->> 'paystack_channel', (select channel from app.payments where id = money.payments[1])),
-    case when money.method = 'cash' then coalesce((p_payload ->> 'change')::numeric, 0) else 0 end,
-    t.promotion_discount + t.campaign_discount + t.automation_discount,
-    jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
-      'automation_total', t.automation_discount, 'gift_cards_total', t.gift_card_discount,
-      'total_discounts', t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount, 'final_total', t.total),
-    t.gift_card_discount, t.automation_discount,
-    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from promotions
-     where store_id = p_store_id and id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
-    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
-     where store_id = p_store_id and id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
-    t.rewards,
-    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id),
-    app.earned_share(t.total + t.gift_card_discount - t.tax, t.subtotal)
-  from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
-    campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
-  returning * into sale;
+  sale := app.insert_sale(p_store_id, p_payload, totals, money.method, money.payments[1]);
   perform app.record_sale_tax(sale, totals);
-
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select p_store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
-    coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
-  from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
-  join product_variants v on v.id = l.variant_id
-  union all
-  select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
-    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
-  from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
-  join product_variants v on v.id = g.variant_id;
-
+  perform app.insert_sold_items(sale, items, given, totals);
   perform app.settle_payment(payment, 'sale', sale.id) from unnest(money.payments) payment;
-  -- Or it would take the next customer's payment of the same amount.
-  update pending_c2b_payments set expires_at = now()
-  where store_id = p_store_id and status = 'pending' and expires_at > now() and checkout_key = checkout;
-  delete from app.checkouts where store_id = p_store_id and key = checkout;
-  delete from app.holds where store_id = p_store_id and checkout_key = checkout;
-  -- Also deletes a few abandoned checkouts.
-  delete from app.checkouts where (store_id, key, total, digest) in (
-    select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
+  perform app.end_checkout(p_store_id, checkout);
   return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
 end $$;
 select app.callable('create_pos_sale');

@@ -283,6 +283,8 @@ test('an offer with a figure missing or impossible never makes the goods free or
     [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: -50 }) }, 10],
     [{ promotion_ids: await offer('promotions', bundle) }, 10],
     [{ promotion_ids: await offer('promotions', { type: 'fixed', value: '999' }) }, 0],
+    [{ promotion_ids: await offer('promotions', { type: 'percentage', value: '12.5' }) }, 8.75],
+    [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: 12.5 }) }, 8.75],
     [{ gift_card_id: await add('gift_cards', card) }, 5],
   ] as [Fields, number][]) {
     expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total })

@@ -5,11 +5,15 @@ import type { Settings } from './settings.ts'
 
 type Trust = Pick<Settings, 'trustedProxies'>
 
+interface Connection {
+  incoming?: { socket?: { remoteAddress?: string } }
+  outgoing?: { writableFinished: boolean; destroyed: boolean }
+}
+
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/
 
 function remoteAddress(env: unknown): string | undefined {
-  const { incoming } = (env ?? {}) as { incoming?: { socket?: { remoteAddress?: string } } }
-  return incoming?.socket?.remoteAddress
+  return (env as Connection | undefined)?.incoming?.socket?.remoteAddress
 }
 
 /** Whether the request comes from this machine itself, and not through a proxy on it. */
@@ -55,5 +59,10 @@ export function strangerOf(context: Context, settings: Trust): Sender {
   // An update of the database may have taken minutes before it.
   firstRequest ??= performance.now()
   const isLimited = remoteAddress(context.env) !== undefined && performance.now() - firstRequest > WARMING_MS
-  return { name: senderOf(context, settings), limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY }
+  const { outgoing } = (context.env ?? {}) as Connection
+  return {
+    name: senderOf(context, settings),
+    limitMs: isLimited ? STRANGER_MS : Number.POSITIVE_INFINITY,
+    isAnswered: outgoing && (() => outgoing.writableFinished || outgoing.destroyed),
+  }
 }

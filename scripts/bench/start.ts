@@ -19,6 +19,12 @@ const UPDATES = [
   { name: 'a column', older: 'alter table sales drop column user_store_role cascade;', limit: 2 },
 ]
 
+async function makeOlder(folder: string, changes = ''): Promise<void> {
+  const database = await openEmbedded(join(folder, 'database'))
+  await database.script(`${changes} update app.installation set schema_hash = 'older'`)
+  await database.close()
+}
+
 /** With 100,000 sales, after `npm run build`. */
 async function timeUpdates(): Promise<string[]> {
   await ensureBlueprint()
@@ -26,13 +32,13 @@ async function timeUpdates(): Promise<string[]> {
   await markComplete(backend.database)
   await backend.database.close()
   const folder = backend.settings.dataDir
+  // The rows were filled in without triggers: the first update adds what these keep, once.
+  await makeOlder(folder)
   await timeStart(folder)
   const usual = await timeStart(folder)
   const lines = [`start with 100,000 sales: ${usual.toFixed(1)} s`]
   for (const { name, older, limit } of UPDATES) {
-    const database = await openEmbedded(join(folder, 'database'))
-    await database.script(`${older} update app.installation set schema_hash = 'older'`)
-    await database.close()
+    await makeOlder(folder, older)
     const took = await timeStart(folder)
     lines.push(`an update that changes ${name} takes longer by ${figure(took - usual, limit, 's', 1)}`)
   }

@@ -6,6 +6,8 @@ export interface Sender {
   name: string
   /** How long a statement or transaction of the embedded database may take: everybody else waits for it. */
   limitMs: number
+  /** Whether the response has left, where one is awaited. */
+  isAnswered?: () => boolean
 }
 
 const senders = new AsyncLocalStorage<Sender>()

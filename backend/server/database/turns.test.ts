@@ -38,3 +38,16 @@ test('a busy till goes before searches that take long, however many people searc
   const searches = ['ada', 'ben', 'cleo'].map((name): [string, number] => [name, 60])
   expect(await order(turns, [...searches, ['till', 10]])).toEqual(['till', 'ada', 'ben', 'cleo'])
 })
+
+test('a response leaves before a long turn of somebody else begins', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, [['search', 100]])
+  let answered = false
+  const till = { name: 'till', limitMs: 1000, isAnswered: () => answered }
+  const sale = asSender(till, () => turns.take(() => sleep(1)))
+  void sale.then(async () => {
+    await sleep(5)
+    answered = true
+  })
+  expect(await asSender({ name: 'search', limitMs: 1000 }, () => turns.take(async () => answered))).toBe(true)
+})

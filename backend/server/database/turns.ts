@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { currentSender } from './sender.ts'
+import { currentSender, type Sender } from './sender.ts'
 
 /** What a sender has used is half forgotten after this time. */
 const HALF_LIFE_MS = 5000
@@ -16,6 +16,8 @@ const WORK_BETWEEN_PAUSES_MS = 50
  */
 const QUIET_TURNS = 10
 const MAX_TURNS = 500
+/** Packing a response takes other threads and several turns of the event loop. */
+const LONGEST_RESPONSE_MS = 20
 const REMEMBERED = 1000
 
 interface Turn {
@@ -67,6 +69,8 @@ export class Turns {
   private pausing = false
   private asked = 0
   private longEnded = 0
+  /** When the last turn of each request ended whose response may still be on its way out. */
+  private readonly answering = new Map<Sender, number>()
 
   constructor(
     private readonly connections: number,
@@ -80,7 +84,9 @@ export class Turns {
 
   async take<T>(work: (turn: Turn) => Promise<T>): Promise<T> {
     this.asked++
-    const share = this.shareOf(currentSender().name)
+    const sender = currentSender()
+    this.answering.delete(sender)
+    const share = this.shareOf(sender.name)
     await new Promise<void>((start) => {
       if (!share.waiting.length) share.waitsSince = performance.now()
       share.waiting.push(start)
@@ -110,6 +116,7 @@ export class Turns {
       this.running--
       this.unpaused += took
       this.last = share
+      if (sender.isAnswered && this.unanswered() < REMEMBERED) this.answering.set(sender, performance.now())
       this.startNext()
     }
   }
@@ -130,9 +137,19 @@ export class Turns {
     return this.last !== undefined && this.last !== next && next.compare(this.last) > 0
   }
 
+  /** How many responses may still be on their way out. */
+  private unanswered(): number {
+    const limit = performance.now() - LONGEST_RESPONSE_MS
+    for (const [sender, ended] of this.answering)
+      if (ended < limit || sender.isAnswered?.()) this.answering.delete(sender)
+    return this.answering.size
+  }
+
   private async pause(): Promise<void> {
     if (this.pausing) return
     this.pausing = true
+    const latest = performance.now() + LONGEST_RESPONSE_MS
+    while (this.unanswered() && performance.now() < latest) await setImmediate()
     for (let turn = 0, quiet = 0; turn < MAX_TURNS && quiet < QUIET_TURNS; turn++) {
       const { asked } = this
       await setImmediate()
