@@ -71,6 +71,7 @@ export async function ensureClient(): Promise<void> {
     mkdirSync(dirname(PREVIOUS), { recursive: true })
     renameSync(ASSETS, PREVIOUS)
   }
+  mkdirSync(PREVIOUS, { recursive: true })
   rmSync(STAMP, { force: true })
   // One after the other, since the builder lets nobody build beside it.
   if ((await build()) !== 0 || (await build('--ssr', 'src/shell/first-view.tsx')) !== 0) {

@@ -103,7 +103,7 @@ export const PROCEDURES: Entries = {
     marketplace_refund_mark_sent marketplace_refunds_to_send
     merchant_enforcement_set merchant_open_business mint_operator_key operator_audit_stats operator_customer_stats
     operator_external_order_count operator_list_customers operator_list_merchants operator_list_orders
-    operator_list_products operator_order_stats operator_orders_by_day operator_overview operator_paid_sales
+    operator_list_products operator_order_stats operator_orders_by_day operator_overview operator_record_names operator_paid_sales
     operator_product_stats operator_recent_orders operator_store_options operator_store_stats
     operator_top_stores platform_get_throttle_config platform_saturation_metrics
     platform_set_throttle_config platform_throttle_metrics provision_merchant_from_application

@@ -22,7 +22,9 @@ const customProvider: EdgeFunction = async (call) => {
   const charge = await chargeOf(store, amount)
   // It may take the money at once, and its answer may be lost.
   const asked = await recordPaymentRequest(store, { provider, reference, ...charge, checkoutKey }, true)
-  const earlier = asked.isNew ? null : await askCustomProvider(store, provider, 'status', asked)
+  const earlier = asked.isNew
+    ? null
+    : await askCustomProvider(store, provider, 'status', { reference: asked.reference })
   const output =
     earlier && isPaid(earlier)
       ? earlier

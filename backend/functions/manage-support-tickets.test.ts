@@ -50,7 +50,7 @@ test('a request is kept, confirmed by mail, reopened by a reply and hidden from 
   await call(shop.token, { action: 'reply', ticket_id, message: 'Again' })
   expect(await call(shop.token, { action: 'get', ticket_id })).toMatchObject({
     ticket: { status: 'Open' },
-    messages: [{ content: '&#60;b&#62;No&#60;/b&#62;<br>paper' }, { content: 'Again' }],
+    messages: [{ content: '&lt;b&gt;No&lt;/b&gt;<br>paper' }, { content: 'Again' }],
   })
 
   const other = await openShop(backend, 'Other')

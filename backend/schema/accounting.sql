@@ -278,6 +278,9 @@ begin
     when kind ~ '^(COLLECTION|BAD_DEBT)' then (
       select coalesce(nullif(reference_number, ''), 'INV-' || left(reference, 8)) from collections
       where id = record and store_id = store)
+    -- An invoice for goods is booked as a sale when it is paid.
+    when kind like 'SALE%' then (
+      select nullif(reference_number, '') from collections where sale_id = record and store_id = store)
   end, '#' || left(reference, 8));
 end $$;
 

@@ -274,6 +274,8 @@ declare
   label text := 'Catalog import: ' || (select name from merchant_ingestion_sources where id = source);
   rise numeric;
   fall numeric;
+  costs jsonb;
+  revalued jsonb;
   refused jsonb;
 begin
   perform app.mute_events();
@@ -304,11 +306,16 @@ begin
     barcode, coalesce(barcode_type, 'CODE128'), gtin, mpn, condition, weight_grams, dimensions_cm, image,
     now() + ordinality * interval '1 microsecond'
   from jsonb_populate_recordset(null::product_variants, plan -> 'newVariants') with ordinality;
+  select jsonb_object_agg(v.id, v.cost_price) into costs
+  from jsonb_array_elements(plan -> 'changedVariants') change join product_variants v on v.id = (change ->> 'id')::uuid;
   update product_variants v set (name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams,
     dimensions_cm) = (
     select name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm
     from jsonb_populate_record(v, change))
   from jsonb_array_elements(plan -> 'changedVariants') change where v.id = (change ->> 'id')::uuid;
+  select jsonb_agg(change) into revalued
+  from jsonb_each_text(costs) was join product_variants v on v.id = was.key::uuid,
+    jsonb_array_elements(app.cost_change(v, was.value::numeric)) change;
 
   insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
   select id, store, coalesce(stock, 0), coalesce(threshold, 0), case when stock > 0 then current_date end
@@ -323,6 +330,7 @@ begin
   update inventory_tracking t set stock = coalesce(n.stock, t.stock), threshold = coalesce(n.threshold, t.threshold),
     last_restocked = case when n.stock > t.stock then current_date else t.last_restocked end
   from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer, threshold integer) where t.variant_id = n.id;
+  perform app.post_stock_changes(store, revalued);
   perform app.post_synced_stock(store, rise, label), app.post_synced_stock(store, fall, label),
     app.post_synced_stock(store, sum(stock * cost_price), label, is_opening => true)
   from jsonb_to_recordset(plan -> 'newVariants') n (stock integer, cost_price numeric);

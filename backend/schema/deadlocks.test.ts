@@ -253,7 +253,7 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
             .slice(0, 4)
             .map(({ product, variant }) => ({
               product: { id: product },
-              variants: [{ id: variant, stock_change: 1 }],
+              variants: [{ id: variant, stock_change: 1, cost_price: random.between(3, 5) }],
             })),
         })
         .throwOnError(),

@@ -119,7 +119,10 @@ begin
   end if;
 end $$;
 
-/** Keeps a run. A real one also counts towards the pause of an extension that keeps failing. */
+/**
+ * Keeps a run. A real one also counts towards the pause of an extension that keeps failing, but not a question after a
+ * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it.
+ */
 create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
 declare
   r extension_runs := jsonb_populate_record(null::extension_runs, run);
@@ -131,7 +134,9 @@ begin
     r.log, app.now()
   from merchant_extensions e where e.id = r.extension_id on conflict (id) do nothing;
   if not found then return; end if;
-  if r.environment <> 'production' or r.status = 'skipped' then return; end if;
+  if r.environment <> 'production' or r.status = 'skipped' or r.trigger = 'payment.status' and r.status <> 'ok' then
+    return;
+  end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
   where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
   returning consecutive_failures into failures;
@@ -212,12 +217,15 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', x.id, 'name', x.name, 'provides', x.provides,
       'installed', e.id is not null, 'enabled', coalesce(e.enabled, false), 'config', e.config, 'surface', x.surface,
+      -- It is on, but the store has chosen another provider, or none.
+      'is_idle', coalesce(e.enabled and e.execution = 'remote' and e.provides not in ('AdsProvider', 'AuthProvider')
+        and not exists (select from store_provider_selection s where s.store_id = e.store_id and s.extension_id = e.id), false),
       'manifest', x.manifest) order by x.name, x.id), '[]')
     from app.agency_apps_of(p_store_id) x
     left join merchant_extensions e on e.agency_extension_id = x.id and e.store_id = p_store_id);
 end $$;
 select app.callable('store_available_agency_apps');
-comment on function store_available_agency_apps is '{{ id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[]}';
+comment on function store_available_agency_apps is '{{ id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; is_idle: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[]}';
 
 create function agency_extension_install(
   p_store_id uuid, p_extension_id uuid, p_config jsonb default '{}', p_secret_refs jsonb default null

@@ -282,14 +282,38 @@ end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
   when (new.tracking_mode = 'barcode' and old.tracking_mode is distinct from 'barcode') execute function app.recount();
 
-/** Soft-deletes and restores variants with their product, and units with their variant. */
+/** What the ledger is to know of variants that are about to be deleted with what is left of them. */
+create function app.stock_removed(variants uuid[]) returns jsonb language sql set search_path = public as $$
+  select coalesce(jsonb_agg(change), '[]') from product_variants v join inventory_tracking t on t.variant_id = v.id,
+    jsonb_array_elements(app.stock_change(v, t.stock, 0)) change
+  where v.id = any (variants)
+$$;
+
+/**
+ * Soft-deletes and restores variants with their product, and units with their variant. In the books, what is left of a
+ * deleted product is written off, and taken back when it is restored.
+ */
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  moved uuid[];
+  stock_changes jsonb;
 begin
   -- The stock is locked before the units, as in a sale.
   if tg_table_name = 'products' then
     perform app.lock_stock(array(select id from product_variants where product_id = new.id));
-    update product_variants set deleted_at = new.deleted_at where product_id = new.id and deleted_at is not distinct from old.deleted_at;
+    moved := array(select id from product_variants
+      where product_id = new.id and deleted_at is not distinct from old.deleted_at);
+    if new.deleted_at is not null then stock_changes := app.stock_removed(moved); end if;
+    update product_variants set deleted_at = new.deleted_at where id = any (moved);
+    if new.deleted_at is null then
+      -- Units that were returned meanwhile are in the books, and earlier versions wrote nothing off.
+      select jsonb_agg(change) into stock_changes from product_variants v join inventory_tracking t on t.variant_id = v.id,
+        jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off), t.stock)) change
+      where v.id = any (moved);
+    end if;
+    -- Rows loaded without a user bring their own entries.
+    if app.user_id() is not null then perform app.post_stock_changes(new.store_id, stock_changes); end if;
   else
     perform app.lock_stock(array[new.id]);
     update barcode_inventory set deleted_at = new.deleted_at where id in (
@@ -482,6 +506,7 @@ declare
   known uuid[] := array(select (one ->> 'id')::uuid from jsonb_array_elements(listed) one where one ->> 'id' is not null);
   given jsonb;
   variant product_variants;
+  cost_before numeric;
   ids uuid[] := '{}';
   stock_changes jsonb := '[]';
   chosen uuid;
@@ -524,12 +549,15 @@ begin
           'created_at', clock_timestamp() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
+      select cost_price into cost_before from product_variants where id = (given ->> 'id')::uuid;
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
       -- Editors fall back on the copy among the attributes, which would bring a cleared value back.
       update product_variants set variant_attributes = variant_attributes - copied
       from (select array(select key from unnest('{gtin,mpn,condition}'::text[]) key where given ? key) as copied) outdated
       where id = (given ->> 'id')::uuid and not given ? 'variant_attributes' and variant_attributes ?| copied;
       select * into variant from product_variants where id = (given ->> 'id')::uuid;
+      -- Before its stock changes, which is posted at the new price.
+      stock_changes := stock_changes || app.cost_change(variant, cost_before);
     end if;
     if variant.tracking_mode = 'barcode' then
       perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(given) -> 'scanned_barcodes')));
@@ -576,6 +604,8 @@ language plpgsql set search_path = public as $$
 declare
   product products;
   written jsonb;
+  retired uuid[];
+  removed jsonb := '[]';
 begin
   select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id for no key update;
   if product.id is null then
@@ -590,11 +620,14 @@ begin
 
   perform app.lock_stock(array(select id from product_variants where product_id = product.id));
   if p_product ? 'has_variants' then
-    update product_variants set deleted_at = now(), is_default = false where product_id = product.id and deleted_at is null
+    retired := array(select id from product_variants where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
-      and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text);
+      and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
+    removed := app.stock_removed(retired);
+    update product_variants set deleted_at = now(), is_default = false where id = any (retired);
   end if;
   written := app.save_variants(product, p_variants);
+  written := written || jsonb_build_object('stock_changes', removed || (written -> 'stock_changes'));
   update products p set has_variants = true where id = product.id and not has_variants
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
   return written;

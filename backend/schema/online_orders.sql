@@ -177,6 +177,7 @@ declare
   refund numeric := 0;
   refund_tax numeric := 0;
   restocked numeric := 0;
+  revalued numeric;
   lines jsonb;
 begin
   -- What the buyer of a marketplace order paid is split between the receivable and the commission.
@@ -213,6 +214,14 @@ begin
   perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
     'Goods of cancelled online order ' || o.order_number, restocked + cost.reversed,
     '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
+  -- They are worth today's cost price again, not that of the sale.
+  if restocked + cost.reversed <> 0 and cost.sold > 0 then
+    select round((restocked + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revalued
+    from online_order_items i join product_variants v on v.id = i.variant_id where i.order_id = o.id;
+    perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
+      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revalued, 0),
+      '{1201,Stock revalued}', '{5002,Stock revalued}');
+  end if;
 end $$;
 
 /** The posting queue may finish with an order after it was refunded or cancelled. */

@@ -126,6 +126,32 @@ begin
 end $$;
 select app.callable('operator_audit_stats');
 
+/** What the records are called that the audit log and the error log name by their ids. */
+create function operator_record_names(p_ids uuid[]) returns table (id uuid, name text)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('observability');
+  return query
+  select one.id, one.name from (
+    select s.id, s.store_name as name from stores s
+    union all select u.id, coalesce(nullif(u.name, ''), u.email) from users u
+    union all select a.id, a.name from agencies a
+    union all select m.id, m.business_name from merchant_applications m
+    union all select d.id, d.app_name from mv_connect_applications d
+    union all select p.id, p.display_name from sourcing_suppliers p
+    union all select o.id, o.order_number from online_orders o
+    union all select b.id, b.subject from broadcasts b
+    union all select k.id, k.name from api_keys k
+    union all select l.id, l.name from ad_slots l
+    union all select c.id, c.name from marketplace_collections c
+    union all select r.id, r.name from marketplace_promotions r
+    union all select t.id, t.name from merchant_onboarding_templates t
+    union all select q.id, s.store_name from marketplace_payouts q join stores s on s.id = q.merchant_store_id
+  ) one
+  where one.id = any(p_ids[:200]);
+end $$;
+select app.callable('operator_record_names');
+
 -- == roles and capabilities ==
 
 /** What a person holds: nothing unless an operator, and everything as an operator without a role. */

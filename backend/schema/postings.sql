@@ -13,6 +13,7 @@ create table unposted_stock_changes (
   unit_cost numeric not null,
   is_opening boolean not null,
   is_correction boolean not null,
+  is_revaluation boolean not null default false,
   day date not null,
   error text not null,
   created_at timestamptz not null default now()
@@ -403,6 +404,28 @@ begin
     'is_correction', after < before or is_found));
 end $$;
 
+/**
+ * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
+ * sold but wait in the posting queue, which takes today's price too. Goods that had no cost price yet are opening stock.
+ */
+create function app.cost_change(variant product_variants, was numeric) returns jsonb
+language sql stable set search_path = public as $$
+  select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
+    'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
+    'unit_cost', cost.now - cost.before, 'quantity', units, 'is_opening', cost.before = 0,
+    'is_correction', cost.before > 0, 'is_revaluation', cost.before > 0)), '[]')
+  from (select greatest(0, coalesce(variant.cost_price, 0)) as now, greatest(0, coalesce(was, 0)) as before) cost,
+  lateral (
+    select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
+      + coalesce((select sum(i.quantity) from sales s join sale_items i on i.sale_id = s.id
+        where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id), 0)
+      + coalesce((select sum(i.quantity) from online_orders o join online_order_items i on i.order_id = o.id
+        where o.store_id = variant.store_id and o.accounting_status <> 'complete' and o.stock_taken
+          and i.variant_id = variant.id), 0) as units
+    where cost.now <> cost.before) held
+  where units > 0
+$$;
+
 /** Posts an entry for each change, all in one statement because lists are long. */
 create function app.enter_stock_changes(store uuid, changes jsonb) returns void
 language plpgsql set search_path = public as $$
@@ -431,7 +454,8 @@ begin
     insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id,
       created_by, total_debit, total_credit)
     select entry, store, number || '-' || place, coalesce(day, app.store_day(store)),
-      format('%s: %s (%s) - Qty: %s', case when is_correction then 'Inventory adjustment'
+      format('%s: %s (%s) - Qty: %s', case when is_revaluation then 'New cost price'
+        when is_correction then 'Inventory adjustment'
         when is_opening then 'Opening inventory' else 'Inventory restock' end, product_name, sku, quantity),
       case when is_correction then 'INVENTORY_ADJUSTMENT' else 'INVENTORY_ADDITION' end,
       case when is_opening or is_correction then variant_id else gen_random_uuid() end, signed, abs(worth), abs(worth)
@@ -444,6 +468,7 @@ begin
     from changed, lateral (values
       ('1201', worth, case when worth > 0 then 'Inventory increase' else 'Inventory decrease' end),
       (other_account, -worth, case when not is_correction then 'Owner investment in inventory'
+        when is_revaluation then 'Stock revalued'
         when worth < 0 then 'Stock written off' else 'Stock found again' end)) l (code, amount, description)
     join chart_of_accounts a on a.store_id = store and a.account_code = l.code
     returning account_id, debit_amount - credit_amount as amount
@@ -459,14 +484,14 @@ create function app.post_stock_changes(store uuid, changes jsonb) returns void
 language plpgsql set search_path = public as $$
 begin
   select jsonb_agg(change) into changes from jsonb_array_elements(changes) change
-  where (change ->> 'unit_cost')::numeric > 0;
+  where (change ->> 'unit_cost')::numeric > 0 or (change -> 'is_revaluation') = 'true';
   if changes is null then return; end if;
   perform app.enter_stock_changes(store, changes);
 exception when others then
   insert into unposted_stock_changes (
-    store_id, variant_id, product_name, sku, quantity, unit_cost, is_opening, is_correction, day, error)
-  select store, variant_id, product_name, sku, quantity, unit_cost, is_opening, is_correction, app.store_day(store),
-    sqlerrm
+    store_id, variant_id, product_name, sku, quantity, unit_cost, is_opening, is_correction, is_revaluation, day, error)
+  select store, variant_id, product_name, sku, quantity, unit_cost, is_opening, is_correction,
+    coalesce(is_revaluation, false), app.store_day(store), sqlerrm
   from jsonb_populate_recordset(null::unposted_stock_changes, changes);
 end $$;
 

@@ -4,6 +4,7 @@
 -- == keys and policies ==
 
 create index on collections (store_id, reference_number);
+create index on collections (store_id, sale_id);
 select app.members('invoice_payment_settings', '{view_collections,manage_settings}',
   app.permissions_to('change_bank_details'));
 

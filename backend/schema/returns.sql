@@ -92,7 +92,7 @@ create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
   r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
   exists (select from refunds f where f.return_id = r.id and f.sent_at is null) as has_unsent_refund,
-  c.name as customer_name,
+  r.customer_id, c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
     replace(r.reason_code, '_', ' ')) as search_text

@@ -126,7 +126,8 @@ comment on function list_sellers is '{{ user_id: string; name: string; role: str
 create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
   variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
 ) language sql stable set search_path = public as $$
-  select sold.variant, v.name, v.sku, v.category_name, sold.quantity, sold.revenue, sold.lines
+  select sold.variant, app.variant_label(v.name, case when v.has_variants then v.variant_name end), v.sku,
+    v.category_name, sold.quantity, sold.revenue, sold.lines
   from (
     select i.inventory_id as variant, sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines from sale_items i
     where i.store_id = p_store_id and i.created_at >= coalesce(p_from, '-infinity') and i.created_at <= coalesce(p_until, 'infinity')

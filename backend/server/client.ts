@@ -1,9 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:http'
 import { extname, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
+import { gunzip } from 'node:zlib'
 import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
@@ -13,6 +12,7 @@ import { etag } from 'hono/etag'
 import { html } from 'hono/html'
 import { brandingAt, whiteLabelOf } from './agencies/white-label.ts'
 import type { Backend } from './backend.ts'
+import { BUILT_CLIENT, pack, SCRIPT_TYPES, sharedScript } from './client-scripts/shared-scripts.ts'
 import { logFailure } from './log.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
@@ -22,12 +22,10 @@ import { sentValue } from './site/sent-value.ts'
 import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
-const BUILT = resolve(ROOT, 'dist/client')
 /** The scripts of the version before, for pages that are still open. */
 const PREVIOUS = resolve(ROOT, 'dist/previous')
 const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 const FOR_EVER = 'public, max-age=31536000, immutable'
-const PACKED_TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 
 /** The page with this deployment's client settings inserted. */
 function withSettings(page: string, { settings, keys }: Backend): string {
@@ -63,37 +61,52 @@ const isAppRoute = (c: Context) =>
   !c.req.path.startsWith('/assets/') &&
   (c.req.header('accept')?.includes('text/html') || !/\.\w+$/.test(c.req.path))
 
+async function answerScript(c: Context, name: string, packed: Uint8Array<ArrayBuffer>) {
+  const isPacked = c.req.header('accept-encoding')?.includes('gzip')
+  const body = isPacked ? packed : new Uint8Array(await promisify(gunzip)(packed))
+  return c.body(body, 200, {
+    'content-type': `${SCRIPT_TYPES[extname(name)]}; charset=utf-8`,
+    ...(isPacked && { 'content-encoding': 'gzip' }),
+    'content-length': String(body.length),
+    'cache-control': FOR_EVER,
+    vary: 'accept-encoding',
+  })
+}
+
+const scriptName = (c: Context) => c.req.path.slice('/assets/'.length)
+
 /** Scripts and styles never change under their name, so each is compressed once and then answered from memory. */
 function packedAssets(): MiddlewareHandler {
-  const folder = resolve(BUILT, 'assets')
+  const folder = resolve(BUILT_CLIENT, 'assets')
   const names = new Set(readdirSync(folder))
   const packed = new Map<string, Uint8Array<ArrayBuffer>>()
   return async (c, next) => {
-    const name = c.req.path.slice('/assets/'.length)
-    const type = PACKED_TYPES[extname(name)]
-    if (!type || !names.has(name) || !c.req.header('accept-encoding')?.includes('gzip')) return next()
+    const name = scriptName(c)
+    if (!(extname(name) in SCRIPT_TYPES) || !names.has(name)) return next()
     let body = packed.get(name)
     if (!body) {
       // A new build may have removed it.
-      const source = await readFile(resolve(folder, name)).catch(() => undefined)
-      if (!source) return next()
-      body = new Uint8Array(await promisify(gzip)(source))
+      body = await pack(resolve(folder, name)).catch(() => undefined)
+      if (!body) return next()
       packed.set(name, body)
     }
-    return c.body(body, 200, {
-      'content-type': `${type}; charset=utf-8`,
-      'content-encoding': 'gzip',
-      'content-length': String(body.length),
-      'cache-control': FOR_EVER,
-      vary: 'accept-encoding',
-    })
+    return answerScript(c, name, body)
   }
 }
 
+/** Those of other versions that run beside this one, or did so lately. */
+const assetsOfOthers =
+  (backend: Backend): MiddlewareHandler =>
+  async (c, next) => {
+    const name = scriptName(c)
+    const packed = extname(name) in SCRIPT_TYPES && (await sharedScript(backend, name))
+    return packed ? answerScript(c, name, packed) : next()
+  }
+
 /** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
-  const page = withSettings(readFileSync(resolve(BUILT, 'index.html'), 'utf8'), backend)
-  const manifest = JSON.parse(readFileSync(resolve(BUILT, 'manifest.json'), 'utf8'))
+  const page = withSettings(readFileSync(resolve(BUILT_CLIENT, 'index.html'), 'utf8'), backend)
+  const manifest = JSON.parse(readFileSync(resolve(BUILT_CLIENT, 'manifest.json'), 'utf8'))
   const program = async (c: Context) => {
     c.header('cache-control', 'no-cache')
     const agency = await brandingAt(backend, c.req.url).catch((failure: unknown) => {
@@ -122,12 +135,13 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   app.use(
     '*',
     serveStatic({
-      root: BUILT,
+      root: BUILT_CLIENT,
       onFound: (_path, c) =>
         c.header('cache-control', c.req.path.startsWith('/assets/') ? FOR_EVER : 'no-cache'),
     }),
   )
   app.get('/assets/*', serveStatic({ root: PREVIOUS }))
+  if (backend.settings.databaseUrl) app.get('/assets/*', assetsOfOthers(backend))
   app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -22,13 +22,14 @@ function temporaryFolder(): string {
   return folder
 }
 
-/** The present program with a further column in the table of sales. */
-function newerVersion(): string {
+/** The present program with a further column in the table of sales, and without one of its scripts. */
+function newerVersion(missingScript: string): string {
   const folder = temporaryFolder()
-  for (const name of ['backend', 'scripts', 'package.json', 'package-lock.json', 'tsconfig.json'])
+  for (const name of ['backend', 'dist', 'scripts', 'package.json', 'package-lock.json', 'tsconfig.json'])
     cpSync(join(ROOT, name), join(folder, name), { recursive: true, preserveTimestamps: true })
-  for (const name of ['src', 'public', 'dist', 'node_modules', 'index.html', 'vite.config.ts'])
+  for (const name of ['src', 'public', 'node_modules', 'index.html', 'vite.config.ts'])
     symlinkSync(join(ROOT, name), join(folder, name))
+  rmSync(join(folder, 'dist/client/assets', missingScript))
   const sales = join(folder, 'backend/schema/sales.sql')
   const text = readFileSync(sales, 'utf8')
   writeFileSync(sales, text.replace('create table sales (', 'create table sales (\n  gift_note text,'))
@@ -111,7 +112,14 @@ test.runIf(SERVER)(
 
     await second.kill()
     await tills.sellMore(50)
-    processes[1] = await start(newerVersion())
+    const [script = ''] = readdirSync(join(ROOT, 'dist/client/assets')).filter((name) => name.endsWith('.js'))
+    const newer = await start(newerVersion(script))
+    processes[1] = newer
+    const isHealthy = async () => (await fetch(`${first.address}/health`)).ok
+    await expect.poll(isHealthy).toBe(false)
+    // It still answers those whom the load balancer sends meanwhile, and its pages find their scripts at the other.
+    expect((await fetch(`${first.address}/login`)).status).toBe(200)
+    expect((await fetch(`${newer.address}/assets/${script}`)).status).toBe(200)
     expect(await first.ended).toBe(0)
     await tills.sellMore(50)
     await tills.close()

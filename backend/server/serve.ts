@@ -1,14 +1,17 @@
 import { createServer } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { getRequestListener } from '@hono/node-server'
 import { describeDemoAccounts, guardDemoAccounts } from '../demo/accounts.ts'
 import { followAgencySuffix } from './agencies/hosts.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
+import { shareScripts } from './client-scripts/shared-scripts.ts'
 import { startHousekeeping } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
 import { makeWayForNewer } from './database/updates.ts'
 import { applyDeploymentSettings } from './deployment/apply-settings.ts'
+import { leaveService } from './health.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
 import { finishRequests, listen } from './listen.ts'
@@ -22,6 +25,8 @@ import { followAddress } from './storage/address.ts'
 const LONGEST_CLOSE_MS = 10_000
 /** Others serve meanwhile. */
 const LONGEST_REQUEST_MS = 8000
+/** In which load balancers learn that this process leaves. Until then they send it their requests. */
+const LEAVING_MS = 15_000
 
 /** Serves requests until the process is signalled to stop. */
 export async function serve(
@@ -55,7 +60,10 @@ export async function serve(
   )
   let closeClient = async () => {}
   if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
-  else serveBuiltClient(app, backend)
+  else {
+    if (settings.databaseUrl) await shareScripts(backend)
+    serveBuiltClient(app, backend)
+  }
   const closeRealtime = attachRealtime(server, backend)
   await listen(server, settings)
   const endHousekeeping = settings.databaseUrl ? undefined : startHousekeeping(database)
@@ -65,6 +73,7 @@ export async function serve(
   outliveLog()
 
   let closing = false
+  let isLeaving = false
   const close = async () => {
     if (closing) return
     closing = true
@@ -78,9 +87,13 @@ export async function serve(
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, close)
   if (settings.databaseUrl)
-    await makeWayForNewer(database, () => {
+    await makeWayForNewer(database, async () => {
+      if (isLeaving) return
+      isLeaving = true
       console.log('A newer version has taken over: this one finishes its requests and ends.')
-      void close()
+      leaveService(backend)
+      await Promise.all([stopWorker(), sleep(LEAVING_MS)])
+      await close()
     })
 
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host

@@ -1,4 +1,5 @@
 import DOMPurify, { type Config } from 'dompurify'
+import { escapeHtml } from '@/foundation/text/html'
 
 const SANITIZE_INLINE_TAGS = ['b', 'strong', 'i', 'em', 'u', 'a', 'mark', 'code', 'br', 'span']
 const SANITIZE_BLOCK_TAGS = [
@@ -25,14 +26,6 @@ const PURIFY: Config & { RETURN_DOM_FRAGMENT: true } = {
   FORBID_CONTENTS: [],
   FORCE_BODY: true,
   RETURN_DOM_FRAGMENT: true,
-}
-
-export function escapeHtml(text: string): string {
-  return text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
 }
 
 /** The text of a piece of HTML, on one line. */

@@ -9,6 +9,9 @@ interface FieldState {
   required: boolean
 }
 
+/** In a dialog, each field without which it can't be sent has a star. */
+export const MarksRequired = createContext(false)
+
 const FieldContext = createContext<FieldState | null>(null)
 
 interface ControlProps {

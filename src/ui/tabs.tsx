@@ -1,5 +1,5 @@
 import { Tabs as Radix } from 'radix-ui'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { cn } from '@/ui/cn'
 
 export interface TabItem<T extends string = string> {
@@ -27,6 +27,18 @@ export interface TabsProps<T extends string> {
 /** Whether tabs are hidden beyond the right edge; a few pixels are a rounding error. */
 const hasMore = (bar: HTMLElement) => bar.scrollLeft + bar.clientWidth < bar.scrollWidth - 4
 
+/** How far the bar fades out where more tabs follow. */
+const FADE = 48
+
+/** A link can open a tab beyond the edge of a narrow bar. `scrollIntoView` would move the page as well. */
+function reveal(bar: HTMLElement) {
+  const tab = bar.querySelector('[aria-selected=true]')?.getBoundingClientRect()
+  if (!tab) return
+  const { left, right } = bar.getBoundingClientRect()
+  if (tab.right > right - FADE) bar.scrollLeft += tab.right - right + FADE
+  else if (tab.left < left) bar.scrollLeft += tab.left - left
+}
+
 export function Tabs<T extends string>({
   label,
   items,
@@ -35,24 +47,19 @@ export function Tabs<T extends string>({
   children,
   className,
 }: TabsProps<T>) {
-  const openTab = useRef<HTMLButtonElement>(null)
-  // A link can open a tab beyond the edge of a narrow bar. `scrollIntoView` would move the page as well.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the ref follows `value`.
-  useEffect(() => {
-    const bar = openTab.current?.parentElement
-    if (!openTab.current || !bar) return
-    const [tab, edges] = [openTab.current.getBoundingClientRect(), bar.getBoundingClientRect()]
-    bar.scrollLeft += Math.max(0, tab.right - edges.right) + Math.min(0, tab.left - edges.left)
-  }, [value])
-
   const [isCut, setIsCut] = useState(false)
   const [bar, setBar] = useState<HTMLElement | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is the open one then.
   useEffect(() => {
     if (!bar) return
-    const observer = new ResizeObserver(() => setIsCut(hasMore(bar)))
+    // Also when the labels get their font, which makes them wider.
+    const observer = new ResizeObserver(() => {
+      reveal(bar)
+      setIsCut(hasMore(bar))
+    })
     for (const element of [bar, ...bar.children]) observer.observe(element)
     return () => observer.disconnect()
-  }, [bar])
+  }, [bar, value])
 
   return (
     <Radix.Root
@@ -76,7 +83,6 @@ export function Tabs<T extends string>({
         {items.map((item) => (
           <Radix.Trigger
             key={item.value}
-            ref={item.value === value ? openTab : undefined}
             value={item.value}
             disabled={item.disabled}
             // The library focuses a pressed tab by script, for which browsers draw the ring that is meant for the keyboard.

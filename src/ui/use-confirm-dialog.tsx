@@ -43,6 +43,14 @@ const disconnectQuestion = (
   undo: 'You can connect it again.',
 })
 
+const discardQuestion = (changes: string): ConfirmOptions => ({
+  title: 'Leave without saving?',
+  message: `${changes} will be lost.`,
+  confirmLabel: 'Discard changes',
+  tone: 'danger',
+  undo: null,
+})
+
 /** Asks from any handler of a screen that shows `dialog` once: `if (await confirm({ … })) …` */
 export function useConfirmDialog() {
   const { request, ask, settle } = useRequest<ConfirmOptions, boolean>(false)
@@ -54,8 +62,10 @@ export function useConfirmDialog() {
     (name: string, message?: string) => ask(disconnectQuestion(name, message)),
     [ask],
   )
+  const confirmDiscard = useCallback((changes = 'What you entered') => ask(discardQuestion(changes)), [ask])
   return {
     confirm: ask,
+    confirmDiscard,
     confirmDelete,
     confirmDisconnect,
     dialog: <ConfirmDialog request={request} onSettle={settle} />,

@@ -1,9 +1,14 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
+import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
 import { connect, expect, keys, mailTo, signIn, test } from '../support/fixtures.ts'
+import { signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
 const password = 'a good password'
+const CALLBACK = 'http://localhost:3000/callback'
 
 const PAGES = {
   merchants: ['Merchants', 'Wholesale', 'Onboarding', 'Messages', 'Catalogue', 'Standing Rules'],
@@ -12,8 +17,6 @@ const PAGES = {
   integrations: ['Connect apps', 'Integrations', 'Apps'],
   support: ['Support'],
 }
-
-const newPage = async (browser: Browser) => (await browser.newContext()).newPage()
 
 const expectNoPlatform = (page: Page) => expect(page.locator('body')).not.toContainText('Merovant')
 
@@ -30,44 +33,47 @@ async function tryEverySection(page: Page, own: string) {
     }
 }
 
-async function openMerchantStore(page: Page, email: string, store: string) {
-  await page.goto(/http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? '')
-  await expect(page.getByRole('heading', { name: 'Join Harbour Studio' })).toBeVisible()
-  await expectNoPlatform(page)
+/** Invites a merchant from the agency's open list of merchants, and signs them in to the store they open. */
+async function joinMerchant(page: Page, browser: Browser, slug: string, store: string) {
+  const email = `${store.toLowerCase()}-${slug}@e2e.test`
   await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByLabel('Store name').fill(store)
-  await page.getByRole('button', { name: 'Create my store' }).click()
-  await page.getByRole('button', { name: 'Sign in' }).click()
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
-  await expect(page).toHaveTitle(/Dashboard/)
-  await expectNoPlatform(page)
+  await page.getByRole('button', { name: 'Send invitation' }).click()
+  await expect(page.getByRole('link', { name: email })).toBeVisible()
+
+  const merchant = await (await browser.newContext()).newPage()
+  await merchant.goto(/http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? '')
+  await expect(merchant.getByRole('heading', { name: 'Join Harbour Studio' })).toBeVisible()
+  await expectNoPlatform(merchant)
+  await merchant.getByLabel('Email').fill(email)
+  await merchant.getByLabel('Password', { exact: true }).fill(password)
+  await merchant.getByLabel('Store name').fill(store)
+  await merchant.getByLabel('Store currency').click()
+  await merchant.getByPlaceholder('Search currencies…').fill('KES')
+  await merchant.getByRole('option', { name: /^KES/ }).click()
+  await merchant.getByRole('button', { name: 'Create my store' }).click()
+  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await merchant.getByLabel('Email').fill(email)
+  await merchant.getByLabel('Password', { exact: true }).fill(password)
+  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await expect(merchant).toHaveTitle(/Dashboard/)
+  await expectNoPlatform(merchant)
+  await expect(merchant.getByRole('main')).toContainText('KSh 0')
+  // It would lead to the platform's site.
+  await expect(merchant.getByRole('link', { name: 'Build Storefront' })).toBeHidden()
+  return { merchant, email }
 }
 
-test("an agency's team and merchants each see what is theirs, under its name", async ({
+test('a colleague for each section opens its pages and is refused the others', async ({
   page,
   browser,
   baseURL,
 }) => {
-  test.setTimeout(600_000)
-  const { id, slug } = await signInAgency(page, '/agency/clients')
-  const service = connect(keys().service)
-  const merchants = ['Bakery', 'Florist'].map((store) => ({
-    store,
-    email: `${store.toLowerCase()}-${slug}@e2e.test`,
-  }))
-  for (const { email } of merchants) {
-    await page.getByLabel('Email').fill(email)
-    await page.getByRole('button', { name: 'Send invitation' }).click()
-    await expect(page.getByRole('link', { name: email })).toBeVisible()
-  }
-
+  test.slow()
+  const { id, slug } = await signInAgency(page)
   for (const section of Object.keys(PAGES)) {
     const member = { email: `${section}-${slug}@e2e.test`, password }
     const { data } = await connect().auth.signUp(member)
-    await service
+    await connect(keys().service)
       .from('agency_members')
       .insert({ agency_id: id, user_id: data.user?.id ?? '', role: 'member', capabilities: [section] })
       .throwOnError()
@@ -77,14 +83,101 @@ test("an agency's team and merchants each see what is theirs, under its name", a
     await tryEverySection(colleague, section)
     await colleague.context().close()
   }
+})
 
-  const [bakery, florist] = [await newPage(browser), await newPage(browser)]
-  const [first, second] = merchants as [(typeof merchants)[0], (typeof merchants)[0]]
-  await openMerchantStore(bakery, first.email, first.store)
-  await openMerchantStore(florist, second.email, second.store)
+test('a merchant sells wholesale beside the till, and another meets only the agency', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  test.slow()
+  const { slug } = await signInAgency(page, '/agency/clients')
+  const { merchant: florist } = await joinMerchant(page, browser, slug, 'Florist')
   await florist.goto(onHost(slug, '/terms'))
   await expect(florist).toHaveTitle('Terms of Service · Harbour Studio')
   await expect(florist.getByRole('banner')).toHaveText('Harbour Studio')
   for (const file of ['/robots.txt', '/llms.txt'])
     expect(await (await florist.goto(onHost(slug, file)))?.text()).not.toContain('Merovant')
+
+  const { merchant: bakery, email } = await joinMerchant(page, browser, slug, 'Bakery')
+  await page.getByRole('link', { name: email }).click()
+  await page.getByRole('button', { name: 'Request wholesale' }).click()
+  await expect(page.getByText('Under review')).toBeVisible()
+
+  const review = await (await browser.newContext({ baseURL })).newPage()
+  await signInOperator(review, '/super/b2b-conversions')
+  await review.getByLabel('Search merchant or agency').fill('Bakery')
+  await review
+    .getByRole('row', { name: /^Bakery Harbour Studio/ })
+    .first()
+    .click()
+  await review.getByRole('button', { name: 'Convert to wholesale' }).click()
+  await expect(review.getByText('Store converted to wholesale').first()).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('sells wholesale to business buyers, alongside retail')).toBeVisible()
+  await bakery.reload()
+  for (const group of ['Sales', 'Wholesale'])
+    await expect(bakery.getByRole('button', { name: group, exact: true })).toBeVisible()
+})
+
+test('an app that follows the documentation keeps the shelves of a merchant until it is disconnected', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  test.slow()
+  const { id, slug } = await signInAgency(page, '/agency/clients')
+  await connect(keys().service)
+    .from('agencies')
+    .update({ brand: { logo_url: onHost(slug, '/no-such-logo.png') } })
+    .eq('id', id)
+    .throwOnError()
+  const { merchant } = await joinMerchant(page, browser, slug, 'Bakery')
+  const developer = await (await browser.newContext({ baseURL })).newPage()
+  await signIn(developer, 'builder', '/developers/docs')
+  const documented = await developer.getByText(/^curl -X POST/).innerText()
+  const scope = /scope=(\S+)/.exec(await developer.getByText(/&scope=/).innerText())?.[1] ?? ''
+  const builder = connect()
+  await builder.auth.signInWithPassword({ email: 'builder@demo.test', password: DEFAULT_DEMO_PASSWORD })
+  const client_id = 'shelf-sync'
+  const { data: client_secret } = await builder.rpc('get_my_connect_pending_secret', {
+    p_client_id: client_id,
+  })
+  await merchant.route(`${CALLBACK}*`, (route) =>
+    route.fulfill({ contentType: 'text/html', body: 'Shelf Sync' }),
+  )
+  const link = {
+    client_id,
+    redirect_uri: CALLBACK,
+    scope: decodeURIComponent(scope),
+    environment: 'production',
+  }
+  await merchant.goto(onHost(slug, `/connect/authorize?${new URLSearchParams(link)}`))
+  await expect(merchant.getByRole('heading', { name: 'Shelf Sync wants access to Bakery' })).toBeVisible()
+  await expect(merchant).toHaveTitle('Connect Shelf Sync')
+  await expect(merchant.getByText('Harbour Studio', { exact: true })).toBeVisible()
+  await expectNoPlatform(merchant)
+  await merchant.getByRole('button', { name: 'Authorize Shelf Sync' }).click()
+  await merchant.waitForURL(`${CALLBACK}*`)
+  const code = new URL(merchant.url()).searchParams.get('code')
+  const exchange = { code, client_id, client_secret, redirect_uri: CALLBACK }
+  const connection = await (await developer.request.post('/v1/connect/token', { data: exchange })).json()
+  const call = async () => {
+    const pasted = documented.replace('YOUR_SECRET_KEY', connection.sk)
+    return JSON.parse((await promisify(execFile)('sh', ['-c', pasted])).stdout)
+  }
+  expect(await call()).toMatchObject({ status: 'success' })
+  await merchant.goto(onHost(slug, '/inventory'))
+  await expect(merchant.getByText('Breakfast tea').first()).toBeVisible()
+
+  await merchant.goto(onHost(slug, '/integrations?section=api-keys'))
+  await merchant.getByRole('button', { name: 'Configure' }).last().click()
+  await merchant.getByRole('button', { name: 'Disconnect' }).click()
+  const question = merchant.getByRole('alertdialog')
+  await expect(question).toContainText('It can no longer add or change your products.')
+  await expect(question).not.toContainText('told about changes')
+  await expectNoPlatform(merchant)
+  await question.getByRole('button', { name: 'Disconnect & Revoke Keys' }).click()
+  await expect(question).toBeHidden()
+  expect(await call()).toMatchObject({ error: { code: 'invalid_api_key' } })
 })

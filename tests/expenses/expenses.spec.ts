@@ -15,7 +15,7 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await expect(page.getByText('No expenses found')).toBeVisible()
   await button(page, 'Add Expense').click()
   const form = page.getByRole('dialog')
-  await expect(form.getByLabel('Date', { exact: true })).toHaveValue(
+  await expect(form.getByRole('textbox', { name: 'Date', exact: true })).toHaveValue(
     new Date().toLocaleDateString('sv', { timeZone: timezone }),
   )
   await form.getByRole('button', { name: 'Add Expense' }).click()
@@ -59,7 +59,7 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await expect(row).toBeVisible()
 
   await button(page, 'More Filters').click()
-  await form.getByLabel('To', { exact: true }).fill(daysAgo(2))
+  await form.getByRole('textbox', { name: 'To', exact: true }).fill(daysAgo(2))
   await button(page, 'Apply').click()
   await expect(page.getByText('No expenses found')).toBeVisible()
 

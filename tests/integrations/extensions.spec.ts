@@ -4,7 +4,7 @@ test('an automation is written, tested, switched on and chosen as a provider', a
   await signIn(page, await openStore(), '/integrations?section=extensions')
   await page.getByRole('button', { name: 'New automation' }).first().click()
   const dialog = page.getByRole('dialog')
-  await dialog.getByLabel('Name', { exact: true }).fill('Own tax')
+  await dialog.getByRole('textbox', { name: 'Name', exact: true }).fill('Own tax')
   await dialog.getByLabel('Provides').selectOption('Tax')
   await dialog.getByLabel('Secret name').fill('api_key')
   await dialog.getByLabel('Secret value').fill('sk-0123456789-abcd')

@@ -229,7 +229,7 @@ test('an online variant without a price gets one in the editor, and the others k
   await expect(page.getByText('1 online product has a $0 or missing price')).toBeVisible()
   await page.getByRole('link', { name: 'Fix pricing in Inventory' }).click()
   await button(page, 'Edit prices of Shirt').click()
-  await page.getByRole('dialog').last().getByLabel('Price', { exact: true }).nth(1).fill('12')
+  await page.getByRole('dialog').last().getByRole('textbox', { name: 'Price', exact: true }).nth(1).fill('12')
   await button(page, 'Update Product & Variants').click()
   await expect(page.getByText('No pricing issues')).toBeVisible()
   expect(await stored(store, 'SHIRT-S')).toMatchObject({ price: 10, online_price: null })

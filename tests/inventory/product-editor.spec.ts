@@ -337,9 +337,9 @@ test('an edit asks for the stock if goods were sold meanwhile, and takes the pro
 
   await editor.getByRole('button', { name: 'Add a field' }).click()
   await editor.getByLabel('Kind of information').selectOption('weight')
-  await editor.getByLabel('Name', { exact: true }).fill('Net')
+  await editor.getByRole('textbox', { name: 'Name', exact: true }).fill('Net')
   await page.keyboard.press('Enter')
-  const net = editor.getByLabel('Net', { exact: true })
+  const net = editor.getByRole('textbox', { name: 'Net', exact: true })
   await net.fill('heavy')
   const save = editor.getByRole('button', { name: 'Update Product' })
   await save.click()

@@ -120,7 +120,7 @@ test('a prepaid campaign posts to 1401, and the till spends it until it refuses'
   await button(page, 'New Campaign').click()
   await page.getByLabel('Campaign Name').fill('Opening week')
   await runFromToday(page)
-  await page.getByLabel('Budget', { exact: true }).fill('250')
+  await page.getByRole('textbox', { name: 'Budget', exact: true }).fill('250')
   await page.getByLabel('Budget Type').selectOption('prepaid')
   await page.getByLabel('Discount Value').fill('10')
   await page.getByRole('checkbox', { name: 'Email' }).check()

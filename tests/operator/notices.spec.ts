@@ -12,7 +12,7 @@ test('a notice is sent after a confirmation and a mailed code, once even if an a
   const { email } = await signInOperator(page, '/super/broadcasts', ['broadcasts'])
   await page.getByRole('button', { name: 'New message' }).click()
   await page.getByLabel('Subject').fill('Closed on Sunday')
-  await page.getByLabel('Message', { exact: true }).fill('From **02:00**.')
+  await page.getByRole('textbox', { name: 'Message', exact: true }).fill('From **02:00**.')
   await expect(page.getByText(/^This reaches \d+ recipients/)).toBeVisible()
   const send = async () => {
     const earlier = await mailedCode(email)

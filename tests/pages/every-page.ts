@@ -19,7 +19,7 @@ import {
 } from './route-tables.ts'
 
 /** How to reach each route that needs a parameter or a cart, with the demo's records. */
-async function demoExamples(): Promise<Examples> {
+export async function demoExamples(): Promise<Examples> {
   const service = connect(keys().service)
   const store = await service
     .from('stores')
@@ -95,7 +95,7 @@ const halfOfBackOffice =
     await visit(paths.filter((_, index) => index % 2 === start))
   }
 
-const SURFACES: Record<string, Tour> = {
+export const SURFACES: Record<string, Tour> = {
   'one half of the back office': halfOfBackOffice(0),
   'the other half of the back office': halfOfBackOffice(1),
   async 'the wholesale back office'(page, visit, mode) {
@@ -157,7 +157,7 @@ export function testEveryPage(mode: DeploymentMode): void {
       test.slow()
       const examples = await demoExamples()
       const deletions = surface === 'the storefront' ? SHOPPER_DELETIONS : DELETIONS
-      const visit = startTour(page, `${mode} ${surface}`, mode === 'marketplace' ? deletions : undefined)
+      const visit = startTour(page, mode === 'marketplace' ? deletions : undefined)
       await tour(page, (routes) => visit(routes, examples), mode)
     })
   }

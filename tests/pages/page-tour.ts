@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Page, Request, Route } from '@playwright/test'
 import { accessibilityViolations, expect } from '../support/fixtures.ts'
 
@@ -64,7 +63,7 @@ function isDeletion(request: Request): boolean {
  * Returns a function that opens pages one after the other and reports all faults of each. Buttons named like `deletions`
  * have to ask before they send anything.
  */
-export function startTour(page: Page, name: string, deletions?: RegExp) {
+export function startTour(page: Page, deletions?: RegExp) {
   const pending = new Set<Request>()
   let started = 0
   let faults: string[] = []
@@ -114,12 +113,6 @@ export function startTour(page: Page, name: string, deletions?: RegExp) {
     }, address)
   }
 
-  async function photograph(route: string) {
-    if (!process.env.SCREENSHOTS) return
-    const file = `${page.viewportSize()?.width} ${name} ${route}`.replace(/\W+/g, '-')
-    await page.screenshot({ path: join(process.env.SCREENSHOTS, `${file}.png`) })
-  }
-
   /** Opens the forms behind the buttons beside the heading that begin something new. */
   async function inspectForms(route: string) {
     const buttons = page
@@ -138,7 +131,6 @@ export function startTour(page: Page, name: string, deletions?: RegExp) {
       }
       const found = [...(await page.evaluate(overflows)), ...(await accessibilityViolations(page))]
       faults.push(...found.map((fault) => `${name}: ${fault}`))
-      await photograph(`${route} ${name}`)
       await dialog.locator('header button').last().click()
       await settle(null)
       if (!(await button.evaluate((element) => element === document.activeElement)))
@@ -197,12 +189,10 @@ export function startTour(page: Page, name: string, deletions?: RegExp) {
     if (!headings.some((text) => text.trim())) faults.push('no heading')
     faults.push(...(await page.evaluate(overflows)))
     faults.push(...(await accessibilityViolations(page)))
-    await photograph(route)
     if (deletions) await inspectDeletions(deletions)
     if (size.width > PHONE.width) {
       await page.setViewportSize(PHONE)
       await settle(null)
-      await photograph(route)
     }
     faults.push(...(await page.evaluate(overflows)))
     if (size.width === PHONE.width) await inspectForms(route)

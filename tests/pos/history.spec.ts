@@ -64,10 +64,10 @@ test('a past sale is found, its lines are read, and it goes into files', async (
   await expectAccessible(page)
   await page.getByLabel('Search transactions').fill('countess')
   await expect(rows).toHaveCount(2)
-  await expect(rows.last()).toContainText(sale)
+  await expect(rows.last()).toContainText(sale.slice(0, 8))
 
   await rows.last().getByRole('button', { name: 'View Items' }).click()
-  const lines = page.getByRole('dialog', { name: `Items for Transaction #${sale.slice(-12)}` })
+  const lines = page.getByRole('dialog', { name: `Items for Transaction #${sale.slice(0, 8)}` })
   await expect(lines.getByRole('row', { name: 'Чай 2 KSh 120.00 KSh 240.00' })).toBeVisible()
   await lines.getByRole('button', { name: 'Close' }).click()
 

@@ -22,7 +22,7 @@ test('a customer sees the sale that the receipt leads to, and no one needs to si
   const sale = await sell(id)
   await page.goto(`/transaction-lookup/${sale}`)
   await expect(page.getByRole('heading', { name: 'Tea House' })).toBeVisible()
-  await expect(page.getByText('2 item(s) in this transaction')).toBeVisible()
+  await expect(page.getByText('2 items in this transaction')).toBeVisible()
   await expect(page.getByRole('row', { name: /Masala Chai/ })).toContainText('2KSh 350.00KSh 700.00')
   await expect(page.getByRole('row', { name: /Mandazi/ })).toContainText('FREE ITEM2FREEFREE')
   await expect(page.getByText('Walk-in Customer')).toBeVisible()

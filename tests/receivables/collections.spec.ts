@@ -53,7 +53,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await page.getByRole('option', { name: /Lamp/ }).click()
   await page.getByLabel('Qty').fill('2')
   await press(page, 'Add custom row')
-  await page.getByLabel('Item', { exact: true }).fill('Delivery')
+  await page.getByRole('textbox', { name: 'Item', exact: true }).fill('Delivery')
   await page.getByLabel('Unit price').last().fill('10')
   await expect(page.getByLabel('Tax %')).toHaveValue('16')
   await page.getByLabel('Due Date').fill('2999-01-01')
@@ -99,6 +99,9 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await expect
     .poll(balances, { timeout: 45_000 })
     .toEqual({ 1002: 69.6, 4001: 60, 2101: 9.6, 5001: 20, 1201: -20 })
+  const booked = await service.from('journal_entries').select('reference_type, document').match({ store_id })
+  for (const reference_type of ['SALE', 'SALE_COGS'])
+    expect(booked.data).toContainEqual({ reference_type, document: 'INV-00001' })
   expect((await service.from('sales').select('total').eq('store_id', store_id)).data).toEqual([
     { total: 69.6 },
   ])

@@ -62,7 +62,7 @@ test('a marketplace goes from its first operator to its first payout', async ({ 
   await test.step('the operator asks for a review of what new sellers list', async () => {
     await enterConsole(operator, founder, '/super/onboarding-templates')
     await operator.getByRole('button', { name: 'New template' }).click()
-    await operator.getByLabel('Name', { exact: true }).fill('Every seller')
+    await operator.getByRole('textbox', { name: 'Name', exact: true }).fill('Every seller')
     await operator.getByRole('switch', { name: 'Require a product listing before going live' }).click()
     await operator.getByRole('switch', { name: 'Set as the default template' }).click()
     await operator.getByRole('button', { name: 'Save template' }).click()

@@ -13,7 +13,7 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
   await signIn(page, store, '/settings')
 
   await page.getByLabel('Store Name').fill('Harbour Stores')
-  await page.getByLabel('Address', { exact: true }).fill('1 Pier Road')
+  await page.getByRole('textbox', { name: 'Address', exact: true }).fill('1 Pier Road')
   const logo = page.getByRole('region', { name: 'Store Logo' })
   const chooser = page.waitForEvent('filechooser')
   await logo.getByRole('button', { name: 'Upload Logo' }).click()

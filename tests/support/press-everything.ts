@@ -139,6 +139,9 @@ export async function pressEverything(
       else opener = found.pressed
     } else if (found.inDialog) {
       await page.keyboard.press('Escape')
+      // A form that was filled in asks first.
+      const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard changes' })
+      if (await discard.isVisible()) await discard.click()
       waiting = 0
     } else if (new URL(page.url()).pathname === pathname) return
     else await reopen()

@@ -31,7 +31,7 @@ async function acceptInvitation(email: string) {
 
 async function fillInUser(page: Page, email: string) {
   await press(page, 'Add User')
-  await page.getByLabel('Name', { exact: true }).fill('Grace')
+  await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Grace')
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Email').blur()
 }
@@ -79,7 +79,7 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
   await page.getByRole('tab', { name: 'Users', exact: true }).click()
   const row = page.getByRole('row', { name: email })
   await row.getByRole('button', { name: 'Edit user' }).click()
-  await page.getByLabel('Name', { exact: true }).fill('Grace N.')
+  await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Grace N.')
   // The role is taken away in another window: a new name doesn't give it back.
   await connect(keys().service)
     .from('user_stores')

@@ -146,7 +146,7 @@ test('seller and buyer take an order that can’t be delivered to its refund', a
   const buying = await openPages(browser, page, seller, buyer)
 
   await buying.getByRole('button', { name: 'Quick order' }).click()
-  await buying.getByLabel('SKU or variant ID').fill('CUP')
+  await buying.getByLabel('SKU').fill('CUP')
   await buying.getByLabel('Quantity').fill('600')
   await submit(buying, 'Place order')
   await expect(buying.getByText('Order placed')).toBeVisible()

@@ -33,7 +33,7 @@ test('a quote is accepted, confirmed, shipped and paid; a quick order brings its
 
   await signIn(page, 'owner', '/procurement')
   await press(page, 'Quick order')
-  await page.getByLabel('SKU or variant ID').fill('tin-100')
+  await page.getByLabel('SKU').fill('tin-100')
   await page.getByLabel('Quantity').fill('20')
   await page.getByLabel('Note (optional)').fill('Leave it at the back door')
   await press(page, 'Place order')

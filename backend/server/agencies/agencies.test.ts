@@ -74,6 +74,7 @@ test('an approved agency serves its brand once an operator has taken it live', a
   const branding = () => rpc(backend.keys.anon, 'resolve_branding', { p_host: 'north.merovant.test' })
   expect(await goLive()).toBe('not_ready: An owner has joined, Brand name, Support email')
 
+  expect(lastMail('nia@north.test')?.text).toContain('is approved as an agency')
   const lost = linkFor('nia@north.test')
   const inviteOwner = (email: string) =>
     edge(operator.token, 'agency-billing', { action: 'invite_owner', agency_id: id, email })

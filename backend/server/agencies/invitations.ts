@@ -8,7 +8,7 @@ import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { siteOfInvitation } from '../sites.ts'
 import { agencyOfCaller } from './agency-of-caller.ts'
-import { agencySender } from './agency-sender.ts'
+import { agencyOrPlatformSender, agencySender } from './agency-sender.ts'
 
 /** Mails an open invitation with a new link, which replaces the last. Only the link's hash is stored. */
 export async function mailInvitation(backend: Backend, invitationId: string): Promise<void> {
@@ -17,18 +17,29 @@ export async function mailInvitation(backend: Backend, invitationId: string): Pr
     agency_id: string
     email: string
     kind: string
+    is_first_owner: boolean
     days: number
   }>(
     `update agency_invitations set token_hash = $2 where id = $1 and status = 'pending' and expires_at > app.now()
-     returning agency_id, email, kind, ceil(extract(epoch from expires_at - app.now()) / 86400)::integer as days`,
+     returning agency_id, email, kind,
+       kind = 'member' and not exists (select from agency_members m where m.agency_id = agency_invitations.agency_id)
+         as is_first_owner,
+       ceil(extract(epoch from expires_at - app.now()) / 86400)::integer as days`,
     [invitationId, hashOfLink(token)],
   )
   if (!invitation) return
   const { origin, letterhead } = await agencySender(backend, invitation.agency_id)
   const site = await siteOfInvitation(backend, invitation.email, origin)
   const name = letterhead.from
-  const { path, subject, text } =
-    invitation.kind === 'client'
+  // Nobody works there yet who could have invited them.
+  const platform = invitation.is_first_owner && (await agencyOrPlatformSender(backend, null)).letterhead
+  const { path, subject, text } = platform
+    ? {
+        path: '/agency/accept',
+        subject: `Join ${platform.from} as ${name}`,
+        text: `${name} is approved as an agency. Accept, and you own it and can set it up: its console is at ${origin}/agency`,
+      }
+    : invitation.kind === 'client'
       ? { path: '/accept-invite', subject: `Join ${name}`, text: `${name} invites you to open your store.` }
       : {
           path: '/agency/accept',
@@ -37,7 +48,7 @@ export async function mailInvitation(backend: Backend, invitationId: string): Pr
         }
   await backend.sendMail(
     renderMail({
-      ...letterhead,
+      ...(platform || letterhead),
       to: invitation.email,
       subject,
       text: [text],

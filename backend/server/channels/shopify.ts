@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import { HttpError } from '../edge-function.ts'
 import { callShopify } from '../shopify/client.ts'
 import { handleOf } from '../shopify/handle-of.ts'
@@ -30,8 +31,7 @@ const pricesOf = ({ price, list_price }: Item) => ({
   compareAtPrice: price < list_price ? String(list_price) : null,
 })
 
-const asHtml = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
+const asHtml = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
 
 function payloadOf(item: Item) {
   return {

@@ -300,6 +300,7 @@ test('a connection gets signed events of its scopes, until the merchant disconne
 
   const listed = async () =>
     JSON.stringify(await call(`sessions?store_id=${store.id}`, undefined, store.token))
+  expect(await listed()).toMatch(`"receives_events":true`)
   expect(await listed()).toContain(pair_id)
   expect(await call('revoke', { pair_id, client_id, store_id: store.id }, store.token)).toEqual({
     success: true,

@@ -14,7 +14,9 @@ export async function listConnections(backend: Backend, request: Request, storeI
   const sessions = await backend.database.query(
     `select s.session_id, s.pair_id, s.client_id, a.name as client_name, a.logo_url as client_logo_url,
        to_json(coalesce(s.scopes, '{}')) as scopes, s.environment, s.connected_at,
-       greatest(s.last_used_at, (select max(k.last_used_at) from api_keys k where k.pair_id = s.pair_id)) as last_used_at
+       greatest(s.last_used_at, (select max(k.last_used_at) from api_keys k where k.pair_id = s.pair_id)) as last_used_at,
+       exists (select from webhook_endpoints e where e.store_id = s.store_id and e.id = s.webhook_endpoint_id
+         and e.deleted_at is null) as receives_events
      from mv_connect_sessions s join mv_connect_clients a using (client_id)
      where s.store_id = $1 and s.revoked_at is null order by s.connected_at desc`,
     [storeId],

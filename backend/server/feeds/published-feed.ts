@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
 
 const PRODUCTS_A_TURN = 2500
@@ -70,8 +71,6 @@ export async function* publishedProducts(
   }
 }
 
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
-
 /** A list's entries are named after it: `<variants><variant>`. Characters that XML can't hold are dropped. */
 export function xmlElement(name: string, value: unknown): string {
   if (value === null) return ''
@@ -81,6 +80,6 @@ export function xmlElement(name: string, value: unknown): string {
       ? Object.entries(value)
           .map(([field, entry]) => xmlElement(field, entry))
           .join('')
-      : String(value).replace(/[&<>]|[^\t\n\r -\ufffd]/g, (character) => ESCAPES[character] ?? '')
+      : escapeHtml(String(value).replace(/[^\t\n\r -\ufffd]/g, ''))
   return `<${name}>${content}</${name}>`
 }

@@ -7,6 +7,7 @@ import type {
   PostTemplateResponse,
   TemplateCreateHtmlOrDndQuery,
 } from 'klaviyo-api'
+import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { Connection } from '../oauth/connection.ts'
@@ -34,7 +35,6 @@ type Definition =
 
 /** Klaviyo would read braces as template tags. */
 const withoutTags = (text: string) => text.replace(/[{}]/g, '')
-const asHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 async function wordingOf({ backend, storeId }: Connection, campaign: CampaignOffer) {
   const [store] = await backend.database.query<{ name: string; currency: string }>(
@@ -69,7 +69,7 @@ async function draftEmail(connection: Connection, message: Message) {
   const { subject, text } = message
   const account = await callKlaviyo<GetAccountResponseCollection>(connection, 'accounts')
   const sender = account.data[0]?.attributes.contact_information
-  const html = `<html><body><h1>${asHtml(subject)}</h1><p>${asHtml(text)}</p><p>{{ organization.name }}, {{ organization.full_address }}<br>{% unsubscribe %}</p></body></html>`
+  const html = `<html><body><h1>${escapeHtml(subject)}</h1><p>${escapeHtml(text)}</p><p>{{ organization.name }}, {{ organization.full_address }}<br>{% unsubscribe %}</p></body></html>`
   const json: Wire<TemplateCreateHtmlOrDndQuery> = {
     data: { type: 'template', attributes: { name: subject, editor_type: 'CODE', html } },
   }

@@ -267,7 +267,7 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
   expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
-    'Spring &#60;b&#62; at Leaf: 5% off, Mar 1, 2020 to',
+    'Spring &lt;b&gt; at Leaf: 5% off, Mar 1, 2020 to',
   )
 
   klaviyo.forbidden.add('templates')

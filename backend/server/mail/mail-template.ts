@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Mail } from '../backend.ts'
 
 export interface Letter extends Pick<Mail, 'fromAddress' | 'replyTo' | 'attachments'> {
@@ -21,8 +22,8 @@ export interface Letter extends Pick<Mail, 'fromAddress' | 'replyTo' | 'attachme
   note?: string
 }
 
-export const escaped = (text: string) =>
-  text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`).replaceAll('\n', '<br>')
+/** With its line breaks. */
+export const escaped = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
 
 export const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14'
 const FACT =

@@ -56,7 +56,7 @@ test('facts stand in a table, and a name ends a sentence once', () => {
   })
   expect(text).toContain(`We closed Kiln Works Ltd. Wait...\n\n${facts}`)
   expect(html.match(/<td[^>]*>[^<]+/g)?.map((cell) => cell.replace(/.*>/, ''))).toEqual([
-    '2 × Kikoi &#60;L&#62;',
+    '2 × Kikoi &lt;L&gt;',
     'KES 2,500',
     'Total',
     'KES 2,500',
@@ -155,5 +155,11 @@ test('the outbox forgets mails after a month', async () => {
   for (const day of ['2027-02-28', '2027-03-02'])
     await send(letter, { id: day, date: new Date(`${day}T12:00:00Z`) })
   await pruneOutbox(settings, now)
-  expect(await readdir(join(settings.dataDir, 'outbox'))).toEqual([expect.stringContaining('2027-03-02')])
+  const kept = () => readdir(join(settings.dataDir, 'outbox'))
+  expect(await kept()).toEqual([expect.stringContaining('2027-03-02')])
+
+  // A process that the daily schedule doesn't reach does so with its first mail of the day.
+  await send(letter, { id: 'old', date: new Date('2020-01-01') })
+  await createMailer(settings)(letter)
+  expect(String(await kept())).not.toContain('old')
 })

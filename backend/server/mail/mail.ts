@@ -27,7 +27,16 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
   const sender = senderAddress(settings)
   const composer = createTransport({ streamTransport: true, buffer: true })
   const server = settings.smtpUrl ? createTransport(settings.smtpUrl) : null
+  let prunedOn = ''
+  /** The daily schedule reaches one of several processes, and each has a folder of its own. */
+  async function pruneOnceADay() {
+    const now = new Date()
+    if (prunedOn === now.toDateString()) return
+    prunedOn = now.toDateString()
+    await pruneOutbox(settings, now).catch((failure) => logFailure('outbox', failure))
+  }
   async function keep(name: string, raw: Parameters<typeof writeFile>[1]) {
+    await pruneOnceADay()
     await mkdir(folder, { recursive: true, mode: 0o700 })
     // Readers of the folder never see half a mail.
     const part = join(folder, `${name}.part`)

@@ -7,7 +7,7 @@ import { openShop } from '../../testing/shops.ts'
 const PROCEDURES = {
   any: `operator_overview operator_orders_by_day operator_paid_sales operator_top_stores operator_recent_orders
     operator_store_options super_admin_capabilities`,
-  observability: `operator_audit_stats status_daily_uptime list_system_errors system_error_summary
+  observability: `operator_audit_stats operator_record_names status_daily_uptime list_system_errors system_error_summary
     resolve_system_error platform_get_throttle_config platform_set_throttle_config platform_throttle_metrics
     platform_saturation_metrics`,
   platform_config: `dev_application_approve dev_application_reject dev_client_update dev_client_set_active

@@ -123,8 +123,8 @@ test('an agency reaches only its own merchants, and nobody else writes at all', 
 test.each([
   ['**Sunday** at *two*\n\nThanks', '<p><strong>Sunday</strong> at <em>two</em></p><p>Thanks</p>'],
   ['Plan:\n- one\n- two\nDone', '<p>Plan:</p><ul><li>one</li><li>two</li></ul><p>Done</p>'],
-  ['[Read](https://a.test/"x)', '<p><a href="https://a.test/&#34;x">Read</a></p>'],
-  ['<b> [Run](javascript:x) 2 * 3 * 4', '<p>&#60;b&#62; [Run](javascript:x) 2 * 3 * 4</p>'],
+  ['[Read](https://a.test/"x)', '<p><a href="https://a.test/&quot;x">Read</a></p>'],
+  ['<b> [Run](javascript:x) 2 * 3 * 4', '<p>&lt;b&gt; [Run](javascript:x) 2 * 3 * 4</p>'],
 ])('the markup %j', (body, html) => {
   expect(renderNoticeBody(body).textHtml.replace(/ style="[^"]*"/g, '')).toBe(html)
 })

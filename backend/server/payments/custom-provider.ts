@@ -1,4 +1,5 @@
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
+import { findExtensions } from '../extensions/run-extension.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { recordPayment } from './money.ts'
 import type { PayingStore } from './store.ts'
@@ -16,15 +17,23 @@ const FAILED = ['failed', 'cancelled', 'canceled', 'voided', 'reversed']
 const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
 export const isPaid = ({ status }: CustomOutput) => PAID.includes((status ?? '').toLowerCase())
 
-/** Asks the payment provider that the merchant has built; null if the store no longer uses it. */
+/**
+ * Asks the payment provider that the merchant has built; null if the store no longer uses it. After a payment that was
+ * begun it is asked all the same: the customer may have paid while somebody chose another one or switched it off.
+ */
 export async function askCustomProvider(
   store: PayingStore,
   provider: string,
   action: 'initialize' | 'status',
   data: { reference: string; amount?: number; email?: unknown; currency?: unknown },
 ): Promise<CustomOutput | null> {
-  const extension = await selectedExtension(store.backend, store.id, 'PaymentProvider')
-  if (extension?.provider !== provider) return null
+  const selected = await selectedExtension(store.backend, store.id, 'PaymentProvider')
+  const earlier =
+    action === 'status' && selected?.provider !== provider
+      ? await findExtensions(store.backend, store.id, `e.provides = 'PaymentProvider'`)
+      : []
+  const extension = [selected, ...earlier].find((one) => one?.provider === provider)
+  if (!extension) return null
   const output = await callExtension<CustomOutput>(store.backend, extension, {
     type: `payment.${action}`,
     store_id: store.id,

@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 
@@ -11,8 +12,7 @@ export interface Author {
   userId: string
 }
 
-export const asHtml = (text: string) =>
-  text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\r?\n/g, '<br>')
+export const asHtml = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
 
 export const listTickets = (database: Queries, storeId: string) =>
   database.query<Ticket>(

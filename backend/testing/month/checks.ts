@@ -82,13 +82,13 @@ async function checkStock(month: Month, ledger: Ledger) {
     .soft(Object.fromEntries(rows.map(({ id, stock }) => [id, stock])), 'stock')
     .toEqual(Object.fromEntries(month.articles.map(({ variantId, stock }) => [variantId, stock])))
   const inStock = sumOf(month.articles, ({ stock, cost }) => stock * cost)
-  const { openingBank, delivered, writtenOff } = month.tally
+  const { openingBank, delivered, writtenOff, hasNewCosts } = month.tally
   expectSame('inventory', { 'stock at cost': inStock, 'account 1201': ledger('1201') })
-  expectSame('written off', { tally: writtenOff, 'account 5002': ledger('5002') })
+  if (!hasNewCosts) expectSame('written off', { tally: writtenOff, 'account 5002': ledger('5002') })
   expectSame('put in by the owners', { tally: openingBank + delivered, 'account 3001': -ledger('3001') })
-  expectSame('cost of goods sold', {
-    tally: delivered - writtenOff - inStock,
-    'account 5001': ledger('5001'),
+  expectSame('cost of goods', {
+    tally: delivered - inStock,
+    'accounts 5001 and 5002': ledger('5001', '5002'),
   })
 }
 

@@ -58,6 +58,8 @@ export const emptyTally = () => ({
   delivered: 0,
   /** The cost of goods that counts found missing, less what later ones found again. */
   writtenOff: 0,
+  /** Then stock was revalued too, and what was written off can't be told from that. */
+  hasNewCosts: false,
   paidByGiftCard: 0,
   giftCardBalances: 0,
   storeCredit: 0,

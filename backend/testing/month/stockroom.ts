@@ -4,7 +4,7 @@ import {
   updateInventoryTracking,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
-import { type Article, type Business, type Month, query, withRetries } from './month.ts'
+import { type Article, amountBetween, type Business, type Month, query, withRetries } from './month.ts'
 
 /** Each product comes in two colours at one price, so that there is always an even swap. */
 const RANGE = [
@@ -93,5 +93,21 @@ export async function openStockroom(month: Month): Promise<Business> {
     return true
   }
 
-  return { steps: { 'goods arrive': [10, receiveGoods], 'stock is taken': [3, countStock] } }
+  async function changeCost() {
+    const article = random.pick(articles)
+    article.cost = amountBetween(month, article.cost * 0.8, article.cost * 1.3)
+    tally.hasNewCosts = true
+    const changes = [{ id: article.variantId, cost_price: article.cost }]
+    const key = crypto.randomUUID()
+    await withRetries(month, () => updateProductWithAllVariants(article.productId, {}, changes, storeId, key))
+    return true
+  }
+
+  return {
+    steps: {
+      'goods arrive': [10, receiveGoods],
+      'stock is taken': [3, countStock],
+      ...(random.chance(0.5) && { 'a supplier changes a price': [4, changeCost] }),
+    },
+  }
 }

@@ -56,7 +56,7 @@ export function AppearancePreview({ look, brandName }: { look: AppearanceOverrid
     <div
       role="img"
       aria-label={`A sample admin of ${brandName} in this look`}
-      className="standard-brand flex min-h-[420px] min-w-[40rem] overflow-hidden rounded-lg border border-line text-ink"
+      className="standard-brand flex min-h-[420px] min-w-[40rem] max-sm:[zoom:0.44] overflow-hidden rounded-lg border border-line text-ink"
       style={Object.fromEntries(shades)}
     >
       <div className="w-52 shrink-0 border-line border-r bg-surface" style={{ padding: space(12) }}>

@@ -121,7 +121,7 @@ export default function AgencyBrandPage() {
       </Card>
       <Card
         title="Storefront builder"
-        description={`Where the "Build Storefront" control in your merchants' top bar sends them. Point it at your own builder to keep them inside your product. Leave it empty and they get the platform's.`}
+        description={`Where the "Build Storefront" control in your merchants' top bar sends them. Point it at your own builder to keep them inside your product. Leave it empty and they get the platform's, if it has one.`}
       >
         <div className="grid gap-4 sm:grid-cols-2">
           <TextField

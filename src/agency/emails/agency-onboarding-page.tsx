@@ -52,7 +52,7 @@ export default function AgencyOnboardingPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Onboarding"
-        description="The emails your merchants receive as they get set up. They go out under your brand, from your support address — Merovant is not mentioned."
+        description="The emails your merchants receive as they get set up. They go out under your brand, and replies reach your support address."
         actions={selected && newButton}
       />
       <QueryState query={query} errorTitle="Failed to load your onboarding workflows">

@@ -2,10 +2,11 @@ import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { callAgencyManage } from '@/services/agencies/agency-service'
-import { PasswordField, TextField } from '@/shared/forms/fields'
+import { PasswordField, SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { CURRENCY_OPTIONS } from '@/shared/options/currency-options'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
@@ -18,18 +19,19 @@ const schema = z.object({
   email: requiredText(MISSING),
   password: z.string().min(1, MISSING),
   store_name: requiredText(MISSING),
+  currency: requiredText(MISSING),
 })
 
 export default function AcceptClientInvitePage() {
   const { token, brandName } = useInvitation()
   const accept = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
-      callAgencyManage('accept', { token, ...values, business_type: 'retail', currency: 'USD' }),
+      callAgencyManage('accept', { token, ...values, business_type: 'retail' }),
     errorToast: false,
   })
   const form = useZodForm({
     schema,
-    defaultValues: { name: '', email: '', password: '', store_name: '' },
+    defaultValues: { name: '', email: '', password: '', store_name: '', currency: 'USD' },
     onSubmit: accept.mutateAsync,
   })
   return (
@@ -66,6 +68,15 @@ export default function AcceptClientInvitePage() {
           size="lg"
           autoComplete="organization"
           placeholder="My Store"
+        />
+        <SearchableSelectField
+          form={form}
+          name="currency"
+          label="Store currency"
+          size="lg"
+          hint="Your prices and books are in it. You can add more currencies later."
+          options={CURRENCY_OPTIONS}
+          searchPlaceholder="Search currencies…"
         />
         <AuthButton loading={accept.isPending}>Create my store</AuthButton>
       </Form>

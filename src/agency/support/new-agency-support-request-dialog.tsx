@@ -39,6 +39,7 @@ export function NewAgencySupportRequestDialog({ onClose }: { onClose: () => void
       <TextField
         form={form}
         name="subject"
+        required
         label="Subject"
         placeholder="Payouts are a day behind"
         maxLength={200}
@@ -46,6 +47,7 @@ export function NewAgencySupportRequestDialog({ onClose }: { onClose: () => void
       <TextareaField
         form={form}
         name="message"
+        required
         label="Message"
         rows={6}
         maxLength={10_000}

@@ -4,7 +4,7 @@ import { TextareaField, TextField } from '@/shared/forms/fields'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 import { useAgency } from '../use-agency'
 import {
@@ -57,11 +57,11 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
   const isSent = notice.status === 'sent'
   const busy = save.isPending || send.isPending
   return (
-    <Dialog
+    <DraftDialog
       title={isSent ? 'Message sent' : 'Message to your applicant'}
       description={`To ${notice.recipient_email}`}
       onClose={onClose}
-      guarded={form.formState.isDirty}
+      unsaved={form.formState.isDirty}
       bodyClassName="flex flex-col gap-4"
       footer={
         !isSent && (
@@ -88,6 +88,6 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
         disabled={isSent}
         hint="Sent under your own brand and reply-to address. Reword it however you like."
       />
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -7,7 +7,7 @@ import { TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -100,11 +100,11 @@ export function SupplierApplicationReviewDialog({
 
   const busy = forward.isPending || decline.isPending
   return (
-    <Dialog
+    <DraftDialog
       title={application.business_name}
       description={[application.applicant_name, application.applicant_email].filter(Boolean).join(' · ')}
       onClose={onClose}
-      guarded={form.formState.isDirty || dossier !== stored}
+      unsaved={form.formState.isDirty || dossier !== stored}
       bodyClassName="flex flex-col gap-4"
       footer={
         editable && (
@@ -154,6 +154,6 @@ export function SupplierApplicationReviewDialog({
       />
       {chooser}
       {dialog}
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -5,6 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useCurrentStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
@@ -39,6 +40,8 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
     errorToast: false,
     onSuccess: (target) => window.location.assign(target),
   })
+
+  useDocumentTitle(`Connect ${query.data?.client.name ?? 'an app'}`)
 
   const error = query.error ?? approve.error
   if (error)

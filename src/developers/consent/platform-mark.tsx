@@ -19,12 +19,16 @@ function usePlatformMark(): { name: string; logo?: string | null } {
 /** The merchant's side of the connection: the host's agency, the store, its agency or the product. */
 export function PlatformMark() {
   const { name, logo } = usePlatformMark()
-  if (logo) return <AppLogo url={logo} alt={name} className="size-14 rounded-xl bg-surface p-1.5" />
   return (
-    <span className="grid size-14 place-items-center rounded-xl border border-line bg-canvas p-1">
-      <span className="line-clamp-2 font-semibold text-ink text-xs leading-tight [overflow-wrap:anywhere]">
-        {name}
-      </span>
-    </span>
+    <AppLogo
+      url={logo}
+      alt={name}
+      className="size-14 rounded-xl bg-surface p-1.5"
+      fallback={
+        <span className="line-clamp-2 text-center font-semibold text-ink text-xs leading-tight [overflow-wrap:anywhere]">
+          {name}
+        </span>
+      }
+    />
   )
 }

@@ -1,9 +1,10 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
-import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, effectOfScope } from '@/services/connect/protocol'
+import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, describeGrant } from '@/services/connect/protocol'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -18,12 +19,6 @@ const PARAMETERS: Row[] = [
   ['state', 'Yes', 'A random value, returned unchanged. Check it to defeat cross-site request forgery'],
   ['environment', 'No', 'production or sandbox (the default). Shown plainly to the merchant'],
 ]
-
-const NOT_SERVED = {
-  address: '',
-  events: '. No address yet: webhooks carry the events',
-  none: '. No address serves it yet',
-}
 
 function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
@@ -48,8 +43,10 @@ function ReferenceTable({ headers, rows }: { headers: Row; rows: Row[] }) {
     <Table>
       <thead>
         <tr>
-          {headers.map((header) => (
-            <TableHeading key={header}>{header}</TableHeading>
+          {headers.map((header, column) => (
+            <TableHeading key={header} className={cn(column === 1 && 'max-sm:hidden')}>
+              {header}
+            </TableHeading>
           ))}
         </tr>
       </thead>
@@ -58,9 +55,10 @@ function ReferenceTable({ headers, rows }: { headers: Row; rows: Row[] }) {
           <tr key={name}>
             <TableCell>
               <code>{name}</code>
+              <p className="text-ink-faint text-xs sm:hidden">{`${headers[1]}: ${kind}`}</p>
             </TableCell>
-            <TableCell className="whitespace-nowrap">{kind}</TableCell>
-            <TableCell className="min-w-56">{description}</TableCell>
+            <TableCell className="whitespace-nowrap max-sm:hidden">{kind}</TableCell>
+            <TableCell className="sm:min-w-56">{description}</TableCell>
           </tr>
         ))}
       </tbody>
@@ -113,8 +111,9 @@ export default function DeveloperDocsPage() {
         <p className="font-medium text-ink">Response:</p>
         <Example>{EXAMPLES.connection}</Example>
         <p>
-          <code>scopes</code> is what the merchant granted, which may be less than you asked for. A refusal
-          has a 4xx status and the body <code>{'{"error": {"code", "message"}}'}</code>.
+          <code>scopes</code> is what the merchant granted, which may be less than you asked for. The keys of
+          an agency's merchants begin with the agency's own word. A refusal has a 4xx status and the body{' '}
+          <code>{'{"error": {"code", "message"}}'}</code>.
         </p>
         <p>
           If your app has a webhook URL, the response also carries <code>webhook_signing_secret</code>.
@@ -153,7 +152,7 @@ export default function DeveloperDocsPage() {
           rows={CONNECT_SCOPE_KEY_TYPES.map(({ scope, keyType, grants }) => [
             scope,
             keyType,
-            `${grants}${NOT_SERVED[effectOfScope(scope)]}`,
+            describeGrant(scope, grants),
           ])}
         />
         <p className="text-xs">

@@ -13,7 +13,7 @@ const connection: ConnectTokenResponse = {
   pair_id: '6f1c2b0e-8d4a-4c57-9a3e-2b7d5e9f1a40',
   store_id: 'c3a9e7d2-1b64-4f08-8e5c-7a0d4b2f6c19',
   environment: 'production',
-  scopes: ['read', 'orders:read'],
+  scopes: ['read', 'write'],
   client_id: CLIENT.client_id,
 }
 
@@ -25,7 +25,7 @@ export const EXAMPLES = {
   consentLink: `${getPortalHomeUrl() ?? window.location.origin}/connect/authorize
   ?client_id=${CLIENT.client_id}
   &redirect_uri=${encodeURIComponent(CALLBACK)}
-  &scope=read%20orders:read
+  &scope=read%20write
   &state=RANDOM_STATE
   &environment=production`,
   exchange: post('token', { code: 'CODE_FROM_CALLBACK', ...CLIENT, redirect_uri: CALLBACK }),

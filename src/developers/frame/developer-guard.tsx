@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { developerPortalPath } from '@/foundation/deployment/developer-portal'
+import { contactAddress, mailtoLink } from '@/foundation/deployment/platform-addresses'
 import { WrongAccount } from '@/shared/sign-in/wrong-account'
+import { buttonStyles } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { developerAccessQuery } from '../account-service'
 import { ConfirmAddress } from './confirm-address'
@@ -29,7 +31,13 @@ export function DeveloperGuard({ children }: { children: ReactNode }) {
       reason="That account does not have developer portal access. Contact the Merovant team to request access."
       signInPath={signInPath}
     >
-      {access.data === 'unconfirmed' && user?.email && <ConfirmAddress email={user.email} />}
+      {access.data === 'unconfirmed' && user?.email ? (
+        <ConfirmAddress email={user.email} />
+      ) : (
+        <a href={mailtoLink('support')} className={buttonStyles()}>
+          {`Write to ${contactAddress('support')}`}
+        </a>
+      )}
     </WrongAccount>
   )
 }

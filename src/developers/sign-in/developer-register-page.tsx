@@ -98,8 +98,8 @@ export default function DeveloperRegisterPage() {
           />
         ))}
         <p className="rounded-lg bg-info-surface px-3.5 py-3 text-brand-700 text-sm">
-          After registering, you can submit an application for an OAuth client. Applications are reviewed by
-          the Merovant team.
+          After registering, ask the Merovant team for access to the portal. There you can apply for an OAuth
+          client, which the team reviews.
         </p>
         <AuthButton loading={register.isPending}>
           {register.isPending ? 'Creating account…' : 'Create developer account'}

@@ -3,14 +3,15 @@ import * as z from 'zod'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
-import { humanizeSnakeCase } from '@/foundation/text/words'
 import { type AdRateCard, type AdSlot, formatWindow } from '@/services/placements/ad-vocabulary'
 import { AdActionError } from '@/services/placements/ads-client'
+import { listActiveCategories } from '@/services/taxonomy/platform-categories'
 import {
   ControlField,
   DateField,
   NumberField,
   RadioField,
+  SearchableSelectField,
   SelectField,
   TextField,
 } from '@/shared/forms/fields'
@@ -86,6 +87,11 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
     onSubmit: (values) => submit(values),
   })
   const values = form.watch()
+  const categories = useQuery({
+    queryKey: ['platform-categories'],
+    queryFn: listActiveCategories,
+    enabled: slot.context_scope === 'category',
+  })
   const { rate, days, isAuction, isPerDay, tiers, cost, isComplete } = quoteBooking(slot, rates, values)
   const { answer, queryKey, isChecking } = useAvailability(slot, values)
   const nextWindow = answer?.available === false && answer.next_free_window
@@ -167,13 +173,25 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
           {(control) => <Select {...control} value={rate?.tier ?? ''} options={choicesOf(tiers)} />}
         </ControlField>
       )}
-      {slot.context_scope !== 'global' && (
+      {slot.context_scope === 'category' && (
+        <SearchableSelectField
+          form={form}
+          name="context_value"
+          label="Category"
+          placeholder="Every category"
+          searchPlaceholder="Search categories…"
+          hint="Where this placement appears."
+          loading={categories.isLoading}
+          options={(categories.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+        />
+      )}
+      {slot.context_scope === 'search_term' && (
         <TextField
           form={form}
           name="context_value"
-          label={slot.context_scope === 'category' ? 'Category' : 'Search term'}
-          placeholder={slot.context_scope === 'category' ? 'e.g. category id' : 'e.g. running shoes'}
-          hint={`Where this placement appears — leave blank to target the whole ${humanizeSnakeCase(slot.context_scope)}.`}
+          label="Search term"
+          placeholder="e.g. running shoes"
+          hint="Where this placement appears — leave blank for every search."
         />
       )}
       <div className="grid grid-cols-2 gap-3">

@@ -37,15 +37,22 @@ function PostsByStatus({ stats }: { stats: CmsStats }) {
   ))
 }
 
+const ERROR = 'Failed to load CMS data. Please try again.'
+
 /** This week's posts, the categories and the ranking follow the posts tab's filters; the rest covers the whole store. */
 export function ContentDashboard({ filters }: { filters: CmsPostFilters }) {
-  const storeId = useStoreId()
-  const stats = useQuery(cmsStatsQuery(storeId)).data
-  const breakdown = useQuery(postBreakdownQuery(storeId, filters))
-  // The summary above the tabs shows that they are loading or have failed.
-  if (!stats) return null
+  const query = useQuery(cmsStatsQuery(useStoreId()))
   return (
-    <QueryState query={breakdown} errorTitle="Failed to load CMS data. Please try again.">
+    <QueryState query={query} errorTitle={ERROR}>
+      {(stats) => <Breakdown stats={stats} filters={filters} />}
+    </QueryState>
+  )
+}
+
+function Breakdown({ stats, filters }: { stats: CmsStats; filters: CmsPostFilters }) {
+  const query = useQuery(postBreakdownQuery(useStoreId(), filters))
+  return (
+    <QueryState query={query} errorTitle={ERROR}>
       {({ added, categories, top }) => (
         <div className="flex flex-col gap-4">
           <StatGrid>

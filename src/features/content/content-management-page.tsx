@@ -54,7 +54,8 @@ export default function ContentManagementPage() {
           )
         }
       />
-      {tab === 'subscribers' ? <SubscriberSummary /> : <ContentSummary />}
+      {tab === 'subscribers' && <SubscriberSummary />}
+      {['posts', 'categories', 'lookbooks'].includes(tab) && <ContentSummary />}
       <Tabs
         label="Content"
         items={TABS}

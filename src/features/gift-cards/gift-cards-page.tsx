@@ -169,7 +169,7 @@ export default function GiftCardsPage() {
           )
         }
       />
-      <Figures deleted={deleted} />
+      {tab === 'cards' && <Figures deleted={deleted} />}
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">
           <AiDraftsBanner targetTable="gift_cards" invalidates={[['gift-cards']]} />

@@ -5,12 +5,12 @@ import { restoreProduct } from '@/services/products/product-service'
 import { listDeletedRows } from '@/services/soft-deletion'
 import { DeletedEmptyState, RestoreButton } from '@/shared/deleted/recently-deleted'
 import { useListState } from '@/shared/lists/use-list-state'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { FailedState } from '@/ui/failed-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { INVENTORY_PAGE_SIZE } from './catalogue'
 import { reasonOf } from './failure-reason'
-import { ProductPicture } from './product-entry'
 
 type DeletedProduct = Pick<Product, 'id' | 'store_id' | 'name' | 'brand' | 'image' | 'deleted_at'>
 
@@ -59,7 +59,7 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
       >
         {list.pageOf(products).map((product) => (
           <li key={product.id} className="flex flex-wrap items-center gap-3 px-4 py-2.5">
-            <ProductPicture source={product.image} />
+            <ProductPicture url={product.image} />
             <span className="min-w-0 flex-1 basis-40">
               <span className="block truncate font-medium text-ink">{product.name}</span>
               <span className="block truncate text-ink-faint text-xs">{product.brand}</span>

@@ -6,6 +6,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
 import type { ZeroPricedOnlineProduct } from '@/services/products/online-products'
 import { updateProduct } from '@/services/products/product-service'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -16,7 +17,6 @@ import { MoneyInput } from '@/ui/money-input'
 import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { useNotify } from '@/ui/use-notify'
-import { ProductPicture } from './product-entry'
 import { useUnpricedProducts } from './use-unpriced-products'
 
 interface PricingFixDecision {
@@ -167,7 +167,7 @@ function UnpricedRow({ row, decision, onDecide, onEditVariants }: UnpricedRowPro
   const isOffline = decision.action === 'offline'
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-2 py-2.5 text-sm">
-      <ProductPicture source={row.primary_media_url} />
+      <ProductPicture url={row.primary_media_url} />
       <span className="min-w-0 flex-1 basis-40">
         <span className="block truncate font-medium text-ink">{name}</span>
         <span className="block truncate text-ink-faint text-xs">

@@ -1,5 +1,4 @@
 import { ListPlus, Pencil, Trash2 } from 'lucide-react'
-import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
 import { type CatalogueEntry, variantNameOf } from './catalogue'
 
@@ -8,24 +7,6 @@ export interface ProductActions {
   onEdit?: (entry: CatalogueEntry) => void
   onDelete?: (entry: CatalogueEntry) => void
   onAddVariants?: (entry: CatalogueEntry) => void
-}
-
-export interface ProductPictureProps {
-  source: string | null
-  /** Omitted where the name is shown beside the image. */
-  name?: string
-  className?: string
-}
-
-/** Shows a grey placeholder without an image. */
-export function ProductPicture({ source, name = '', className = 'size-10 rounded-md' }: ProductPictureProps) {
-  return (
-    <span className={cn('block shrink-0 overflow-hidden bg-ink/5', className)}>
-      {source && (
-        <img src={source} alt={name} loading="lazy" className="size-full object-cover text-transparent" />
-      )}
-    </span>
-  )
 }
 
 export interface ProductActionButtonsProps extends ProductActions {

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from './catalogue'
-import { ProductActionButtons, type ProductActions, ProductName, ProductPicture } from './product-entry'
+import { ProductActionButtons, type ProductActions, ProductName } from './product-entry'
 
 export interface ProductGridProps extends ProductActions {
   products: readonly CatalogueEntry[]
@@ -34,7 +35,7 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
   return (
     <li className="group/card flex min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm">
       <div className="relative">
-        <ProductPicture source={pictureOf(item)} name={item.name} className="aspect-square w-full" />
+        <ProductPicture url={pictureOf(item)} className="w-full rounded-none" />
         <Badge
           tone={item.is_inactive ? 'neutral' : isGood ? 'success' : 'danger'}
           className="absolute top-2 left-2"

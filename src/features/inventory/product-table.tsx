@@ -1,12 +1,13 @@
 import { Layers, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from './catalogue'
-import { ProductActionButtons, type ProductActions, ProductName, ProductPicture } from './product-entry'
+import { ProductActionButtons, type ProductActions, ProductName } from './product-entry'
 import { StockControl } from './stock-control'
 
 export interface ProductTableProps extends ProductActions {
@@ -128,7 +129,7 @@ function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; 
   const { item, variant_count } = entry
   return (
     <span className="flex min-w-0 items-center gap-3">
-      <ProductPicture source={pictureOf(item)} name={item.name} />
+      <ProductPicture url={pictureOf(item)} />
       <span className="min-w-0">
         <ProductName entry={entry} />
         <span className="flex items-center gap-2 text-ink-faint text-xs">

@@ -149,7 +149,7 @@ describe('a save whose answer was lost', () => {
     await fails(save)
     await act(save)
     expect((await items()).map(({ sku, stock }) => sku + stock)).toEqual(['A25', 'B5', 'D5', 'E5'])
-    expect(await booked()).toBe(23)
+    expect(await booked()).toBe(20)
   })
 
   test('of the bulk editor counts once, whatever was typed since', async () => {

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Package } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
 import { itemNameOf } from '@/services/online-orders/item-name'
 import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { deductionsOf, promotionIdsOf } from './order-amounts'
 
 /** An order's lines and what they come to. */
@@ -48,13 +48,7 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
               return (
                 <tr key={item.id} className="border-line-soft border-b">
                   <td className="flex items-center gap-3 py-2">
-                    <span className="grid size-10 shrink-0 place-items-center overflow-hidden rounded-md bg-canvas text-ink-faint">
-                      {image ? (
-                        <img src={image} alt="" className="size-full object-cover" />
-                      ) : (
-                        <Package aria-hidden="true" className="size-4" />
-                      )}
-                    </span>
+                    <ProductPicture url={image ?? null} />
                     <div>
                       <p className="font-medium text-ink">
                         {itemNameOf(item.product_name, item.variant?.name)}

@@ -11,7 +11,7 @@ import { CheckboxField, TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 
 export type OrderNoteEntry = Pick<
@@ -75,13 +75,14 @@ export function OrderNoteComposer({
       : 'This is added to the order the customer sees.'
 
   return (
-    <Dialog
+    <DraftDialog
       title={toStatus ? `Moving to ${getOrderStatusLabel(toStatus)}` : 'Add a note to this order'}
       description={
         order.order_number ? `Order ${order.order_number}` : 'Tell the customer what is happening.'
       }
       onClose={onCancel}
       onSubmit={form.submit}
+      unsaved={form.formState.isDirty}
       guarded={form.formState.isDirty || form.isSubmitting}
       bodyClassName="flex flex-col gap-4"
       footer={
@@ -125,6 +126,6 @@ export function OrderNoteComposer({
         onCheckedChange={(checked) => form.setValue('sendMessage', checked, { shouldDirty: true })}
       />
       <Notice>{isCustomerVisible ? effect : 'Internal only — the customer will not see this.'}</Notice>
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -82,6 +82,7 @@ export function SavedMessageEditor({
       <TextField
         form={form}
         name="name"
+        required
         label="Name"
         placeholder="e.g. Preparing your mirror"
         hint="Only you see this."
@@ -95,6 +96,7 @@ export function SavedMessageEditor({
       <TextareaField
         form={form}
         name="body"
+        required
         label="What the customer reads"
         rows={5}
         placeholder="Hi {{customer_name}}, your order {{order_number}} is being prepared now..."

@@ -1,4 +1,5 @@
 import { ReceiptText } from 'lucide-react'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
 import { type B2BPayable, markWholesaleDirectOrderPaid } from '@/services/wholesale/procurement-service'
@@ -81,7 +82,7 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
             numeric: true,
             cell: (row) => moneyIn(row.currency, balanceOf(row)),
           },
-          { key: 'due', header: 'Due', cell: (row) => row.due_date ?? '—' },
+          { key: 'due', header: 'Due', cell: (row) => formatStoreDate(row.due_date) },
         ]}
         actions={actionOf}
         empty={

@@ -6,6 +6,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import {
   type B2BPlacedPurchaseOrder,
   type B2BSupplierAccount,
@@ -116,7 +117,7 @@ function SupplierList({ suppliers }: { suppliers: B2BSupplierAccount[] }) {
           className: 'font-medium text-ink',
           cell: (row) => row.supplier_name,
         },
-        { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+        { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },
         {
           key: 'limit',
           header: 'Credit limit',
@@ -176,7 +177,7 @@ function PlacedOrderList({
           cell: (row) => <B2bStatusBadge status={row.status} />,
         },
         { key: 'total', header: 'Total', numeric: true, cell: (row) => moneyIn(row.currency, row.total) },
-        { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+        { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },
         {
           key: 'tracking',
           header: 'Tracking',

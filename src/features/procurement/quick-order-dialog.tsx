@@ -4,6 +4,7 @@ import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { type B2BSupplierAccount, createWholesaleDirectOrder } from '@/services/wholesale/procurement-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { FieldError, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
@@ -92,24 +93,23 @@ export function QuickOrderDialog({
             options={suppliers.map((one) => ({
               value: one.buyer_account_id,
               label: one.supplier_name,
-              description: one.payment_terms,
+              description: paymentTermsLabel(one.payment_terms),
               keywords: [one.payment_terms],
             }))}
           />
           <fieldset className="flex min-w-0 flex-col gap-2">
             <legend className="font-medium text-sm">Items</legend>
             <p className="text-ink-faint text-xs">
-              Enter the supplier's SKUs or product variant IDs, and quantities. Pricing is applied from your
-              agreed price list.
+              Enter the supplier's SKUs, and quantities. Pricing is applied from your agreed price list.
             </p>
             {fields.map((field, index) => (
               <div key={field.id} className="flex gap-2">
                 <TextField
                   form={form}
                   name={`items.${index}.variant_id`}
-                  label="SKU or variant ID"
+                  label="SKU"
                   hideLabel
-                  placeholder="SKU or variant ID"
+                  placeholder="SKU"
                   className="min-w-0 flex-1"
                 />
                 <NumberField

@@ -63,7 +63,7 @@ export default function CollectionsPage() {
               )
             }
           />
-          <Figures summary={summary} />
+          {tab === 'collections' && <Figures summary={summary} />}
           <Tabs label="Collections" items={TABS} value={tab} onValueChange={setTab}>
             <TabPanel value="collections">
               <CollectionsTab />

@@ -33,9 +33,9 @@ export function ReturnFigures() {
       query={useQuery(returnStatsQuery(useStoreId()))}
       cards={[
         ['Total Returns', 'Last 30 days', (stats) => stats.totalReturns],
-        ['Return Amount', 'Total value', (stats) => formatPrice(stats.totalAmount)],
+        ['Return Amount', 'All time', (stats) => formatPrice(stats.totalAmount)],
         ['Pending Returns', 'Awaiting approval', (stats) => stats.pendingReturns],
-        ['Processed Returns', 'Completed', (stats) => stats.processedReturns],
+        ['Processed Returns', 'All time', (stats) => stats.processedReturns],
       ]}
     />
   )

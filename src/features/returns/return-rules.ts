@@ -23,13 +23,18 @@ export function approvedTotals(items: Item[]) {
   }
 }
 
-/** How the list's one button processes a return. Who declined credit, or never answered, gets a refund whatever the type. */
+/**
+ * As what a return is processed unless somebody chooses otherwise. Who declined credit, never answered or has no account
+ * to keep it on gets a refund whatever the type.
+ */
 export const defaultProcessType = (row: {
   return_type: string | null
   credit_offer_status: string | null
-}) => (row.return_type?.includes('refund') || row.credit_offer_status ? 'refund' : 'store_credit')
+  customer_id: string | null
+}) =>
+  row.return_type?.includes('refund') || row.credit_offer_status || !row.customer_id
+    ? 'refund'
+    : 'store_credit'
 
 /** "wrong_size" reads "Wrong Size". */
 export const reasonLabel = (code: string | null) => titleCaseWords(code ?? '')
-
-export const shortId = (id: string) => `#${id.slice(0, 8)}`

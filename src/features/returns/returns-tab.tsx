@@ -95,7 +95,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
                   title="No returns found"
                   description={
                     isNew
-                      ? 'When a customer brings something back, record it here. Returns of online orders arrive by themselves.'
+                      ? 'When a customer brings something back, record it here.'
                       : 'No returns match the current filters.'
                   }
                   action={

@@ -10,6 +10,8 @@ interface ProductViewProps {
   onOpenSpecifications: (product: InventoryItem) => void
 }
 
+const variantOf = (row: InventoryItem) =>
+  [row.has_variants && row.variant_name, `SKU: ${row.sku}`].filter(Boolean).join(' · ')
 const getProductCategoryName = (row: InventoryItem) => row.category_name ?? 'N/A'
 
 const COLUMNS: DataListColumn<InventoryItem>[] = [
@@ -22,7 +24,7 @@ const COLUMNS: DataListColumn<InventoryItem>[] = [
         <ProductPicture url={pictureOf(row)} />
         <div className="min-w-0">
           <p className="font-medium text-ink">{row.name}</p>
-          <p className="text-ink-faint text-xs">SKU: {row.sku}</p>
+          <p className="text-ink-faint text-xs">{variantOf(row)}</p>
         </div>
       </div>
     ),
@@ -43,7 +45,7 @@ export function SpecProductList({ products, onOpenSpecifications }: ProductViewP
       columns={COLUMNS}
       rowKey={(row) => row.variant_id}
       primary={(row) => row.name}
-      secondary={(row) => `SKU: ${row.sku}`}
+      secondary={variantOf}
       trailing={(row) => `${row.stock} in stock`}
       actionsHeader="Actions"
       actions={(row) => (
@@ -68,7 +70,7 @@ export function SpecProductGrid({ products, onOpenSpecifications }: ProductViewP
               <p title={row.name} className="max-w-full truncate font-medium text-ink">
                 {row.name}
               </p>
-              <p className="max-w-full truncate">SKU: {row.sku}</p>
+              <p className="max-w-full truncate">{variantOf(row)}</p>
               <p className="tabular-nums">Stock: {row.stock}</p>
               {row.category_name && <Badge>{row.category_name}</Badge>}
             </div>

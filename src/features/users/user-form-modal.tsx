@@ -3,6 +3,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
 import type { Role } from '@/foundation/backend/records'
+import { useBranding } from '@/foundation/deployment/use-branding'
 import { settings } from '@/foundation/runtime/settings'
 import { useStoreId } from '@/foundation/store/use-store'
 import type { StoreUser } from '@/foundation/users/user-service'
@@ -38,6 +39,7 @@ interface UserFormModalProps {
 export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFormModalProps) {
   const add = useAddUser(roles)
   const update = useUpdateUser()
+  const { isAgency } = useBranding()
   const [isAddingRole, setIsAddingRole] = useState(false)
   const choices = assignableRoles(roles, currentUserRole)
   const firstRole = user?.role ?? 'cashier'
@@ -133,7 +135,8 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
           label="Avatar URL"
           placeholder="Enter avatar image URL (optional)"
         />
-        {!user && !existingUser && (
+        {/* The address is the platform's, which an agency's merchants don't know. */}
+        {!user && !existingUser && !isAgency && (
           <p className="text-ink-soft text-xs">The invitation will be sent from {settings.mailSender}.</p>
         )}
       </FormDialog>

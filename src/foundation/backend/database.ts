@@ -1350,9 +1350,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       unposted_stock_changes: {
-        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
-        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
-        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
+        Row: { created_at: string; day: string; error: string; id: string; is_correction: boolean; is_opening: boolean; is_revaluation: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Insert: { created_at?: string; day: string; error: string; id?: string; is_correction: boolean; is_opening: boolean; is_revaluation?: boolean; product_name: string; quantity: number; sku: string; store_id: string; unit_cost: number; variant_id: string }
+        Update: { created_at?: string; day?: string; error?: string; id?: string; is_correction?: boolean; is_opening?: boolean; is_revaluation?: boolean; product_name?: string; quantity?: number; sku?: string; store_id?: string; unit_cost?: number; variant_id?: string }
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
@@ -1456,7 +1456,7 @@ export interface Database {
         Relationships: []
       }
       returns_list: {
-        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
         Relationships: []
       }
       store_credits_list: {
@@ -1961,6 +1961,7 @@ export interface Database {
   id: string; order_number: string; customer_name: string | null; total_amount: number
   payment_status: string | null; created_at: string; currency: string | null
 }[] }
+      operator_record_names: { Args: { p_ids: string[] | null }; Returns: ({ id: string | null; name: string | null })[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string; currency: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
@@ -2119,7 +2120,7 @@ export interface Database {
       sourcing_review_supplier: { Args: { p_supplier_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: Database['public']['Tables']['sourcing_suppliers']['Row'] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       stop_payment_wait: { Args: { p_store_id: string | null; p_checkout_key: string | null; p_leaves?: boolean | null }; Returns: undefined }
-      store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
+      store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; is_idle: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]

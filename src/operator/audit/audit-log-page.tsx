@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarDays, Clock, ScrollText, Users } from 'lucide-react'
-import type { Row } from '@/foundation/backend/records'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
@@ -15,11 +14,9 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
 import { StatGrid } from '@/ui/stat-card'
 import { OperatorStatCard } from '../operator-stat-card'
-import { auditEntriesQuery, auditStatsQuery } from './audit-service'
+import { auditEntriesQuery, auditStatsQuery, type OperatorAuditEntry } from './audit-service'
 
 const OPERATOR_AUDIT_PAGE_SIZE = 50
-
-type OperatorAuditEntry = Row<'super_admin_audit'>
 
 const COUNTERS = [
   { key: 'total_entries', title: 'Total entries', icon: ScrollText },
@@ -30,17 +27,20 @@ const COUNTERS = [
 
 const actionBadge = ({ action }: OperatorAuditEntry) => <Badge>{action}</Badge>
 
-const target = ({ target_table, target_id }: OperatorAuditEntry) =>
+const target = ({ target_table, target_id, target_name }: OperatorAuditEntry) =>
   target_table ? (
-    <span className="font-mono text-xs">
-      {target_table}
-      {target_id && (
-        <>
-          :<wbr />
-          {target_id.slice(0, 8)}
-        </>
-      )}
-    </span>
+    <>
+      {target_name && <p className="text-ink">{target_name}</p>}
+      <span className="font-mono text-xs">
+        {target_table}
+        {target_id && (
+          <>
+            :<wbr />
+            {target_id.slice(0, 8)}
+          </>
+        )}
+      </span>
+    </>
   ) : (
     '—'
   )

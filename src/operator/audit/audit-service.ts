@@ -3,6 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { getRecordNames } from '../record-names'
 import { localMidnight } from '../statistics/local-midnight'
 
 /**
@@ -31,8 +32,14 @@ export async function writeOperatorAudit(
 async function listAuditEntries({ filters, from, to }: PageRequest<{ search: string }>) {
   const entries = backendClient.from('super_admin_audit').select('*', { count: 'exact' })
   const matching = filters.search ? entries.eq('action', filters.search) : entries
-  return unwrapPage(await matching.order('created_at', { ascending: false }).order('id').range(from, to))
+  const page = unwrapPage(
+    await matching.order('created_at', { ascending: false }).order('id').range(from, to),
+  )
+  const names = await getRecordNames(page.rows.map(({ target_id }) => target_id))
+  return { ...page, rows: page.rows.map((row) => ({ ...row, target_name: names.get(row.target_id ?? '') })) }
 }
+
+export type OperatorAuditEntry = Awaited<ReturnType<typeof listAuditEntries>>['rows'][number]
 
 // Never fresh: nearly every write in the console adds an entry.
 export const auditEntriesQuery = (request: PageRequest<{ search: string }>) =>

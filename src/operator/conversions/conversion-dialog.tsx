@@ -7,7 +7,7 @@ import { TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { StatCard } from '@/ui/stat-card'
 import { toastError } from '@/ui/toast'
 import { MERCHANT_KEYS } from '../merchants/merchants-service'
@@ -65,10 +65,10 @@ export function ConversionDialog({ entry, onClose }: { entry: ConversionQueueEnt
     { label: 'Decision note', value: entry.review_notes },
   ]
   return (
-    <Dialog
+    <DraftDialog
       title={entry.store_name}
       onClose={onClose}
-      guarded={form.formState.isDirty}
+      unsaved={form.formState.isDirty}
       onSubmit={form.submit}
       bodyClassName="flex flex-col gap-4"
       footer={
@@ -112,6 +112,6 @@ export function ConversionDialog({ entry, onClose }: { entry: ConversionQueueEnt
           hint="Approving lets this merchant quote, take purchase orders and invoice on terms. Being listed as a verified supplier is a separate review."
         />
       )}
-    </Dialog>
+    </DraftDialog>
   )
 }

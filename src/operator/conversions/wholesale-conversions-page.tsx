@@ -36,7 +36,7 @@ const COLUMNS: DataListColumn<ConversionQueueEntry>[] = [
     key: 'history',
     header: 'Trading history',
     cell: (entry) =>
-      `${formatCount(entry.paid_orders, 'order')} · ${revenueOf(entry)} · ${entry.store_age_days}d old`,
+      `${formatCount(entry.paid_orders, 'order')} · ${revenueOf(entry)} · ${formatCount(entry.store_age_days, 'day')} old`,
   },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
 ]

@@ -118,7 +118,7 @@ export default function OperatorOrdersPage() {
           <EmptyState
             icon={<ShoppingCart />}
             title={storeId === 'all' ? 'No orders yet' : 'No orders for this store'}
-            description="Online orders across your merchants will appear here."
+            description="Orders from the marketplace appear here. What merchants sell in their own online stores is only counted."
           />
         }
       >

@@ -35,7 +35,7 @@ const COLUMNS: DataListColumn<ConnectClient>[] = [
   { key: 'client', header: 'Client', cell: identity, mobile: 'hidden' },
   {
     key: 'id',
-    header: 'client_id',
+    header: 'Client ID',
     headerClassName: 'normal-case',
     cell: ({ client_id }) => <span className="font-mono text-xs">{client_id}</span>,
   },

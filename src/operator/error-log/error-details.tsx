@@ -15,7 +15,7 @@ export function ErrorDetails({ error, zone }: { error: SystemErrorLog; zone: str
         <dt>First seen:</dt>
         <dd>{formatStoreDateTime(error.first_seen_at, zone)}</dd>
         <dt>Store:</dt>
-        <dd className="font-mono">{error.store_id?.slice(0, 8) ?? '—'}</dd>
+        <dd>{error.store_name ?? '—'}</dd>
         <dt>Env:</dt>
         <dd>{error.environment || '—'}</dd>
         <dt>Full message:</dt>

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { getRecordNames } from '../record-names'
 
 const ERROR_LOG_LIMIT = 200
 export const ERROR_LOG_KEY = ['operator', 'error-log']
@@ -22,7 +23,10 @@ async function listSystemErrors({ resolved, source }: ErrorFilter) {
   )
 }
 
-export type SystemErrorLog = Awaited<ReturnType<typeof listSystemErrors>>[number]
+export type SystemErrorLog = Awaited<ReturnType<typeof listSystemErrors>>[number] & {
+  /** Or its id, once it is gone. */
+  store_name: string | null
+}
 
 const getSystemErrorSummary = async () => unwrap(await backendClient.rpc('system_error_summary'))
 
@@ -35,7 +39,11 @@ export const errorLogQuery = (filter: ErrorFilter) =>
     queryKey: [...ERROR_LOG_KEY, filter],
     queryFn: async () => {
       const [rows, summary] = await Promise.all([listSystemErrors(filter), getSystemErrorSummary()])
-      return { rows, summary }
+      const stores = await getRecordNames(rows.map(({ store_id }) => store_id))
+      return {
+        rows: rows.map((row) => ({ ...row, store_name: stores.get(row.store_id ?? '') ?? row.store_id })),
+        summary,
+      }
     },
     staleTime: 0,
   })

@@ -7,7 +7,7 @@ import {
   type FulfillmentQueueRow,
   operatorFulfillTransition,
   type Shipment,
-} from './fulfillment-service'
+} from './fulfilment-service'
 
 const STEPS: { action: FulfillmentAction; label: string; done: string; from: string[] }[] = [
   { action: 'accept', label: 'Accept', done: 'accepted', from: ['pending', 'confirmed'] },

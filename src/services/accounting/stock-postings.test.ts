@@ -10,6 +10,8 @@ afterAll(() => backend.close())
 const products = await import('@/services/products/product-service')
 const units = await import('@/services/products/barcode-units')
 const queue = await import('./posting-status.ts')
+const { runPostingTick } = await import('./posting-queue.ts')
+const { restoreRow } = await import('@/services/soft-deletion')
 const books = await import('./financial-statements.ts')
 const { updateAccount, deleteAccount } = await import('./accounting-records.ts')
 
@@ -56,6 +58,46 @@ test('units under their own codes count like any others', async () => {
   expect(await ledger()).toEqual([30, -30, 0])
   await units.removeUnitBarcode(id, shop.id)
   expect(await ledger()).toEqual([20, -30, 10])
+})
+
+test('inventory is worth what its goods cost today, and nothing once they are deleted', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 5 })
+  const [id = ''] = variantIds
+  const save = (variant: object) =>
+    products.updateProductWithAllVariants(productId, {}, [{ id, ...variant }], shop.id)
+  await save({ cost_price: 12, stock_change: 4 })
+  expect(await ledger()).toEqual([108, -98, -10])
+
+  const client = backend.client(shop.token)
+  const sale = { items: [{ variant_id: id, quantity: 1 }], total: 25, payment_method: 'cash' }
+  await client.rpc('create_pos_sale', { p_store_id: shop.id, p_payload: sale }).throwOnError()
+  // The sale waits to be posted, at the price of then.
+  await save({ cost_price: 10 })
+  expect(await ledger()).toEqual([90, -98, 8])
+  await runPostingTick()
+  expect(await ledger()).toEqual([80, -98, 8])
+
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, -98, 88])
+  await restoreRow('products', productId, shop.id)
+  expect(await ledger()).toEqual([80, -98, 8])
+})
+
+test('a cost price entered later is opening stock, and a removed variant is written off', async () => {
+  const { productId, variantIds } = await products.createProductWithAllVariants(
+    { name: 'Vase' },
+    [
+      { sku: 'V1', price: 25, stock: 3 },
+      { sku: 'V2', price: 25, cost_price: 7, tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] },
+    ],
+    shop.id,
+  )
+  expect(await ledger()).toEqual([14, -14, 0])
+  const kept = { id: variantIds[0] ?? '', cost_price: 10 }
+  await products.updateProductWithAllVariants(productId, { has_variants: true }, [kept], shop.id)
+  expect(await ledger()).toEqual([30, -44, 14])
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, -44, 44])
 })
 
 test('a change that cannot be posted fails in the queue, and is posted later on its own day', async () => {

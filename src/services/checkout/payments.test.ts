@@ -164,8 +164,8 @@ async function openEndpoint(answers: object[]): Promise<string> {
 async function install(provides: string, endpoint: string): Promise<void> {
   await backend.database.query(
     `with extension as (
-       insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
-       values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3) returning id)
+       insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id, provides)
+       values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3, $4) returning id)
      insert into store_provider_selection (store_id, interface, extension_id) select $1, $4, id from extension`,
     [shop.id, endpoint, await storeSecret(backend, 'endpoint_signing', 'signing'), provides],
   )
@@ -193,6 +193,29 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
   await backend.database.query(`update merchant_extensions set endpoint_url = 'https://169.254.169.254/'`)
   const failure = await links.openPaymentLink(ask('our_own')).catch((error: unknown) => error)
   expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/must be on the public internet/)
+})
+
+test('money is found that came after trouble at the merchant’s own provider, and after it was replaced', async () => {
+  const down = Array.from({ length: 12 }, () => new Response(null, { status: 503 }))
+  await backend.database.query('delete from merchant_extensions')
+  await install(
+    'PaymentProvider',
+    await openEndpoint([
+      { redirect_url: 'https://pay.example/2' },
+      ...down,
+      { status: 'pending' },
+      { status: 'paid' },
+    ]),
+  )
+  const link = await links.openPaymentLink(ask('our_own'))
+  for (const _ of down) await expect(links.checkPaymentLink(shop.id, link)).rejects.toThrow()
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
+  expect(await backend.database.query('select enabled from merchant_extensions')).toEqual([{ enabled: true }])
+
+  await backend.database.query('delete from store_provider_selection')
+  await backend.database.query('update merchant_extensions set enabled = false')
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid', provider: 'our_own' })
+  await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow('not available')
 })
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {

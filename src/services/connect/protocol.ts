@@ -60,3 +60,12 @@ export function effectOfScope(scope: string): 'address' | 'events' | 'none' {
   if (API_ADDRESSES.some((address) => address.scope === scope)) return 'address'
   return [...ORDER_EVENT_SCOPES, ...CATALOGUE_EVENT_SCOPES].includes(scope) ? 'events' : 'none'
 }
+
+const NOT_SERVED = {
+  address: '',
+  events: '. No address yet: webhooks carry the events',
+  none: '. No address serves it yet',
+}
+
+/** What a scope grants, for a developer who chooses it, with what it doesn't do yet. */
+export const describeGrant = (scope: string, grants: string) => `${grants}${NOT_SERVED[effectOfScope(scope)]}`

@@ -25,7 +25,13 @@ export interface ExtensionRun {
 }
 
 /** The queries to invalidate when an extension changes: the list, and the till's providers. */
-export const EXTENSION_KEYS = [['extensions'], ['payment-providers'], ['custom-tax-provider']]
+export const AGENCY_APPS_KEY = ['agency-apps']
+export const EXTENSION_KEYS = [
+  ['extensions'],
+  AGENCY_APPS_KEY,
+  ['payment-providers'],
+  ['custom-tax-provider'],
+]
 
 const inWords = (fallback: string) => (error: unknown) => {
   throw new Error(getEdgeErrorMessage(error, fallback), { cause: error })

@@ -9,8 +9,9 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { Notice } from '@/ui/notice'
 import { ToggleSwitch } from '@/ui/toggle-switch'
-import { AGENCY_APPS_KEY, type AgencyApp, installAgencyApp, setAgencyAppEnabled } from './agency-apps-service'
+import { type AgencyApp, installAgencyApp, setAgencyAppEnabled } from './agency-apps-service'
 
 /** A row for each setting, whose key may hold a dot and so can't be a field's name. */
 const schema = z.object({
@@ -36,16 +37,15 @@ export function AgencyAppCard({ app }: { app: AgencyApp }) {
     alias ? [{ alias, label: label || alias }] : [],
   )
   const noSecrets = () => secrets.map(({ alias }) => ({ alias, secret: '' }))
-  const invalidates = [AGENCY_APPS_KEY, ...EXTENSION_KEYS]
   const install = useStoreMutation({
     mutationFn: installAgencyApp,
-    invalidates,
+    invalidates: EXTENSION_KEYS,
     successToast: (_, { app: before }) => (before.installed ? 'Settings saved' : `${before.name} is set up`),
     errorToast: 'Could not save',
   })
   const toggle = useStoreMutation({
     mutationFn: setAgencyAppEnabled,
-    invalidates,
+    invalidates: EXTENSION_KEYS,
     errorToast: 'Could not change',
   })
   const form = useZodForm({
@@ -95,6 +95,11 @@ export function AgencyAppCard({ app }: { app: AgencyApp }) {
         )
       }
     >
+      {app.is_idle && (
+        <Notice tone="warning" className="mb-4">
+          It is on, but not in use. Choose it under Integrations, Extensions, Providers.
+        </Notice>
+      )}
       <Form form={form} className="max-w-xl">
         {settings.map(({ key, type, field }, index) => {
           const id = `${app.id}-${key}`

@@ -1,7 +1,8 @@
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { ProviderInterface } from '@/services/integrations/extension-catalogue'
+import { AGENCY_APPS_KEY } from '@/services/integrations/extensions-service'
 import { AgencyAppCard } from './agency-app-card'
-import { AGENCY_APPS_KEY, listAvailableAgencyApps } from './agency-apps-service'
+import { listAvailableAgencyApps } from './agency-apps-service'
 
 /** The app with this id, those that provide an interface, or else all that have no tab of their own. */
 export function AgencyAppsPanel({ onlyId, provides }: { onlyId?: string; provides?: ProviderInterface }) {

@@ -4,8 +4,6 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { saveExtensionSecret } from '@/services/integrations/extensions-service'
 import { mergedRecord } from '@/shared/forms/merged-edits'
 
-export const AGENCY_APPS_KEY = ['agency-apps']
-
 export async function listAvailableAgencyApps(storeId: string) {
   await setStoreContext(storeId)
   return unwrap(await backendClient.rpc('store_available_agency_apps', { p_store_id: storeId }))

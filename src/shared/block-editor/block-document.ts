@@ -1,6 +1,7 @@
 import type { Json } from '@/foundation/backend/database'
 import { isRecord } from '@/foundation/runtime/is-record'
-import { escapeHtml, sanitizeHtml, stripHtmlTags } from '@/services/html-sanitiser'
+import { escapeHtml } from '@/foundation/text/html'
+import { sanitizeHtml, stripHtmlTags } from '@/services/html-sanitiser'
 
 type JsonRecord = { [key: string]: Json | undefined }
 

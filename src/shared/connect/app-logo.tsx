@@ -1,15 +1,22 @@
 import { AppWindow } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { cn } from '@/ui/cn'
 
 interface AppLogoProps {
   url: string | null | undefined
   alt?: string
   className?: string
+  /** Stands in for a logo that is missing or doesn't load. */
+  fallback?: ReactNode
 }
 
 /** An application's logo, or a neutral mark when it has none that loads. */
-export function AppLogo({ url, alt = '', className }: AppLogoProps) {
+export function AppLogo({
+  url,
+  alt = '',
+  className,
+  fallback = <AppWindow aria-hidden="true" className="size-1/2 text-ink-faint" />,
+}: AppLogoProps) {
   const [broken, setBroken] = useState<string>()
   return (
     <span
@@ -27,7 +34,7 @@ export function AppLogo({ url, alt = '', className }: AppLogoProps) {
           onError={() => setBroken(url)}
         />
       ) : (
-        <AppWindow aria-hidden="true" className="size-1/2 text-ink-faint" />
+        fallback
       )}
     </span>
   )

@@ -1,3 +1,4 @@
+import { describeGrant } from '@/services/connect/protocol'
 import { CONNECT_SCOPE_CATALOG } from '@/services/connect/scope-catalog'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -16,7 +17,7 @@ export function ScopeChecklist({ value, onValueChange }: ScopeChecklistProps) {
         <Checkbox
           key={scope.value}
           label={scope.label}
-          hint={scope.description}
+          hint={describeGrant(scope.value, scope.description)}
           className={cn(
             'rounded-lg border p-2.5',
             value.includes(scope.value) ? 'border-brand-200 bg-brand-50/50' : 'border-line',

@@ -5,17 +5,10 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 /** For a dialog whose additional details have their own button: asks before what was typed into them is lost. */
 export function useDetailsGuard() {
   const details = useRef<CustomFieldsPanelHandle>(null)
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDiscard, dialog } = useConfirmDialog()
   const leave = async (next: () => void) => {
     const isSure =
-      !details.current?.isChanged() ||
-      (await confirm({
-        title: 'Leave without saving?',
-        message: 'Your changes to the additional details will be lost.',
-        confirmLabel: 'Discard changes',
-        tone: 'danger',
-        undo: null,
-      }))
+      !details.current?.isChanged() || (await confirmDiscard('Your changes to the additional details'))
     if (isSure) next()
   }
   return { details, leave, dialog }

@@ -12,7 +12,7 @@ import { PasswordInput, type PasswordInputProps } from '@/shared/sign-in/passwor
 import { Checkbox, type CheckboxProps } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { DateInput, type DateInputProps } from '@/ui/date-input'
-import { Field, type FieldProps } from '@/ui/field'
+import { Field, type FieldProps, MarksRequired } from '@/ui/field'
 import { Input, type InputProps } from '@/ui/input'
 import { MoneyInput, type MoneyInputProps } from '@/ui/money-input'
 import { NumberInput, type NumberInputProps } from '@/ui/number-input'
@@ -55,9 +55,20 @@ function useBinding<Values extends FieldValues, Output, Value>(binding: Binding<
   }
 }
 
+interface Choices {
+  options?: readonly { value: string }[]
+  placeholder?: string
+}
+
+const blankLike = (value: unknown) => (typeof value === 'string' ? '' : Array.isArray(value) ? [] : null)
+
+/** Among these options none is blank. */
+const hasAlwaysValue = ({ options, placeholder }: Choices) =>
+  Boolean(options && !placeholder && options.every(({ value }) => value))
+
 /** Splits a field's props into those of its `Field` and those of its control. */
 function useField<Values extends FieldValues, Output, Value, Rest>(
-  props: Binding<Values, Output, Value> & LabelProps & Rest,
+  props: Binding<Values, Output, Value> & LabelProps & Rest & Choices,
 ) {
   const {
     form,
@@ -73,10 +84,20 @@ function useField<Values extends FieldValues, Output, Value, Rest>(
     ...control
   } = props
   const { error, ...binding } = useBinding<Values, Output, Value>({ form, name, onValueChange })
+  const isMarked = use(MarksRequired) && !hasAlwaysValue(props)
   return {
     ...binding,
     control,
-    field: { label, hint, required, aside, hideLabel, controlId, className, error },
+    field: {
+      label,
+      hint,
+      required: required ?? (isMarked && form.requires(name, blankLike(binding.value))),
+      aside,
+      hideLabel,
+      controlId,
+      className,
+      error,
+    },
   }
 }
 

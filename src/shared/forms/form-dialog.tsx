@@ -2,7 +2,8 @@ import type { FieldValues } from 'react-hook-form'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button, type ButtonProps } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Dialog, type DialogProps } from '@/ui/dialog'
+import type { DialogProps } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
 
 export interface FormDialogProps<Input extends FieldValues, Output>
@@ -31,7 +32,9 @@ export function FormDialog<Input extends FieldValues, Output>({
   // Also where `guarded` lets a click beside the dialog close it, because the form keeps its text.
   useLeaveGuard(form.formState.isDirty)
   return (
-    <Dialog
+    <DraftDialog
+      // An owner that says itself when the dialog is guarded keeps the text of a closed one.
+      unsaved={dialog.guarded === undefined && form.formState.isDirty}
       guarded={form.formState.isDirty || isSubmitting}
       {...dialog}
       onSubmit={(event) => !submitDisabled && form.submit(event)}

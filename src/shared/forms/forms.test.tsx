@@ -32,7 +32,8 @@ notifyManager.setScheduler(queueMicrotask)
 beforeEach(() => void takeToasts())
 
 function input(label: string): HTMLInputElement {
-  const id = [...document.querySelectorAll('label')].find((one) => one.textContent === label)?.htmlFor
+  const names = [...document.querySelectorAll('label')]
+  const id = names.find((one) => one.textContent?.replace(' *', '') === label)?.htmlFor
   const found = document.getElementById(id ?? '')
   if (!(found instanceof HTMLInputElement)) throw new Error(`No field "${label}"`)
   return found
@@ -136,6 +137,59 @@ test('submits once at a time, and after a failure says so once and keeps the val
   expect(input('Customer').value).toBe('Ada')
   await submit()
   expect(save).toHaveBeenCalledTimes(2)
+})
+
+test('marks what a dialog cannot be sent without', async () => {
+  await openInvoice(async () => {})
+  await click('button', 'Add line')
+  const marked = [...document.querySelectorAll('label')].filter((one) => one.textContent?.endsWith(' *'))
+  expect(marked.map((one) => one.textContent)).toEqual([
+    'Customer *',
+    'Quantity 0 *',
+    'Price 0 *',
+    'Quantity 1 *',
+    'Price 1 *',
+  ])
+})
+
+function CustomerDialog({ onClose, keeps }: { onClose: () => void; keeps?: boolean }) {
+  const form = useZodForm({
+    schema: z.object({ name: z.string() }),
+    defaultValues: { name: '' },
+    onSubmit: async () => {},
+  })
+  return (
+    <FormDialog
+      form={form}
+      title="Customer"
+      submitLabel="Save"
+      guarded={keeps ? false : undefined}
+      onClose={onClose}
+    >
+      <TextField form={form} name="name" label="Name" />
+    </FormDialog>
+  )
+}
+
+test('Escape asks before it drops what was typed', async () => {
+  const onClose = vi.fn()
+  await render(<CustomerDialog onClose={onClose} />)
+  await fill('Name', 'Ada')
+  await press('Escape')
+  await press('Escape')
+  expect(onClose).not.toHaveBeenCalled()
+  expect(input('Name').value).toBe('Ada')
+  await press('Escape')
+  await click('button', 'Discard changes')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('Escape asks nothing where the form keeps what was typed', async () => {
+  const onClose = vi.fn()
+  await render(<CustomerDialog keeps onClose={onClose} />)
+  await fill('Name', 'Ada')
+  await press('Escape')
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 function KeptNote() {

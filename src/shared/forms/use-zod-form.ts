@@ -4,6 +4,7 @@ import { type FieldValues, type UseFormProps, type UseFormReturn, useForm } from
 import type * as z from 'zod'
 import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { editedFields } from '@/shared/forms/edited-fields'
+import { refusesBlank } from '@/shared/forms/refuses-blank'
 
 export interface ZodFormOptions<Input extends FieldValues, Output>
   extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
@@ -23,6 +24,8 @@ export interface ZodForm<Input extends FieldValues, Output = unknown>
   /** Validates and submits. Ignored while a submit is running; never rejects. */
   submit: (event?: SyntheticEvent) => Promise<void>
   isSubmitting: boolean
+  /** Whether the schema refuses a blank value there. */
+  requires(name: string, blank: unknown): boolean
   /** The parsed values without those that are as the form loaded them: what a settings form writes. */
   edited(values: Output): Partial<Output>
   /** Goes back to the stored or default values. */
@@ -113,6 +116,7 @@ export function useZodForm<Input extends FieldValues, Output>({
     ...form,
     submit,
     isSubmitting,
+    requires: (name, blank) => refusesBlank(schema, name, blank),
     edited: (sent) => {
       const { defaultValues: loaded } = form.formState
       // What was loaded may lack something that is required.

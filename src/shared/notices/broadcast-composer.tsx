@@ -152,6 +152,7 @@ export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | nu
         <TextField
           form={form}
           name="subject"
+          required
           label="Subject"
           maxLength={200}
           placeholder="Planned maintenance this Sunday"
@@ -159,6 +160,7 @@ export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | nu
         <TextareaField
           form={form}
           name="body"
+          required
           label="Message"
           rows={9}
           inputClassName="font-mono"

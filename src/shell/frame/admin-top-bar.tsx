@@ -19,8 +19,10 @@ import { UserMenu } from './user-menu'
 
 function BuilderLink() {
   const { storeId } = useCurrentStore()
-  const { url, label, logo_url: logo } = useStorefrontBuilderLink(storeId)
+  const link = useStorefrontBuilderLink(storeId)
   const [brokenLogo, setBrokenLogo] = useState<string | null>(null)
+  if (!link) return null
+  const { url, label, logo_url: logo } = link
   return (
     <a
       href={url}

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
+import { escapeHtml } from '../../../../src/foundation/text/html.ts'
 import { formatCount } from '../../../../src/foundation/text/plural.ts'
 import { callModel, toolCallsOf } from '../../assistant/language-model.ts'
 import { HttpError } from '../../edge-function.ts'
@@ -106,10 +107,6 @@ const slugOf = (title: string) =>
     randomUUID().slice(0, 6),
   ].join('-')
 
-/** A block's text is HTML. */
-const asBlockText = (plain: string) =>
-  plain.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-
 export const recurringPost = defineTemplate({
   condition: {},
   action: { topic: text(300).default('Ideas and advice around what the store sells') },
@@ -131,7 +128,7 @@ export const recurringPost = defineTemplate({
     const blocks = post.paragraphs.map((paragraph) => ({
       id: randomUUID().slice(0, 8),
       type: 'paragraph',
-      data: { text: asBlockText(paragraph) },
+      data: { text: escapeHtml(paragraph) },
     }))
     return {
       outcome: 'acted',

@@ -10,8 +10,10 @@ import type {
   PostingQueueCounts,
   PostingQueueItem,
 } from '@/services/accounting/posting-status'
+import { saleNumber } from '@/services/sales/sale-number'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { StatusBadge, type Tone } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
@@ -36,7 +38,7 @@ const STATUSES: { value: AccountingStatus; label: string; tone: Tone }[] = [
 ]
 
 const findStatus = (status: string | null) => STATUSES.find(({ value }) => value === status)
-const shortId = ({ id }: PostingQueueItem) => `${id.slice(0, 8)}...`
+const numberOf = ({ id }: PostingQueueItem) => saleNumber(id)
 
 function AccountingStatusBadge({ item }: { item: PostingQueueItem }) {
   return <StatusBadge tone={findStatus(item.accounting_status)?.tone}>{item.accounting_status}</StatusBadge>
@@ -67,10 +69,10 @@ export function PostingQueueTab() {
     { key: 'date', header: 'Date', cell: (item) => formatStoreDateTime(item.created_at, timeZone) },
     {
       key: 'id',
-      header: 'Transaction ID',
+      header: 'Sale',
       mobile: 'hidden',
       className: 'font-mono text-ink-soft text-xs',
-      cell: shortId,
+      cell: numberOf,
     },
     {
       key: 'amount',
@@ -83,8 +85,7 @@ export function PostingQueueTab() {
     {
       key: 'method',
       header: 'Payment Method',
-      className: 'text-ink-soft capitalize',
-      cell: (item) => item.payment_method,
+      cell: (item) => paymentMethodLabel(item.payment_method ?? ''),
     },
     {
       key: 'status',
@@ -119,7 +120,7 @@ export function PostingQueueTab() {
       {({ counts, items }) => {
         const found = items.filter((item) =>
           matchesSearch(
-            [item.id, String(item.total), item.payment_method, item.last_accounting_error],
+            [item.id, numberOf(item), String(item.total), item.payment_method, item.last_accounting_error],
             search,
           ),
         )
@@ -148,7 +149,7 @@ export function PostingQueueTab() {
               columns={columns}
               rowKey={(item) => item.id}
               primary={(item) => formatPrice(item.total)}
-              secondary={shortId}
+              secondary={numberOf}
               trailing={(item) => <AccountingStatusBadge item={item} />}
               actionsHeader="Actions"
               actions={action}

@@ -2,7 +2,7 @@ import { Plus, Replace, Trash2 } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { IconButton } from '@/ui/icon-button'
 import type { PickerProduct } from '../catalogue-service'
 import { ProductPickerModal } from '../product-picker-modal'
@@ -40,12 +40,12 @@ export function HotspotEditor({ imageUrl, hotspots: stored, onSave, onClose }: H
   }
 
   return (
-    <Dialog
+    <DraftDialog
       size="full"
       title="Edit Hotspots"
       description={`Click on the image to add a product hotspot. ${formatCount(hotspots.length, 'hotspot')} placed.`}
       onClose={onClose}
-      guarded={hotspots !== stored}
+      unsaved={hotspots !== stored}
       bodyClassName="flex items-center justify-center overflow-x-hidden bg-canvas pt-5"
       footer={
         <>
@@ -123,6 +123,6 @@ export function HotspotEditor({ imageUrl, hotspots: stored, onSave, onClose }: H
       {picking !== null && (
         <ProductPickerModal multiple={false} onSelect={assign} onClose={() => setPicking(null)} />
       )}
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -11,6 +11,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { useNotify } from '@/ui/use-notify'
 import { cmsCategoriesQuery } from '../categories/categories-service'
@@ -109,12 +110,12 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
   )
 
   return (
-    <Dialog
+    <DraftDialog
       size="lg"
       title={post ? 'Edit Post' : 'Create New Post'}
       onClose={onClose}
       onSubmit={(event) => isLast && !isBusy && form.submit(event)}
-      guarded={isDirty || isWritten || editedLinks !== null}
+      unsaved={isDirty || isWritten || editedLinks !== null}
       ignoresEscape
       className="h-[92dvh] sm:h-[86dvh] sm:max-w-4xl"
       bodyClassName="flex flex-col overflow-hidden p-0 pt-1"
@@ -209,7 +210,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
       {panel('Media', <MediaStep form={form} postId={post?.id} />)}
       {panel('SEO', <SeoStep form={form} />)}
       {panel('Publish', <PublishStep form={form} />)}
-    </Dialog>
+    </DraftDialog>
   )
 }
 

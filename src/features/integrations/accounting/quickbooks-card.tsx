@@ -37,7 +37,12 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
     mutationFn: startQuickBooksConnect,
     ...reportsAs('Could not start QuickBooks connect'),
   })
-  const test = useStoreMutation({ mutationFn: testQuickBooks, errorToast: false })
+  // It can find that the sign-in has expired, which disconnects the store.
+  const test = useStoreMutation({
+    mutationFn: testQuickBooks,
+    invalidates: [INTEGRATION_SETTINGS_KEY],
+    errorToast: false,
+  })
   const sync = useStoreMutation({
     mutationFn: syncQuickBooksNow,
     invalidates: [QUEUE_KEY, INTEGRATION_SETTINGS_KEY],
@@ -94,15 +99,7 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
               onSave={(mappings) => run({ mutate: () => save.mutate(mappings) })}
             />
             {test.data && <Notice tone="success">{test.data}</Notice>}
-            {test.error && (
-              <Notice tone="danger">
-                Connection problem: {getEdgeErrorMessage(test.error, 'Test failed')}
-              </Notice>
-            )}
             {latest.data && <Notice>{latest.data}</Notice>}
-            {latest === sync && sync.error && (
-              <Notice tone="danger">Sync problem: {getEdgeErrorMessage(sync.error, 'Sync failed')}</Notice>
-            )}
             <div className="flex flex-wrap gap-2">
               <Button icon={<PlugZap />} busy={test.isPending} disabled={isBusy} onClick={() => run(test)}>
                 Test connection
@@ -133,8 +130,14 @@ export function QuickBooksCard({ storeId, status, startsOpen }: QuickBooksCardPr
           </>
         )}
       </ProviderCard>
-      {/* Outside the card, whose switch also works while it is folded. */}
+      {/* Outside the card, whose switch also works while it is folded, and which changes with an expired sign-in. */}
       {error && <Notice tone="danger">{error}</Notice>}
+      {test.error && (
+        <Notice tone="danger">Connection problem: {getEdgeErrorMessage(test.error, 'Test failed')}</Notice>
+      )}
+      {latest === sync && sync.error && (
+        <Notice tone="danger">Sync problem: {getEdgeErrorMessage(sync.error, 'Sync failed')}</Notice>
+      )}
       {dialog}
     </>
   )

@@ -3,6 +3,7 @@ import { setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { QUICKBOOKS_STORE_KEY } from '../oauth-return'
 import { goToConsent } from '../oauth-service'
+import { orReadSettings } from '../use-integration-settings'
 import type { AccountMapping, AccountMappingItem } from './account-mapping'
 
 export const QUEUE_KEY = ['quickbooks', 'queue']
@@ -36,10 +37,9 @@ export const queueQuery = (storeId: string) =>
 export const mappingQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, ...MAPPING_KEY],
-    queryFn: async (): Promise<AccountMapping> => {
-      const { accounts = [], qbo_accounts = [] } = await ask<AccountMapping>(storeId, 'suggest_map', {
-        skipLog: true,
-      })
+    queryFn: async ({ client }): Promise<AccountMapping> => {
+      const answer = ask<AccountMapping>(storeId, 'suggest_map', { skipLog: true })
+      const { accounts = [], qbo_accounts = [] } = await orReadSettings(client, storeId, answer)
       return { accounts, qbo_accounts }
     },
     // The next connection may be to another company.

@@ -29,6 +29,8 @@ export interface ConnectSession {
   environment: string
   connected_at: string
   last_used_at: string | null
+  /** The store's webhooks tell it about changes. */
+  receives_events: boolean
 }
 
 /** Pairs and connected apps end together, so their queries share this prefix. */

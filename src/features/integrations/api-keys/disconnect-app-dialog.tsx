@@ -16,9 +16,10 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
     errorToast: 'Failed to disconnect app',
   })
   const effects = [
-    app.scopes.some((scope) => effectOfScope(scope) === 'address') &&
+    app.environment === 'production' &&
+      app.scopes.some((scope) => effectOfScope(scope) === 'address') &&
       'It can no longer add or change your products.',
-    app.environment === 'production' && 'It is no longer told about changes in your store.',
+    app.receives_events && 'It is no longer told about changes in your store.',
     'Its keys stop working at once.',
   ].filter((effect) => effect !== false)
   return (

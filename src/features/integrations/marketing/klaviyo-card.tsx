@@ -14,7 +14,13 @@ import { KlaviyoConnectDialog } from './klaviyo-connect-dialog'
 import { KlaviyoConnection } from './klaviyo-connection'
 import { KlaviyoKeyForm } from './klaviyo-key-form'
 import { KlaviyoPermissionCheckDialog } from './klaviyo-permission-check-dialog'
-import { checkKlaviyo, disconnectKlaviyo, saveKlaviyoKey, startKlaviyoConnect } from './klaviyo-service'
+import {
+  backfillKlaviyo,
+  checkKlaviyo,
+  disconnectKlaviyo,
+  saveKlaviyoKey,
+  startKlaviyoConnect,
+} from './klaviyo-service'
 
 const METHODS = [
   { value: 'oauth', label: 'Connect with Klaviyo' },
@@ -37,7 +43,7 @@ export function KlaviyoCard({
   onConsumedJustConnected,
 }: KlaviyoCardProps) {
   const platform = usePlatformDisplayName()
-  const [isSwitchedOn, setIsSwitchedOn] = useState(false)
+  const [isSwitchedOn, setIsSwitchedOn] = useState(status.connected)
   const [method, setMethod] = useState(status.authMode ?? 'oauth')
   const [dialog, setDialog] = useState<'connect' | 'permissions' | null>(null)
   const [isRecheck, setIsRecheck] = useState(false)
@@ -46,6 +52,11 @@ export function KlaviyoCard({
   const invalidates = [INTEGRATION_SETTINGS_KEY]
   // A check can find that the sign-in has expired, which disconnects the store.
   const check = useStoreMutation({ mutationFn: checkKlaviyo, invalidates })
+  const sync = useStoreMutation({
+    mutationFn: backfillKlaviyo,
+    invalidates,
+    ...reportsAs('Sync failed.'),
+  })
   const connect = useStoreMutation({
     mutationFn: startKlaviyoConnect,
     ...reportsAs('Could not start Klaviyo connect'),
@@ -117,6 +128,7 @@ export function KlaviyoCard({
               status={status}
               health={check.data}
               onShowFix={() => setDialog('permissions')}
+              sync={{ ...sync, start: () => run(sync) }}
             />
             <div className="flex flex-wrap gap-2">
               <Button busy={check.isPending} disabled={isBusy} onClick={() => runCheck()}>

@@ -8,7 +8,7 @@ import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import type { KlaviyoStatus } from '../connector-statuses'
 import { INTEGRATION_SETTINGS_KEY } from '../use-integration-settings'
-import { backfillKlaviyo, type KlaviyoHealth, listsQuery, saveKlaviyoList } from './klaviyo-service'
+import { type KlaviyoHealth, listsQuery, saveKlaviyoList } from './klaviyo-service'
 
 function HealthNotice({ health, onShowFix }: { health: KlaviyoHealth; onShowFix: () => void }) {
   const platform = usePlatformDisplayName()
@@ -31,14 +31,16 @@ function HealthNotice({ health, onShowFix }: { health: KlaviyoHealth; onShowFix:
 }
 
 function ListPicker({ storeId, listId }: { storeId: string; listId: string | null }) {
-  const { data: lists = [], isPending } = useQuery(listsQuery(storeId))
+  const { data: lists = [], isPending, error } = useQuery(listsQuery(storeId))
   const save = useStoreMutation({
     mutationFn: saveKlaviyoList,
     invalidates: [INTEGRATION_SETTINGS_KEY],
     errorToast: false,
   })
-  const noLists =
-    isPending || lists.length ? '' : ' (No lists found — needs the lists permission on your Klaviyo app.)'
+  const reason = error
+    ? getEdgeErrorMessage(error, 'The lists could not be read.')
+    : 'No lists found — needs the lists permission on your Klaviyo app.'
+  const noLists = isPending || lists.length ? '' : ` (${reason})`
   return (
     <Field
       label="Marketing list (optional)"
@@ -59,11 +61,14 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
   )
 }
 
-function Backfill() {
-  const { mutate, isPending, data, error } = useStoreMutation({
-    mutationFn: backfillKlaviyo,
-    errorToast: false,
-  })
+interface BackfillProps {
+  start: () => void
+  isPending: boolean
+  /** What it has sent. */
+  data?: string
+}
+
+function Backfill({ start, isPending, data }: BackfillProps) {
   return (
     <div className="flex flex-col gap-3 border-line-soft border-y py-4 text-sm">
       <div>
@@ -73,11 +78,10 @@ function Backfill() {
           activity always syncs automatically.
         </p>
       </div>
-      <Button className="self-start" busy={isPending} onClick={() => mutate()}>
+      <Button className="self-start" busy={isPending} onClick={start}>
         {isPending ? 'Syncing…' : 'Sync existing customers & orders'}
       </Button>
       {data && <Notice tone="success">{data}</Notice>}
-      {error && <Notice tone="danger">{getEdgeErrorMessage(error, 'Sync failed.')}</Notice>}
     </div>
   )
 }
@@ -87,10 +91,11 @@ interface KlaviyoConnectionProps {
   status: KlaviyoStatus
   health?: KlaviyoHealth
   onShowFix: () => void
+  sync: BackfillProps
 }
 
 /** The card's body while it is connected. */
-export function KlaviyoConnection({ storeId, status, health, onShowFix }: KlaviyoConnectionProps) {
+export function KlaviyoConnection({ storeId, status, health, onShowFix, sync }: KlaviyoConnectionProps) {
   const account = status.accountId ? ` — account ${status.accountId}` : ''
   return (
     <>
@@ -104,7 +109,7 @@ export function KlaviyoConnection({ storeId, status, health, onShowFix }: Klaviy
       </div>
       {health && <HealthNotice health={health} onShowFix={onShowFix} />}
       <ListPicker storeId={storeId} listId={status.defaultListId} />
-      <Backfill />
+      <Backfill {...sync} />
     </>
   )
 }

@@ -4,6 +4,7 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import type { ActivityEntry } from '../activity-text'
 import { KLAVIYO_VERIFIER_KEY } from '../oauth-return'
 import { goToConsent } from '../oauth-service'
+import { orReadSettings } from '../use-integration-settings'
 import { createPkceVerifier, pkceChallengeFor } from './pkce'
 
 export interface KlaviyoHealth {
@@ -53,9 +54,10 @@ export async function checkKlaviyo(storeId: string): Promise<KlaviyoHealth> {
 export const listsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'klaviyo', 'lists'],
-    queryFn: async () =>
-      (await ask<{ lists: { id: string; name: string }[] }>(storeId, 'list_lists', { skipLog: true }))
-        .lists ?? [],
+    queryFn: async ({ client }) => {
+      const answer = ask<{ lists: { id: string; name: string }[] }>(storeId, 'list_lists', { skipLog: true })
+      return (await orReadSettings(client, storeId, answer)).lists ?? []
+    },
     // The next connection may be to another account.
     gcTime: 0,
     retry: false,

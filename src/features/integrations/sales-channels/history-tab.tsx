@@ -50,7 +50,7 @@ function Run({ run }: { run: ChannelSyncLog }) {
           </details>
         )}
       </div>
-      <span className="shrink-0">{run.items_total} items</span>
+      <span className="shrink-0">{formatCount(run.items_total, 'item')}</span>
     </li>
   )
 }

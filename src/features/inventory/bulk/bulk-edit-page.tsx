@@ -95,7 +95,7 @@ interface BulkEditorProps {
 function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorProps) {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDiscard, dialog } = useConfirmDialog()
   const [state, dispatch] = useReducer(bulkReducer, items, openBulkState)
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
@@ -111,13 +111,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
     const isSure =
       changed === 0 ||
       progress !== null ||
-      (await confirm({
-        title: 'Leave without saving?',
-        message: `Your changes to ${formatCount(changed, 'product')} will be lost.`,
-        confirmLabel: 'Discard changes',
-        tone: 'danger',
-        undo: null,
-      }))
+      (await confirmDiscard(`Your changes to ${formatCount(changed, 'product')}`))
     if (isSure) void navigate('/inventory')
   }
 

@@ -2,7 +2,8 @@ import type { ReactNode } from 'react'
 import type { FieldValues } from 'react-hook-form'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog, type DialogProps } from '@/ui/dialog'
+import type { DialogProps } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { countErrors, FormAlert } from './form-alert'
 import { BeforeSaveContext, ClosingContext, type PendingWork } from './use-before-save'
@@ -46,9 +47,10 @@ export function EditorDialog<Input extends FieldValues, Output>({
     onClose()
   }
   return (
-    <Dialog
+    <DraftDialog
       {...dialog}
       ignoresEscape
+      unsaved={isDirty}
       guarded={isUnsaved}
       onClose={() => !submitting && close()}
       onSubmit={form.submit}
@@ -71,6 +73,6 @@ export function EditorDialog<Input extends FieldValues, Output>({
           <ClosingContext value={closing.signal}>{children}</ClosingContext>
         </div>
       </BeforeSaveContext>
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -1,5 +1,6 @@
 import { Barcode, Calculator } from 'lucide-react'
 import { useWatch } from 'react-hook-form'
+import { formatCount } from '@/foundation/text/plural'
 import { BARCODE_TYPES } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { NumberField, RadioField, SelectField } from '@/shared/forms/fields'
@@ -67,7 +68,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
               </span>
             </p>
             <p className="flex h-9 items-center rounded-lg border border-line bg-canvas px-3 tabular-nums">
-              {`${unitCount} items`}
+              {formatCount(unitCount, 'item')}
             </p>
             <p className="text-ink-faint text-xs">Auto-calculated from scanned barcodes</p>
           </div>
@@ -88,7 +89,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
           name="threshold"
           label="Low Stock Alert"
           aside="(optional)"
-          hint={isCoded && `Current stock: ${unitCount} items`}
+          hint={isCoded && `Current stock: ${formatCount(unitCount, 'item')}`}
           min={0}
           placeholder="0"
         />

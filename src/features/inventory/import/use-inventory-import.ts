@@ -233,7 +233,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         saves,
         onProgress: (done, total) => change({ progress: { done, total } }),
       })
-      onImportComplete(outcome.imported)
+      // Of an import that was cut off, the report tells; a success would be announced otherwise.
+      const isCutOff = outcome.failures.some(({ interrupted }) => interrupted)
+      onImportComplete(isCutOff ? 0 : outcome.imported)
       // A run continues after its dialog is closed, but reports nothing.
       if (!isOpen.current && outcome.failures.length > 0) {
         notifyWarning(

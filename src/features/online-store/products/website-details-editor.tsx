@@ -79,7 +79,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
   const basePrice = product.variantPrice
   const priceHint =
     basePrice > 0
-      ? `The price shoppers see on your online store. Leave it at ${formatPrice(basePrice)} to keep it the same as your base price — it isn't $0 when blank.`
+      ? `The price shoppers see on your online store. Leave it at ${formatPrice(basePrice)} to keep it the same as your base price — it isn't ${formatPrice(0)} when blank.`
       : "The price shoppers see on your online store. Defaults to your product's base price."
   const hasVariants = product.displayName !== product.name
   // The price is the only field that can be invalid, and its message must not hide behind another tab.

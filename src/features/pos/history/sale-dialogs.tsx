@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { saleNumber } from '@/services/sales/sale-number'
 import { getSaleItems } from '@/services/sales/sales-service'
 import { Dialog } from '@/ui/dialog'
 import { FailedState } from '@/ui/failed-state'
 import { Skeleton } from '@/ui/skeleton'
 import { Table, TableCell, TableHeading } from '@/ui/table'
-import { shortNumber, subtotalBeforeTax, taxOf } from './sale-figures'
+import { subtotalBeforeTax, taxOf } from './sale-figures'
 import { readSnapshot } from './sale-lines'
 import type { ListedSale } from './sales-history-service'
 
@@ -67,7 +68,7 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
   const { data: lines = [], ...read } = useStoreQuery(['sale-items', sale.id], () => getSaleItems(sale.id))
   const sums = sale.discount_breakdown
   return (
-    <Dialog title={`Items for Transaction ${shortNumber(sale)}`} onClose={onClose}>
+    <Dialog title={`Items for Transaction ${saleNumber(sale.id)}`} onClose={onClose}>
       {read.isLoading ? (
         <div role="status" aria-label="Loading items..." className="flex flex-col gap-3 py-2">
           <Skeleton />
@@ -148,7 +149,7 @@ export function MarketingDialog({ sale, onClose }: SaleDialogProps) {
   const named = (kind: string, { id, name, type }: { id: string; name?: string; type?: string }) =>
     `${name || `${kind} #${id}`}${type ? ` (${type})` : ''}`
   return (
-    <Dialog title={`Marketing Breakdown for Transaction ${shortNumber(sale)}`} onClose={onClose}>
+    <Dialog title={`Marketing Breakdown for Transaction ${saleNumber(sale.id)}`} onClose={onClose}>
       <Offers
         title="Applied Promotions"
         lines={sale.applied_promotions.map((promotion) => named('Promotion', promotion))}

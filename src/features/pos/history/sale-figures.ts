@@ -1,10 +1,7 @@
 import type { ListedSale } from './sales-history-service'
 
-export const shortNumber = (sale: Pick<ListedSale, 'id'>) => `#${sale.id.slice(-12)}`
-
-/** A customer who was deleted since is known by their id alone. */
 export function customerLabel(sale: Pick<ListedSale, 'customer_id' | 'customer_name'>): string {
-  return sale.customer_id ? sale.customer_name || sale.customer_id : 'Walk-in'
+  return sale.customer_id ? sale.customer_name || 'Deleted customer' : 'Walk-in'
 }
 
 export const sellerOf = (sale: Pick<ListedSale, 'processed_by_name'>) => sale.processed_by_name || 'System'

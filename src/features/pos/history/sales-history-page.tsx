@@ -4,6 +4,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { saleNumber } from '@/services/sales/sale-number'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
@@ -21,7 +22,7 @@ import { MarketingSummaryPanel } from './marketing-summary-panel'
 import { Outdated } from './outdated'
 import { RowAction } from './row-action'
 import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
-import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
+import { countMarketing, customerLabel, sellerOf } from './sale-figures'
 import { SaleList } from './sale-list'
 import { type ListedSale, PAGE_SIZE } from './sales-history-service'
 import { UnclaimedPayments } from './unclaimed-payments'
@@ -109,6 +110,7 @@ export default function SalesHistoryPage() {
   }
 
   const dateTime = (sale: ListedSale) => formatStoreDateTime(sale.created_at, timeZone)
+  const numberOf = (sale: ListedSale) => saleNumber(sale.id)
   const total = (sale: ListedSale) => formatPrice(sale.total)
   // Already shown in the card's header.
   const inHead = { mobile: 'hidden' } as const
@@ -122,7 +124,7 @@ export default function SalesHistoryPage() {
   }
   const amount = { numeric: true, className: 'font-medium text-ink', ...inHead }
   const columns: DataListColumn<ListedSale>[] = [
-    { key: 'id', header: 'Transaction ID', cell: (sale) => sale.id, ...number },
+    { key: 'number', header: 'Txn #', cell: numberOf, ...number },
     { key: 'date', header: 'Date & Time', cell: dateTime, ...inHead },
     customer,
     { key: 'total', header: 'Total', cell: total, ...amount },
@@ -135,7 +137,7 @@ export default function SalesHistoryPage() {
     },
   ]
   const byUserColumns: DataListColumn<ListedSale>[] = [
-    { key: 'number', header: 'Txn #', cell: shortNumber, ...number },
+    { key: 'number', header: 'Txn #', cell: numberOf, ...number },
     { key: 'date', header: 'Date & Time', cell: dateTime, ...inHead },
     {
       key: 'seller',
@@ -146,7 +148,7 @@ export default function SalesHistoryPage() {
     { key: 'total', header: 'Total', cell: total, ...amount },
   ]
   const marketingColumns: DataListColumn<ListedSale>[] = [
-    { key: 'number', header: 'Txn #', cell: shortNumber, ...number },
+    { key: 'number', header: 'Txn #', cell: numberOf, ...number },
     { key: 'date', header: 'Date & Time', mobileLabel: 'Date', cell: dateTime },
     { ...customer, ...inHead },
     {
@@ -193,7 +195,7 @@ export default function SalesHistoryPage() {
       <SaleList
         {...paging}
         columns={columns}
-        primary={(sale) => <span className="block whitespace-normal font-mono text-xs">{sale.id}</span>}
+        primary={numberOf}
         secondary={dateTime}
         trailing={total}
         actions={saleActions}
@@ -205,7 +207,7 @@ export default function SalesHistoryPage() {
       <SaleList
         {...paging}
         columns={byUserColumns}
-        primary={shortNumber}
+        primary={numberOf}
         secondary={dateTime}
         trailing={total}
         actions={saleActions}
@@ -226,7 +228,7 @@ export default function SalesHistoryPage() {
         <SaleList
           {...paging}
           columns={marketingColumns}
-          primary={shortNumber}
+          primary={numberOf}
           secondary={customerLabel}
           trailing={total}
           actions={(sale) => (

@@ -3,11 +3,11 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { saleNumber } from '@/services/sales/sale-number'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
-import { shortNumber } from './sale-figures'
 import { type ListedPayment, salesToTieQuery } from './unclaimed-payments-service'
 
 interface TiePaymentDialogProps {
@@ -51,7 +51,7 @@ export function TiePaymentDialog({ payment, isSaving, onPick, onClose }: TiePaym
                     <span className="truncate">
                       {[
                         formatStoreDateTime(sale.created_at, timeZone),
-                        shortNumber(sale),
+                        saleNumber(sale.id),
                         sale.processed_by_name,
                       ]
                         .filter(Boolean)

@@ -7,6 +7,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { methodOf } from '@/services/checkout/tenders'
+import { saleNumber } from '@/services/sales/sale-number'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -17,7 +18,6 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { shortNumber } from './sale-figures'
 import { TiePaymentDialog } from './tie-payment-dialog'
 import {
   type ListedPayment,
@@ -39,7 +39,7 @@ function outcomeText({ outcome, sale_id, settled_by, is_picked }: ListedPayment)
       ? 'Given back'
       : outcome === 'invoice'
         ? 'Paid an invoice'
-        : `Sale ${sale_id ? shortNumber({ id: sale_id }) : ''}`
+        : `Sale ${sale_id ? saleNumber(sale_id) : ''}`
   const who = is_picked ? `picked at the till by ${settled_by ?? 'a deleted user'}` : settled_by
   return [what, who].filter(Boolean).join(' · ')
 }

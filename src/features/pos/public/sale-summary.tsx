@@ -1,6 +1,7 @@
 import { Fragment } from 'react'
 import { getCurrencySymbol } from '@/foundation/money/currencies'
 import { formatMoney } from '@/foundation/money/money'
+import { formatCount } from '@/foundation/text/plural'
 import type { PublicSale } from '@/services/sales/sales-service'
 import { formatReceiptTime, paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
@@ -20,7 +21,11 @@ type Money = (amount: number) => string
 
 function Items({ items, total, money }: { items: PublicSale['items']; total: number; money: Money }) {
   return (
-    <Card flush title="Items Purchased" description={`${items.length} item(s) in this transaction`}>
+    <Card
+      flush
+      title="Items Purchased"
+      description={`${formatCount(items.length, 'item')} in this transaction`}
+    >
       <Table>
         <thead>
           <tr>

@@ -7,7 +7,7 @@ import { PricingService } from '@/services/pricing/pricing-service'
 import { NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { errorToast, successToast } from '../labels'
@@ -85,10 +85,11 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
 
   return (
     <>
-      <Dialog
+      <DraftDialog
         title={rule ? editTitle : 'Create Pricing Rule'}
         description={selection && `Applying to: ${formatCount(selection.length, 'selected product')}`}
         size="lg"
+        unsaved={form.formState.isDirty}
         guarded={form.formState.isDirty || form.isSubmitting}
         onClose={onClose}
         onSubmit={form.submit}
@@ -162,7 +163,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
         <p className="text-ink-faint text-xs">
           Rules with specific currencies will only apply to orders in that currency.
         </p>
-      </Dialog>
+      </DraftDialog>
       {dialog}
     </>
   )

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate, formatTimeAgo } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { formatCount } from '@/foundation/text/plural'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -34,7 +34,8 @@ function validPeriod({ start_date, end_date }: PricingRule) {
 function RuleDetailsDialog({ rule, onClose }: { rule: PricingRule; onClose: () => void }) {
   const { has_time_restrictions, start_time, end_time, apply_to_days } = rule
   const conditions = rule.conditions.map(
-    (one) => `${one.condition_type}: ${one.value || one.value_array?.join(', ')}`,
+    (one) =>
+      `${capitalize(humanizeSnakeCase(one.condition_type))}: ${one.value || one.value_array?.join(', ')}`,
   )
   const sections = {
     'Time Restrictions': [
@@ -44,8 +45,10 @@ function RuleDetailsDialog({ rule, onClose }: { rule: PricingRule; onClose: () =
       ...(apply_to_days?.length ? [`Days: ${apply_to_days.join(', ')}`] : []),
     ],
     Conditions: conditions.length > 0 ? conditions : ['No conditions'],
-    Metadata: [
-      `Applies to ${formatCount(rule.target_ids?.length ?? 0, 'target')}`,
+    'Applies to': [
+      rule.target_ids?.length
+        ? `${TARGETS[rule.applies_to ?? 'all']} (${rule.target_ids.length})`
+        : 'All Products',
       `Created: ${formatTimeAgo(rule.created_at)}`,
     ],
   }

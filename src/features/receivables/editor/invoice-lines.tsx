@@ -8,6 +8,7 @@ import type { InventoryItem } from '@/services/products/product-records'
 import type { CollectionWithItems } from '@/services/receivables/receivables-service'
 import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 import { FieldError, MoneyField, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
@@ -165,13 +166,7 @@ function Line({ form, index, line, locked, products, isLoading, onRemove }: Line
       <div className="flex min-w-0 items-start gap-2 max-sm:col-span-4">
         {line.is_product ? (
           <>
-            <span className="mt-6.5 grid size-9 shrink-0 place-items-center overflow-hidden rounded-lg bg-canvas text-ink-faint">
-              {line.image_url ? (
-                <img src={line.image_url} alt="" className="size-full object-cover" />
-              ) : (
-                <Package aria-hidden="true" className="size-4" />
-              )}
-            </span>
+            <ProductPicture url={line.image_url} className="mt-6.5 w-9" />
             <SearchableSelectField
               form={form}
               name={`${path}.variant_id`}

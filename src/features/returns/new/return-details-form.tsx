@@ -6,13 +6,13 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { saleNumber } from '@/services/sales/sale-number'
 import { SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { keptGiftsQuery, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
-import { shortId } from '../return-rules'
 import { lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
@@ -72,7 +72,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
           <DetailList
             className="sm:grid-cols-[auto_1fr_auto_1fr]"
             items={[
-              { label: 'Sale', value: shortId(sale.id) },
+              { label: 'Sale', value: saleNumber(sale.id) },
               { label: 'Date', value: formatStoreDate(sale.created_at, timeZone) },
               { label: 'Total', value: formatPrice(sale.total) },
               { label: 'Customer', value: sale.customer_name ?? 'Walk-in' },

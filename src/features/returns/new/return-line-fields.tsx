@@ -2,6 +2,7 @@ import { ImagePlus, Trash2, X } from 'lucide-react'
 import { useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { ControlField, NumberField, SelectField } from '@/shared/forms/fields'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
@@ -46,7 +47,7 @@ export function ReturnLineFields({
   return (
     <li className="flex flex-col gap-3 py-4 text-sm first:pt-0">
       <div className="flex items-start gap-3">
-        {sold.image && <img src={sold.image} alt="" className="size-11 rounded-lg object-cover" />}
+        <ProductPicture url={sold.image} />
         <div className="min-w-0 flex-1">
           <p className="font-medium text-ink">{sold.product_name}</p>
           <p className="text-ink-faint text-xs">

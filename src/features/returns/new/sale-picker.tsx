@@ -4,6 +4,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { saleNumber } from '@/services/sales/sale-number'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -18,7 +19,6 @@ import {
   type SaleToReturn,
   salesToReturnQuery,
 } from '../new-return-service'
-import { shortId } from '../return-rules'
 
 interface SalePickerProps {
   search: string
@@ -47,7 +47,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
     <>
       <SearchField
         label="Search sales"
-        placeholder="Search sales by id, customer or amount..."
+        placeholder="Search by sale number, customer or amount..."
         className="sm:w-96 sm:max-w-none"
         value={search}
         onValueChange={onSearch}
@@ -64,7 +64,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
               label="Sales"
               items={rows}
               rowKey={(sale) => sale.id}
-              primary={(sale) => shortId(sale.id)}
+              primary={(sale) => saleNumber(sale.id)}
               secondary={customerOf}
               trailing={(sale) => formatPrice(sale.total)}
               columns={[
@@ -73,7 +73,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
                   header: 'Sale',
                   mobile: 'hidden',
                   className: 'font-mono text-ink',
-                  cell: (sale) => shortId(sale.id),
+                  cell: (sale) => saleNumber(sale.id),
                 },
                 { key: 'customer', header: 'Customer', mobile: 'hidden', cell: customerOf },
                 { key: 'date', header: 'Date', cell: (sale) => formatStoreDate(sale.created_at, timeZone) },

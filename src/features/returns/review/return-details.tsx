@@ -3,13 +3,14 @@ import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { saleNumber } from '@/services/sales/sale-number'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { RefundList } from '@/shared/refunds/refund-list'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
 import { ReturnTypeBadge } from '../return-badges'
-import { approvedTotals, reasonLabel, shortId } from '../return-rules'
+import { approvedTotals, reasonLabel } from '../return-rules'
 import type { ReturnView } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
 import { ExchangeSetup } from './exchange-setup'
@@ -106,9 +107,9 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
               Customer:
                 customer?.name ?? (record.channel === 'online' ? 'Online shopper' : 'Walk-in customer'),
               Email: customer?.email,
-              'Online order': order && (order.order_number || shortId(order.id)),
+              'Online order': order && (order.order_number || saleNumber(order.id)),
               'Order total': order && formatPrice(order.total_amount),
-              'In-store sale': sale && shortId(sale.id),
+              'In-store sale': sale && saleNumber(sale.id),
               'Sale total': sale && formatPrice(sale.total),
             }}
           />

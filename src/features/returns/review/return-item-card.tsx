@@ -3,6 +3,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -82,7 +83,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
       )}
     >
       <div className="flex flex-wrap items-start gap-3">
-        {item.image && <img src={item.image} alt="" className="size-11 rounded-lg object-cover" />}
+        <ProductPicture url={item.image ?? null} />
         <div className="min-w-32 flex-1">
           <p className="font-medium text-ink">{item.product_name}</p>
           {item.sku && <p className="text-xs">SKU: {item.sku}</p>}

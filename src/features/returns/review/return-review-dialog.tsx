@@ -12,6 +12,7 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Select } from '@/ui/select'
 import { ChannelBadge, ReturnStatusBadge } from '../return-badges'
 import type { ProcessType } from '../return-decisions-service'
+import { defaultProcessType } from '../return-rules'
 import { type ReturnView, returnQuery } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
 import { useReturnProcessing } from '../use-return-processing'
@@ -25,7 +26,7 @@ const PROCESS_TYPES = [
 function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void }) {
   const { approve } = useReturnActions()
   const processing = useReturnProcessing((_, hasMore) => hasMore || onClose())
-  const [type, setType] = useState<ProcessType>('refund')
+  const [type, setType] = useState<ProcessType>(defaultProcessType(record))
   const { id, status } = record
 
   if (status === 'processed')

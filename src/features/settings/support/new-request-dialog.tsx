@@ -45,6 +45,7 @@ export function NewRequestDialog({ isOpen, onClose }: { isOpen: boolean; onClose
       <TextField
         form={form}
         name="subject"
+        required
         label="What do you need help with?"
         placeholder="A short summary"
         maxLength={200}
@@ -63,6 +64,7 @@ export function NewRequestDialog({ isOpen, onClose }: { isOpen: boolean; onClose
       <TextareaField
         form={form}
         name="message"
+        required
         label="Tell us more"
         rows={5}
         placeholder="What happened, and what were you expecting?"

@@ -110,8 +110,7 @@ export function AnalyticsTab({ summary }: { summary: ShoppingSummary }) {
         title="Today's Metrics"
         note={
           <>
-            Each big number is <strong>today's</strong> count; the smaller line below it is the running total
-            (which matches the cards at the top of the page).
+            Each big number is <strong>today's</strong> count; the smaller line below it is the running total.
           </>
         }
       >

@@ -18,7 +18,7 @@ interface ShopperListProps<Group>
 }
 
 const contactOf = ({ customer_email, session_id }: Shopper) =>
-  customer_email ?? (session_id ? `${session_id.slice(0, 20)}…` : '—')
+  customer_email ?? (session_id ? 'Not signed in' : '—')
 
 /** A searchable list with a row for each shopper. */
 export function ShopperList<Group extends Shopper & { key: string }>({
@@ -26,7 +26,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
   columns,
   empty,
   unnamed = 'Anonymous',
-  placeholder = 'Search by customer or session...',
+  placeholder = 'Search by customer...',
   ...rest
 }: ShopperListProps<Group>) {
   const list = useListState({ filters: { search: '' }, pageSize: 25 })

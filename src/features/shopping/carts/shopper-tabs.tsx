@@ -101,7 +101,7 @@ export function CartsTab() {
               </>
             )}
             columns={[
-              { key: 'items', header: 'Items', cell: (cart) => `${cart.item_count} items` },
+              { key: 'items', header: 'Items', cell: (cart) => formatCount(cart.item_count, 'item') },
               {
                 key: 'value',
                 header: 'Value',
@@ -161,7 +161,7 @@ export function WishlistsTab() {
                 key: 'items',
                 header: 'Items',
                 mobile: 'hidden',
-                cell: ({ items }) => `${items.length} items`,
+                cell: ({ items }) => formatCount(items.length, 'item'),
               },
               { key: 'products', header: 'Products', cell: wishedProducts },
               {

@@ -42,16 +42,18 @@ export default function ShoppingManagementPage() {
               </Button>
             }
           />
-          <StatGrid>
-            <StatCard
-              label="Abandoned Checkouts"
-              value={summary.abandonedCheckouts}
-              detail="Reserved but unpaid"
-            />
-            <StatCard label="Abandoned Carts" value={summary.abandonedCarts} detail="Inactive 24h+" />
-            <StatCard label="Active Carts" value={summary.activeCarts} detail="Active today" />
-            <StatCard label="Wishlist Items" value={summary.totalWishlists} detail="Saved for later" />
-          </StatGrid>
+          {tab !== 'analytics' && (
+            <StatGrid>
+              <StatCard
+                label="Abandoned Checkouts"
+                value={summary.abandonedCheckouts}
+                detail="Reserved but unpaid"
+              />
+              <StatCard label="Abandoned Carts" value={summary.abandonedCarts} detail="Inactive 24h+" />
+              <StatCard label="Active Carts" value={summary.activeCarts} detail="Active today" />
+              <StatCard label="Wishlist Items" value={summary.totalWishlists} detail="Saved for later" />
+            </StatGrid>
+          )}
           <Tabs label="Shopping" items={TABS} value={tab} onValueChange={setTab}>
             <TabPanel value="checkouts">
               <CheckoutsTab />

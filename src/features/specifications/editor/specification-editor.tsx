@@ -18,7 +18,7 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { LoadingState } from '@/ui/loading-state'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { pictureOf } from '../catalogue'
@@ -122,10 +122,11 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
   const isBusy = save.isPending || copy.isPending
 
   return (
-    <Dialog
+    <DraftDialog
       size="lg"
       title="Product Specifications"
       description={`${product.name} • SKU: ${product.sku}`}
+      unsaved={isChanged}
       guarded={isChanged || isBusy}
       onClose={onClose}
       bodyClassName="flex flex-col overflow-hidden p-0"
@@ -217,6 +218,6 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
       )}
       {dialog === 'new-template' && <SpecTemplateEditor onClose={() => setDialog(null)} />}
       {question}
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -43,16 +43,24 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
       title="Create New Role"
       submitLabel="Create Role"
       submitDisabled={!name.trim() || !label.trim()}
+      guarded={form.isSubmitting}
       onClose={onClose}
     >
       <TextField
         form={form}
         name="name"
+        required
         label="Role Name"
         placeholder="e.g., Supervisor"
         hint="Internal name (will be formatted automatically)"
       />
-      <TextField form={form} name="label" label="Display Label" placeholder="e.g., Store Supervisor" />
+      <TextField
+        form={form}
+        name="label"
+        required
+        label="Display Label"
+        placeholder="e.g., Store Supervisor"
+      />
       <TextField
         form={form}
         name="description"
@@ -62,8 +70,8 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
       <fieldset>
         <legend className="font-medium text-ink text-sm">Module access</legend>
         <p className="mb-3 text-ink-faint text-xs">
-          For this MVP, access to a module implies full control inside that module (view, create, edit, delete
-          where applicable).
+          Access to a module gives full control inside it: view, create, edit and delete, where there is such
+          a thing.
         </p>
         <ModuleCheckboxes
           value={permissions}

@@ -7,6 +7,7 @@ import {
   requestCreditLimitChange,
   updateBuyerAccount,
 } from '@/services/wholesale/buyers-service'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { differences } from '@/shared/forms/differences'
 import {
@@ -27,7 +28,7 @@ import { SaveError } from '../save-error'
 import { B2B_PAYMENT_TERMS, BUYER_PAYMENT_MODE_OPTIONS, oneOf, orderCount } from './buyer-options'
 import { useCustomerOptions } from './use-customer-options'
 
-const TERMS = B2B_PAYMENT_TERMS.map((value) => ({ value, label: value }))
+const TERMS = B2B_PAYMENT_TERMS.map((value) => ({ value, label: paymentTermsLabel(value) }))
 
 const schema = z
   .object({

@@ -9,6 +9,7 @@ import {
   customerLabel,
   namesOf,
 } from '@/services/wholesale/buyers-service'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { Button } from '@/ui/button'
@@ -45,7 +46,7 @@ export default function B2BBuyersPage() {
   const passing = (query.data?.accounts ?? []).filter(
     (row) =>
       ['all', row.on_hold ? 'on_hold' : 'active'].includes(status) &&
-      matchesSearch([customerLabel(row), row.payment_terms], search),
+      matchesSearch([customerLabel(row), row.payment_terms, paymentTermsLabel(row.payment_terms)], search),
   )
   return (
     <PageFrame
@@ -105,7 +106,7 @@ export default function B2BBuyersPage() {
                     className: 'font-medium text-ink',
                     cell: customerLabel,
                   },
-                  { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+                  { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },
                   {
                     key: 'limit',
                     header: 'Credit limit',

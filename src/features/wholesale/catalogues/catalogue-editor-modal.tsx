@@ -100,7 +100,7 @@ export function CatalogueEditorModal({
       submitDisabled={!form.watch('name').trim()}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Name" placeholder="Core range" />
+      <TextField form={form} name="name" label="Name" required placeholder="Core range" />
       <TextField
         form={form}
         name="description"

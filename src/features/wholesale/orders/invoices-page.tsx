@@ -129,7 +129,7 @@ export default function B2BInvoicesPage() {
                     key: 'due',
                     header: 'Due',
                     className: 'whitespace-nowrap text-ink-soft',
-                    cell: (row) => row.due_date ?? '—',
+                    cell: (row) => formatStoreDate(row.due_date),
                   },
                   {
                     key: 'created',

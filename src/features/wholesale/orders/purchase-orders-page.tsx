@@ -5,6 +5,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
+import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { PageFrame } from '@/shared/wholesale/page-frame'
 import { EmptyState } from '@/ui/empty-state'
@@ -35,7 +36,7 @@ export default function B2BPurchaseOrdersPage() {
   const passing = (query.data ?? []).filter(
     (order) =>
       ['all', order.status].includes(status) &&
-      matchesSearch([order.po_number, order.buyer_name, order.payment_terms], search),
+      matchesSearch([order.po_number, order.buyer_name, paymentTermsLabel(order.payment_terms)], search),
   )
   return (
     <PageFrame
@@ -120,7 +121,7 @@ export default function B2BPurchaseOrdersPage() {
                     cell: (order) => (
                       <>
                         {formatPrice(order.total)}
-                        <p className="text-xs">{order.payment_terms}</p>
+                        <p className="text-xs">{paymentTermsLabel(order.payment_terms)}</p>
                       </>
                     ),
                   },

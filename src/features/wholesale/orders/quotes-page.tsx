@@ -6,6 +6,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
 import { namesOf } from '@/services/wholesale/buyers-service'
 import { type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -111,7 +112,11 @@ export default function B2BQuotesPage() {
                     trailing={statusOf}
                     columns={[
                       buyer,
-                      { key: 'items', header: 'Items', cell: (row) => `${row.line_items.length} item(s)` },
+                      {
+                        key: 'items',
+                        header: 'Items',
+                        cell: (row) => formatCount(row.line_items.length, 'item'),
+                      },
                       status,
                       created,
                     ]}

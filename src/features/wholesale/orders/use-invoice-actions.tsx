@@ -58,7 +58,7 @@ export function useInvoiceActions() {
 
   return {
     actionsOf: (invoice: B2BInvoice) => (
-      <div className="flex items-end gap-1 md:max-2xl:flex-col-reverse">
+      <div className="flex items-center justify-end gap-1">
         {canVoid(invoice) && (
           <TakeBackButton disabled={voiding.pendingInput === invoice.id} onClick={() => askToVoid(invoice)}>
             {voiding.pendingInput === invoice.id ? 'Voiding…' : 'Void'}

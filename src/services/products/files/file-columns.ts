@@ -11,7 +11,10 @@ export function columnsOf<Name extends string>(
   headers: readonly string[],
   ...names: Name[]
 ): Record<Name, number> | undefined {
-  const found = names.map((name) => [name, headers.findIndex((one) => headerWords(one) === ` ${name} `)])
+  const found = names.map((name) => [
+    name,
+    headers.findIndex((one) => headerWords(one) === headerWords(name)),
+  ])
   if (found.some(([, column]) => column === -1)) return undefined
   return Object.fromEntries(found)
 }

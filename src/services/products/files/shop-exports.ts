@@ -139,6 +139,20 @@ function gatherPictures(file: Table): Table {
   }
 }
 
+/** A product can be published by its channels, and be a draft or archived all the same: no shopper sees it. */
+function hideUnfinished(file: Table): Table {
+  const at = columnsOf(file.headers, 'handle', 'published', 'status')
+  if (!at) return file
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      /^(draft|archived|unlisted)$/i.test(cells[at.status]?.trim() ?? '')
+        ? cells.with(at.published, 'false')
+        : cells,
+    ),
+  }
+}
+
 const STOCK_NAMES = new Set(COLUMN_NAMES.stock.map(headerWords))
 const IS_OUT = /^(0|no|false|out[ _]?of[ _]?stock|discontinued|sold out)$/i
 const IS_IN = /^in[ _]?stock$/i
@@ -208,7 +222,7 @@ const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table
 
 /** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */
 export const completeRows = <File extends Table>(file: File): File =>
-  apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes)
+  apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes, hideUnfinished)
 
 /** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
 export const completeExport = <File extends Table>(file: File): File =>

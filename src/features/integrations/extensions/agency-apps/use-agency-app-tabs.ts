@@ -1,7 +1,8 @@
 import { Blocks } from 'lucide-react'
 import { lazy } from 'react'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
-import { AGENCY_APPS_KEY, listAvailableAgencyApps } from '@/shared/agency-apps/agency-apps-service'
+import { AGENCY_APPS_KEY } from '@/services/integrations/extensions-service'
+import { listAvailableAgencyApps } from '@/shared/agency-apps/agency-apps-service'
 import type { IntegrationSectionTab } from '../../sections'
 import { AGENCY_APP_SECTION } from './agency-app-tab-id'
 

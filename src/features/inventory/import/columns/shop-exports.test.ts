@@ -209,6 +209,19 @@ test.each([
   expect(open(lines).pictures).toEqual(expected)
 })
 
+test('drafts and archived products are published by no channel', () => {
+  const { rows } = completeExport({
+    headers: ['Handle', 'Published', 'Variant Price', 'Status'],
+    rows: [
+      ['tee', 'true', '9', 'active'],
+      ['cap', 'true', '9', 'draft'],
+      ['bag', 'true', '9', 'Archived'],
+      ['bag', '', '9', ''],
+    ],
+  })
+  expect(rows.map(([, published]) => published)).toEqual(['true', 'false', 'false', ''])
+})
+
 test('says what the chosen columns would lose', () => {
   const { warnings } = open([
     'SKU,Name,Category,Sale price,Cost,Stock,Image,Parent,Variant',

@@ -1,7 +1,9 @@
 import { TriangleAlert } from 'lucide-react'
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { Notice } from '@/ui/notice'
 import { LongList } from '../../long-list'
 import { type ConflictAction, conflictTypeOf, type PlannedRow } from '../import-plan'
 import { currentValue, newValue, targetLabel, type ValueWords } from '../rows/row-values'
@@ -89,6 +91,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
 
 export function ConflictsStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
   const { conflicts, state, setAction, setAllActions } = importing
+  const counted = conflicts.filter(({ changedFields }) => changedFields.includes('stock')).length
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <div className="flex items-start gap-2.5">
@@ -100,6 +103,15 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           </p>
         </div>
       </div>
+      {counted > 0 && (
+        <Notice
+          tone="warning"
+          title={`${formatCount(counted, 'stock quantity', 'stock quantities')} would change`}
+        >
+          The file doesn’t know what was sold or delivered after it was saved. To keep today’s quantities, go
+          back and choose no column for Stock Quantity.
+        </Notice>
+      )}
       <div className="flex flex-wrap gap-2">
         <Button size="sm" onClick={() => setAllActions('skip')}>
           Skip All Duplicates

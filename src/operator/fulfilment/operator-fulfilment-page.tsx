@@ -11,7 +11,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
 import { formatPlainAmount } from '../statistics/format-amounts'
-import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
+import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfilment-service'
 import { OrderSteps } from './order-steps'
 
 const FULFILLMENT_QUEUE_STATUSES = [

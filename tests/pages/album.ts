@@ -1,0 +1,111 @@
+import { join } from 'node:path'
+import type { Locator, Page, ViewportSize } from '@playwright/test'
+import type { Examples } from './page-tour.ts'
+
+const DESK = { width: 1440, height: 900 }
+const SIZES: ViewportSize[] = [DESK, { width: 390, height: 844 }]
+
+/** What opens a dialog, a menu or a panel, and changes nothing by itself. */
+const OPENERS =
+  /^(Actions|Add|Adjust|Assign|Columns|Create|Details|Edit|Filter|Import|Invite|Issue|Manage|More|New|Open|Quick|Record|Schedule|View)\b/i
+
+const PLACEHOLDERS =
+  '[role=status][aria-label=Loading], [aria-busy=true], .animate-spin, .animate-pulse:empty'
+
+/** A page that never finishes is worth its picture too. */
+async function settle(page: Page) {
+  await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => undefined)
+  await page
+    .waitForFunction(
+      (selector) =>
+        document.querySelector('h1:not([data-left])') &&
+        ![...document.querySelectorAll(selector)].some((one) => one.checkVisibility()),
+      PLACEHOLDERS,
+      { timeout: 10_000 },
+    )
+    .catch(() => undefined)
+}
+
+/** One button of each kind: those of a list's rows begin with the same word, and go on with what they are about. */
+async function kindsOf(buttons: Locator): Promise<Map<string, Locator>> {
+  const kinds = new Map<string, Locator>()
+  const started = new Map<string, number>()
+  for (const button of await buttons.all()) {
+    const name = (await button.getAttribute('aria-label')) ?? (await button.innerText())
+    const [verb = '', about = ''] = name.trim().split(/\s+/)
+    const count = started.get(verb) ?? 0
+    if (kinds.has(`${verb} ${about}`) || count > 2) continue
+    started.set(verb, count + 1)
+    kinds.set(`${verb} ${about}`, button)
+  }
+  return kinds
+}
+
+/**
+ * Returns a function that opens pages one after the other, and saves pictures of each at a desk's and a phone's width:
+ * the page, each of its tabs, and the dialogs and menus behind their buttons.
+ */
+export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) {
+  const layers = page.locator('[role=dialog], [role=alertdialog], [role=menu]').filter({ visible: true })
+
+  async function photograph(title: string) {
+    const file = `${title} ${page.viewportSize()?.width}`.replace(/\W+/g, '-').replace(/^-/, '')
+    await page.screenshot({ path: join(folder, `${file}.png`), animations: 'disabled' })
+  }
+
+  async function photographDialogs(title: string, seen: Set<string>) {
+    const address = page.url()
+    const buttons = page.locator('main').getByRole('button', { name: OPENERS, disabled: false })
+    for (const [kind, button] of await kindsOf(buttons.filter({ visible: true }))) {
+      if (seen.has(kind)) continue
+      seen.add(kind)
+      await button.click({ timeout: 2000 }).catch(() => undefined)
+      await settle(page)
+      if (page.url() !== address || (await layers.count())) await photograph(`${title} ${kind}`)
+      await page.keyboard.press('Escape')
+      if (page.url() === address && (await layers.count()) === 0) continue
+      await page.goto(address)
+      await settle(page)
+    }
+  }
+
+  async function photographPage(route: string) {
+    await settle(page)
+    await photograph(route)
+    const seen = new Set<string>()
+    if (dialogs) await photographDialogs(route, seen)
+    const tabs = page.locator('main').getByRole('tab', { disabled: false }).filter({ visible: true })
+    const [first, ...others] = await tabs.allInnerTexts()
+    for (const name of others) {
+      await tabs
+        .filter({ hasText: name })
+        .first()
+        .click({ timeout: 3000 })
+        .catch(() => undefined)
+      await settle(page)
+      await photograph(`${route} ${name}`)
+      if (dialogs) await photographDialogs(`${route} ${name}`, seen)
+    }
+    if (first && others.length > 0) await tabs.first().click()
+  }
+
+  return async function visit(routes: string[], examples: Examples = {}) {
+    for (const route of routes) {
+      const example = examples[route] ?? route
+      await page.setViewportSize(DESK)
+      if (typeof example !== 'string') await example(page)
+      // The frame stays, as with a link, and with it what can no longer be loaded.
+      else if (await page.locator('h1').count())
+        await page.evaluate((address) => {
+          document.querySelector('h1')?.setAttribute('data-left', '')
+          history.pushState(null, '', address)
+          dispatchEvent(new PopStateEvent('popstate'))
+        }, example)
+      else await page.goto(new URL(example, page.url()).href)
+      for (const size of SIZES) {
+        await page.setViewportSize(size)
+        await photographPage(route)
+      }
+    }
+  }
+}
