@@ -123,7 +123,7 @@ test('somebody who has an account accepts with it, and nobody else does', async 
 test('in a marketplace, shoppers find a supplier only after the review of its listing', async () => {
   await backend.database.query(`update deployment_config set mode = 'marketplace'`)
   const token = await invited('mill@market.example')
-  const { store_id } = await register(token, { store_name: 'Millers', currency: null, country: null })
+  const { store_id } = await register(token, { store_name: 'Millers', currency: 'UGX', country: 'Uganda' })
   await backend.database.query(`update deployment_config set mode = 'standard'`)
   const [store] = await backend.database.query(
     `select currency, marketplace_status, b2b_enabled, id in (select id from app.selling_stores) as sells

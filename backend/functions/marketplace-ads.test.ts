@@ -230,19 +230,26 @@ describe('an auction', () => {
     expect(await revenueOf(slot)).toBe(kept)
   })
 
-  it('is won by who pays more a day, though another starts earlier and runs longer', async () => {
-    const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
-    const [early, rich] = [await openMerchant(), await openMerchant()]
-    stripe.keepCard((await early.book(slot, { bid_amount: 10, ends_at: day(31) })).client_secret)
-    const window = { starts_at: day(2), ends_at: day(4) }
-    stripe.keepCard((await rich.book(slot, { bid_amount: 200, ...window })).client_secret)
-    await pass('1 minute')
-    await pass('1 day')
-    expect(await early.bookings()).toMatchObject([{ status: 'outbid' }])
-    expect(await rich.bookings()).toMatchObject([{ status: 'bid_placed' }])
-    await pass('1 day')
-    expect(await rich.bookings()).toMatchObject([{ status: 'active', amount_paid: 400 }])
-  })
+  it.each([
+    { auction_type: 'first_price', kept: 400 },
+    // The price of the bid that lost to this one the day before.
+    { auction_type: 'second_price', kept: 60 },
+  ])(
+    'at $auction_type is won by who pays more a day, not by who starts earlier',
+    async ({ auction_type, kept }) => {
+      const slot = await openSlot({ contention_strategy: 'auction', auction_type })
+      const [early, rich] = [await openMerchant(), await openMerchant()]
+      stripe.keepCard((await early.book(slot, { bid_amount: 30, ends_at: day(31) })).client_secret)
+      const window = { starts_at: day(2), ends_at: day(4) }
+      stripe.keepCard((await rich.book(slot, { bid_amount: 200, ...window })).client_secret)
+      await pass('1 minute')
+      await pass('1 day')
+      expect(await early.bookings()).toMatchObject([{ status: 'outbid' }])
+      expect(await rich.bookings()).toMatchObject([{ status: 'bid_placed' }])
+      await pass('1 day')
+      expect(await rich.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+    },
+  )
 
   it('goes to the next bid when the winner’s card is declined', async () => {
     const slot = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })

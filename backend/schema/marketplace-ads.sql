@@ -269,7 +269,9 @@ begin
     select case when bid.reserve_price is null then bid.bid_amount
       else least(bid.bid_amount, greatest(bid.floor_price, coalesce(max(l.bid_amount), bid.reserve_price))) end into price
     from ad_bookings l
-    where l.id = any (beaten) and l.merchant_store_id <> bid.merchant_store_id and l.pricing_model = bid.pricing_model
+    -- Also what lost to this bid on an earlier day, when the loser's own window began.
+    where l.slot_id = slot.id and (l.id = any (beaten) or l.status = 'outbid')
+      and l.merchant_store_id <> bid.merchant_store_id and l.pricing_model = bid.pricing_model
       and coalesce(l.context_value = bid.context_value, true) and l.starts_at < bid.ends_at and l.ends_at > bid.starts_at;
     due := case when bid.pricing_model = 'cpd' then round(bid.amount * price / bid.bid_amount, 2) else bid.amount end;
     update ad_bookings set unit_rate = price, amount = case when card_setup_id is null then amount else due end

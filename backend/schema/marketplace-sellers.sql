@@ -63,12 +63,15 @@ end $$;
 create function own_merchant_application() returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('business_name', business_name, 'status', status, 'created_at', created_at,
-    'rejection_reason', rejection_reason)
+    'rejection_reason', rejection_reason,
+    -- The store that the approval opened.
+    'store_id', (select id from stores where owner_id = applicant_user_id and marketplace_joined_at = reviewed_at))
   from merchant_applications where applicant_user_id = app.user_id() order by created_at desc, id limit 1
 $$;
 select app.callable('own_merchant_application');
 comment on function own_merchant_application is $${{
   business_name: string; status: 'pending' | 'approved' | 'rejected'; created_at: string; rejection_reason: string | null
+  store_id: string | null
 } | null}$$;
 
 /** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */

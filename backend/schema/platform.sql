@@ -437,7 +437,9 @@ begin
     country, currency, email, agency_id)
   values (trim(p_store_name), upper(trim(p_store_code)), p_user_id, coalesce(nullif(p_business_type, ''), 'retail'), p_b2b_enabled is true,
     case when p_b2b_enabled then coalesce(p_vendor_type, 'wholesaler') end, p_full_address, p_phone, p_description,
-    p_country, upper(p_currency), p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
+    -- A marketplace's checkout takes KES only, so in another currency the store could sell nothing there.
+    p_country, case when app.marketplace_flag('storefront.marketplace_enabled') then 'KES' else upper(p_currency) end,
+    p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
   on conflict (store_code) do nothing returning * into created;
   if created.id is null then
     -- The same request again, whose response was lost, gets the store that it opened.

@@ -269,7 +269,7 @@ begin
     ('partially_refunded', '{buyer,supplier}', 'Payment divided',
       format('%s goes back to the buyer, and %s to the supplier.', refund, rest), null),
     ('cancelled', '{buyer,supplier}', 'Cancelled',
-      'The buyer has cancelled this order, so please don’t ship it. What was paid goes back to the buyer.', null),
+      'The buyer has cancelled this order, so it is not to be shipped. What was paid goes back to the buyer.', null),
     ('refused', case when dispute.id is null then '{buyer}' else '{operators}' end, 'Payment not moved',
       'The payment processor has refused to move the payment, which is where it was before.',
       'Please decide again who gets it.')) steps (name, told, subject, text, more)

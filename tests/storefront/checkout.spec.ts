@@ -35,6 +35,13 @@ async function openSeller(name: string, product: string, price: number) {
   return { store, goods, line }
 }
 
+const takeOffSale = (products: string[]) =>
+  connect(keys().service)
+    .from('products')
+    .update({ is_online_enabled: false })
+    .in('id', products)
+    .throwOnError()
+
 test('a guest closes the payment window, keeps the cart, and then pays once for both stores', async ({
   page,
   standInFor,
@@ -87,6 +94,12 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   )
   await checkOut()
   await expect(page.getByText('Payment not confirmed')).toBeVisible()
+  // What both sellers take off sale meanwhile leaves the cart, but not the page on which it is being paid.
+  await page.route('**/storefront-checkout', async (route) => {
+    if (route.request().postData()?.includes('"place"'))
+      await takeOffSale(sellers.map(({ goods }) => goods.product))
+    await route.fallback()
+  })
   await page.getByRole('button', { name: 'Pay KES 1,550.50' }).click()
   await expect(page.getByRole('heading', { name: 'Order Confirmed' })).toBeVisible()
   expect(providers.payments.size).toBe(2)

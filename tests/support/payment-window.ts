@@ -5,11 +5,12 @@ import type { Providers } from '../../backend/testing/providers.ts'
 export async function payInWindow(
   page: Page,
   providers: Providers,
-  isPaying: () => boolean = () => true,
+  isPaying: () => boolean | Promise<boolean> = () => true,
 ): Promise<void> {
-  await page.exposeFunction('takePayment', (reference: string, amount: number, currency: string) => {
-    providers.payments.set(reference, { state: isPaying() ? 'paid' : 'open', amount, currency })
-    return isPaying()
+  await page.exposeFunction('takePayment', async (reference: string, amount: number, currency: string) => {
+    const isPaid = await isPaying()
+    providers.payments.set(reference, { state: isPaid ? 'paid' : 'open', amount, currency })
+    return isPaid
   })
   await page.route('**/v1/inline.js', (route) =>
     route.fulfill({

@@ -103,7 +103,7 @@ async function mailInvitation({ backend }: EdgeCall, { email, business, agency_i
     subject: 'Set up your wholesale store',
     text: [
       `${business} has been approved to sell wholesale on ${letterhead.from}.`,
-      'Choose a password and a name for the store, and you can begin.',
+      'Choose a name for the store, and you can begin.',
     ],
     button: { label: 'Set up the store', url: `${origin}/supplier-register?token=${token}` },
     note: `The link works once, within ${DAYS} days. If it has expired, reply to this mail and we send a fresh one.`,

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { fillNoteTokens } from '@/services/online-orders/note-tokens'
@@ -68,14 +69,15 @@ export function useOrderActions() {
     },
     invalidates: [['online-orders'], ['refunds'], ['products'], ['variant-units'], ['returns']],
     successToast: (_, { order }) => `Order ${order.order_number} updated.`,
-    errorToast: ({ message }) => ({
-      title: WRITE_FAILED,
-      description: message.startsWith('insufficient_stock')
-        ? `Not enough stock${message.slice(message.indexOf(':'))}.`
-        : message.startsWith('This order has changed')
-          ? message
-          : undefined,
-    }),
+    errorToast: (error) => {
+      const { code, message } = normalizeBackendError(error)
+      if (message.startsWith('insufficient_stock'))
+        return { title: WRITE_FAILED, description: `Not enough stock${message.slice(message.indexOf(':'))}.` }
+      // A refusal says why, and would be repeated.
+      return code === 'P0001' || code === '42501'
+        ? { title: 'The order was not changed', description: message }
+        : { title: WRITE_FAILED }
+    },
     onError: async ({ message }, { order }) => {
       void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] })
       if (!message.startsWith('This order has changed')) return
@@ -147,8 +149,10 @@ export function useOrderActions() {
     if (!payment_status || payment_status === order.payment_status) return
     if (payment_status === 'partially_refunded') return setRefunding(order)
     const isRefund = payment_status === 'refunded'
+    // Its refunds stand, so there is nothing to ask: the backend says why.
+    const isHeldByMarketplace = order.marketplace_order_group_id !== null
     const confirmed =
-      (!isRefund && order.refunds.length === 0) ||
+      (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
@@ -156,7 +160,7 @@ export function useOrderActions() {
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
-        undo: 'You can change the payment status again.',
+        undo: isHeldByMarketplace ? null : 'You can change the payment status again.',
       }))
     if (confirmed)
       write.mutate(

@@ -108,6 +108,8 @@ async function pendingReview(storeId: string) {
 test('approval opens one provisioned store, under a free code, and tells the applicant', async () => {
   const [first, second] = [await apply('Copper Pots'), await apply('Copper Pans')]
   const { store_id } = await service.approveMerchantApplication(first, 'operator')
+  const { data: standing } = await as(first.token, (client) => client.rpc('own_merchant_application'))
+  expect(standing).toMatchObject({ status: 'approved', store_id })
   await service.approveMerchantApplication(second, 'merchant')
   await expect(service.approveMerchantApplication(first, 'merchant')).rejects.toThrow(
     'Application is already "approved".',

@@ -1,4 +1,5 @@
 import { asSentence } from '@/foundation/text/words'
+import { Notice } from '@/ui/notice'
 import { TextEntryDialog } from '../text-entry-dialog'
 import { PayoutDestination } from './payout-destination'
 import { withCurrency } from './payout-text'
@@ -22,7 +23,14 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
       errorToast="Mark paid failed"
       onClose={onClose}
     >
-      {payout.net_payout > 0 && <PayoutDestination merchantId={payout.merchant_store_id} />}
+      {payout.net_payout > 0 ? (
+        <PayoutDestination merchantId={payout.merchant_store_id} />
+      ) : (
+        <Notice tone="warning">
+          The merchant owes you this. Mark it paid only if they have sent you the money: otherwise it comes
+          off their next payout.
+        </Notice>
+      )}
     </TextEntryDialog>
   )
 }

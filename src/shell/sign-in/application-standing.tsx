@@ -8,7 +8,7 @@ import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 
 interface ApplicationStandingProps {
-  application: { business_name: string; status: string }
+  application: { business_name: string; status: string; store_id: string | null }
   onApplyAgain: () => void
 }
 
@@ -26,11 +26,11 @@ function Standing({ title, text, children }: { title: string; text: string; chil
 /** Where an application stands that is waiting or was approved. */
 export function ApplicationStanding({ application, onApplyAgain }: ApplicationStandingProps) {
   const { user, refreshUser } = useAuth()
-  const { business_name, status } = application
+  const { business_name, status, store_id } = application
   // Loaded anew, since the store has been opened after this page was.
   const open = useAppMutation({
     mutationFn: refreshUser,
-    onSuccess: () => window.location.assign('/dashboard-redirect'),
+    onSuccess: () => window.location.assign(`/dashboard-redirect${store_id ? `?store=${store_id}` : ''}`),
   })
   if (status === 'approved') {
     return (

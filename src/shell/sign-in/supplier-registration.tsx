@@ -70,7 +70,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
 
   const register = useAppMutation({
     mutationFn: async ({ name, store_name, vendor_type, country, password }: z.output<typeof schema>) => {
-      await invokeEdgeFunction('b2b-supplier-onboarding', {
+      const { store_id } = await invokeEdgeFunction<{ store_id: string }>('b2b-supplier-onboarding', {
         action: 'register',
         token,
         name,
@@ -86,7 +86,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
       if (hasAccount) {
         await refreshUser()
         // Loaded anew, so that the list of stores has the new one.
-        window.location.assign('/dashboard-redirect')
+        window.location.assign(`/dashboard-redirect?store=${store_id}`)
       } else {
         await login({ email, password })
         navigate('/dashboard-redirect')

@@ -14,7 +14,7 @@ import type { CartSummary } from '../cart/cart-summary'
 import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
-import type { CheckoutContact, ConfirmedCheckout, FulfillmentMethod } from '../orders/checkout-types'
+import type { CheckoutContact, FulfillmentMethod } from '../orders/checkout-types'
 import { contactIn, type DeliveryPlace } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
@@ -25,7 +25,7 @@ import { type PaymentChoice, PaymentStep } from './payment-step'
 import { PickupPlaces } from './pickup-places'
 import { RefusalNotice } from './refusal-notice'
 import { StepPanel } from './step-panel'
-import { useMarketplacePayment } from './use-marketplace-payment'
+import type { MarketplacePayment } from './use-marketplace-payment'
 
 const STEPS = ['fulfillment', 'shipping', 'payment', 'review'] as const
 type CheckoutStep = (typeof STEPS)[number]
@@ -57,10 +57,10 @@ const placeOf = ({ location, cityName }: ReturnType<typeof useShopperLocation>):
 interface CheckoutStepsProps {
   cart: CartSummary
   userId: string | null
-  onConfirmed: (checkout: ConfirmedCheckout) => unknown
+  payment: MarketplacePayment
 }
 
-export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps) {
+export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const [step, setStep] = useState<CheckoutStep>('fulfillment')
   const [method, setMethod] = useState<FulfillmentMethod>('delivery')
   const browsedFrom = useShopperLocation()
@@ -99,7 +99,6 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
   const refusing = quote?.stores.filter((store) => store.refusal) ?? []
   const canOrder = quote !== undefined && refusing.length === 0
   const canPickUp = isDelivery && quote?.stores.every((store) => store.takes_pickup)
-  const payment = useMarketplacePayment(onConfirmed)
 
   const keepAndGo =
     <Value,>(keep: (value: Value) => void, next: CheckoutStep) =>
@@ -250,7 +249,7 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
                   onClick={() =>
                     quote &&
                     payment.processPayment(
-                      { order, quote, userId, mpesaPhone: choice.mpesaPhone },
+                      { cart, order, quote, userId, mpesaPhone: choice.mpesaPhone },
                       { onError: () => void pricing.refetch() },
                     )
                   }

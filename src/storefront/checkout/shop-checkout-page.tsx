@@ -8,6 +8,7 @@ import { useShopTitle } from '../frame/use-shop-title'
 import type { ConfirmedCheckout } from '../orders/checkout-types'
 import { CheckoutSteps } from './checkout-steps'
 import { OrderConfirmation } from './order-confirmation'
+import { useMarketplacePayment } from './use-marketplace-payment'
 
 export default function ShopCheckoutPage() {
   const { cart, isLoading, error, clearCart, refreshCart } = useCart()
@@ -23,9 +24,12 @@ export default function ShopCheckoutPage() {
     if (userId) await navigate('/account?tab=orders', { replace: true })
   }
 
+  const payment = useMarketplacePayment(finish)
+  // What a seller takes off sale leaves the cart, also while the shopper pays for it.
+  const shown = cart?.items.length ? cart : payment.cart
+
   if (confirmed) return <OrderConfirmation checkout={confirmed} isSignedIn={userId !== null} />
-  if (cart?.items.length)
-    return <CheckoutSteps key={userId} cart={cart} userId={userId} onConfirmed={finish} />
+  if (shown) return <CheckoutSteps key={userId} cart={shown} userId={userId} payment={payment} />
   if (isLoading) return <PageLoading label="Loading Checkout" />
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} className="py-24" />
   return <Navigate to="/cart" replace />

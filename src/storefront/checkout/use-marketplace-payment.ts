@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { EdgeFunctionError, getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { loadPaystack } from '@/services/payments/load-paystack'
+import type { CartSummary } from '../cart/cart-summary'
 import type {
   CheckoutQuote,
   ConfirmedCheckout,
@@ -14,6 +15,7 @@ import { checkoutKey, forgetCheckoutKey } from './checkout-key'
 import { paymentMetadata, paymentSuccessText } from './checkout-rules'
 
 export interface MarketplacePaymentRequest {
+  cart: CartSummary
   order: MultiStoreOrderRequest
   /** What the page showed. No other amount is put before the shopper to pay. */
   quote: CheckoutQuote
@@ -61,6 +63,8 @@ async function placeAndPay(request: MarketplacePaymentRequest): Promise<Confirme
   })
 }
 
+export type MarketplacePayment = ReturnType<typeof useMarketplacePayment>
+
 /** Places a cart's orders and takes one payment for them. `onConfirmed` runs once the backend has the money. */
 export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout) => unknown) {
   const describe = (error: Error) => getEdgeErrorMessage(error, 'Failed to place order. Please try again.')
@@ -88,7 +92,10 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
   })
   // A second press may come before the button is drawn as busy, and would open a second payment window.
   const isRunning = useRef(false)
+  const isUnconfirmed = payment.error instanceof UnconfirmedPayment
   return {
+    /** What the shopper is paying for, or may have paid for. */
+    cart: payment.isPending || isUnconfirmed ? payment.variables?.cart : undefined,
     processPayment: (request: MarketplacePaymentRequest, { onError }: { onError: () => void }) => {
       if (isRunning.current) return
       isRunning.current = true
@@ -102,7 +109,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
     isProcessing: payment.isPending,
     /** Whether it was this order that was last to be paid. */
     wasFor: (order: MultiStoreOrderRequest) => hashKey([payment.variables?.order]) === hashKey([order]),
-    isUnconfirmed: payment.error instanceof UnconfirmedPayment,
+    isUnconfirmed,
     wasClosed: payment.data === null,
     error: payment.error && describe(payment.error),
   }
