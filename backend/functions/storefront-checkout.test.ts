@@ -820,6 +820,12 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   await checkout.pay(await checkout.place([seller.item]))
   expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', marketplace_order_group_id: null }])
   expect([await seller.split(), await seller.books()]).toEqual([undefined, {}])
+
+  // The money came through the shop's processor, whatever the shopper paid with, and can only go back there.
+  await sql(`select app.move_order(id, null, 'refunded') from online_orders where store_id = $1`, seller.id)
+  expect(await sql('select provider, reference from refunds where store_id = $1', seller.id)).toEqual([
+    { provider: 'paystack', reference: expect.stringMatching(/^MKT-/) },
+  ])
 })
 
 test('a store’s order check blocks the orders that it refuses', async () => {

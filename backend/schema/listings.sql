@@ -178,29 +178,56 @@ language sql stable set search_path = public as $$
   where numnode(plainto_tsquery('english', word)) > 0
 $$;
 
-/** For words that no product has all of: the products that have most of them. The last word usually says what it is. */
-create function app.search_finds_most(typed text) returns app.found_words language sql stable set search_path = public as $$
-  with terms as materialized (
-    select * from app.search_terms(typed)
-  ), found as (
-    select array_agg(t.place) as places from terms t join app.listing_words w on w.words @@ t.term group by w.product_id
-  ), most as materialized (
-    select distinct array(select unnest(places) order by 1) as places from found
-    where cardinality(places) = (select max(cardinality(places)) from found)
-  )
-  select (select string_agg(format('(%s)', (
-      select string_agg(format('(%s)', term), ' & ') from terms where place = any (places))), ' | ') from most)::tsquery,
-    (select term from app.search_terms(typed, 'A') where place = (select max(place) from most, unnest(places) place)),
-    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'A'))::tsquery,
-    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'AC'))::tsquery, exists (select from most)
-$$;
+/** Finds what has at least so many of these terms. */
+create function app.search_for_some(terms tsquery[], number integer) returns tsquery language plpgsql immutable as $$
+begin
+  if number = 1 or number = cardinality(terms) then
+    return (select string_agg(format('(%s)', term), case number when 1 then ' | ' else ' & ' end) from unnest(terms) term)::tsquery;
+  end if;
+  return (terms[1] && app.search_for_some(terms[2:], number - 1)) || app.search_for_some(terms[2:], number);
+end $$;
+
+/**
+ * For words that no product has all of: the products that have most of them. The last word usually says what it is. Of
+ * many words the six rarest count, since each more doubles the combinations.
+ */
+create function app.search_finds_most(typed text) returns app.found_words
+language plpgsql stable set search_path = public set enable_seqscan = off as $$
+declare
+  terms tsquery[];
+  in_own_names tsquery[];
+  main_term integer;
+  most tsquery;
+begin
+  select array_agg(term order by place), array_agg(in_own_name order by place) into terms, in_own_names from (
+    select place, t.term, n.term as in_own_name
+    from (
+      select *, count(*) over () as number from app.search_terms(typed)
+      where exists (select from app.listing_words where words @@ term)) t
+    join app.search_terms(typed, 'A') n using (place)
+    order by case when number > 6 then (
+      select count(*) from (select from app.listing_words where words @@ t.term limit 1000) found) end, place limit 6) rarest;
+  if terms is null then return null; end if;
+
+  for number in reverse cardinality(terms) .. 1 loop
+    most := app.search_for_some(terms, number);
+    exit when exists (select from app.listing_words where words @@ most);
+  end loop;
+  for place in reverse cardinality(terms) .. 1 loop
+    main_term := place;
+    exit when exists (select from app.listing_words where words @@ (terms[place] && most));
+  end loop;
+  return (most, in_own_names[main_term], (select string_agg(term::text, ' | ') from unnest(in_own_names) term)::tsquery,
+    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'AC'))::tsquery, true);
+end $$;
 
 /**
  * The searches for a text in all that is known of a product, and in its names. Only when it finds nothing, misspelt words
  * count, and then products that lack some of the words.
  */
 create function app.search_finds(typed text) returns app.found_words
-language plpgsql stable set search_path = public as $$
+-- The planner expects to meet a match early in the table: where there is none, it would read all of it.
+language plpgsql stable set search_path = public set enable_seqscan = off as $$
 declare
   is_misspelt boolean;
   anywhere tsquery;
@@ -307,7 +334,7 @@ begin
       row_number() over (partition by m.product_id order by m.in_stock desc, m.is_default_variant desc, m.variant_id) = 1,
       case when m.featured then 6 - coalesce(m.featured_order, 5) else 0 end::integer, m.online_created_at, m.last_restocked
     from marketplace_products_view m join app.storefront_prices(store, products, null, 'KES') p using (variant_id)
-    where m.store_id = store and (products is null or m.product_id = any (products))
+    where m.store_id = store and (products is null or m.product_id = any (products)) and app.is_priced_in_kes(store)
   ), removed as (
     delete from app.listings l
     where l.store_id = store and (products is null or l.product_id = any (products))

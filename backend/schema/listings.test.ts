@@ -78,6 +78,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'warm lamp oil': ['OIL-1'],
     'red tea pot': ['POT'],
     'crane teapot': ['POT', 'MUG', 'SW-K'],
+    'dunga pantry drinks: morning mug for tea by crane swan': ['MUG'],
     'lamp shade': [],
     nettle: [],
     '%': [],
@@ -98,6 +99,19 @@ test('the first size of each product comes before all further sizes, and a sold-
   )
   expect((await shown({ eachOnce: true })).sort()).toEqual(['C-M', 'T-S'])
   expect(await shown({ query: 'T-L', eachOnce: false, limit: 1 })).toEqual(['T-L'])
+})
+
+test('a price in another currency is never shown as Kenyan shillings', async () => {
+  const tea = await add('Tea')
+  const offered = async () => {
+    const client = backend.client()
+    const page = await client.rpc('storefront_listings', { p_product_ids: [tea] }).throwOnError()
+    const bag = await client.rpc('get_current_offers', { p_items: [{ product_id: tea }] }).throwOnError()
+    return [(await shown({})).length, page.data.length, bag.data.filter(Boolean).length]
+  }
+  expect(await offered()).toEqual([1, 1, 1])
+  await sql(`update stores set currency = 'USD' where id = $1`, store)
+  expect(await offered()).toEqual([0, 0, 0])
 })
 
 test('what is counted beforehand agrees with going through a store, whatever has changed', async () => {

@@ -43,8 +43,9 @@ create function app.left_of_order(o online_orders) returns numeric language sql 
 $$;
 
 /** Who sends an order's money back. The storefront's checkout takes every payment through one provider. */
-create function app.order_provider(o online_orders) returns text language sql immutable as $$
-  select case when (o).marketplace_order_group_id is null then nullif((o).payment_method, '') else 'paystack' end
+create function app.order_provider(o online_orders) returns text language sql stable as $$
+  select case when (o).marketplace_order_group_id is not null or exists (select from app.checkout_orders where order_id = (o).id)
+    then 'paystack' else nullif((o).payment_method, '') end
 $$;
 
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */

@@ -96,7 +96,7 @@ returns table (place bigint, offer jsonb) language sql stable set search_path = 
     select distinct on (w.place) w.place, v.store_id, v.product_id, v.variant_id, v.online_price, app.in_brief(v) as offer
     from unnest(product_ids, variant_ids) with ordinality w (product_id, variant_id, place)
     join marketplace_products_view v on v.product_id = w.product_id and v.product_id = any (product_ids)
-      and v.variant_id = coalesce(w.variant_id, v.variant_id)
+      and v.variant_id = coalesce(w.variant_id, v.variant_id) and app.is_priced_in_kes(v.store_id)
     order by w.place, v.is_default_variant desc, v.variant_name, v.variant_id
   ), prices as materialized (
     select p.variant_id, p.price

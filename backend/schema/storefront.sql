@@ -47,6 +47,11 @@ begin
         or (app.zone_at(s.id, lat, lng)).id is not null));
 end $$;
 
+/** The storefront shows and charges Kenyan shillings only: prices in another currency would be read as those. */
+create function app.is_priced_in_kes(store uuid) returns boolean language sql stable set search_path = public as $$
+  select upper(currency) is not distinct from 'KES' from stores where id = store
+$$;
+
 /** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
 create function app.priced_listings(variant_ids uuid[]) returns setof marketplace_products_view
 language sql stable set search_path = public as $$
@@ -246,9 +251,9 @@ begin
       or id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid
       or product_id between (product_prefix || repeat('0', 27))::uuid and (product_prefix || repeat('f', 27))::uuid)
     order by is_default desc nulls last, created_at, name, id limit 1000)) l
-  where p_slug is null or l.product_slug = p_slug or left(p_slug, -6) = (
+  where app.is_priced_in_kes(l.store_id) and (p_slug is null or l.product_slug = p_slug or left(p_slug, -6) = (
     select regexp_replace(regexp_replace(lower(name), '[^a-z0-9\s-]', '', 'g'), '\s+', '-', 'g')
-    from products where id = l.product_id and product_prefix is not null);
+    from products where id = l.product_id and product_prefix is not null));
 end $$;
 comment on function storefront_listings is '{Database[''public''][''Views''][''marketplace_products_view''][''Row''][]}';
 select app.callable('storefront_listings', true);

@@ -61,6 +61,7 @@ export async function benchStorefront(): Promise<string[]> {
       List: '/products',
       'List by price': '/products?sort=price_asc',
       Search: '/search?q=lamp',
+      'Search that nothing matches in full': '/search?q=small+blue+lamp+for+the+kitchen',
       Product: `/product/${slug}`,
       Store: '/store/long01',
     }

@@ -273,3 +273,10 @@ begin
   if to_regclass('app.listing_counts') is null then return; end if;
   if not exists (select from app.listing_counts) then perform app.count_listings(); end if;
 end $$;
+
+-- Databases from when the storefront listed prices in other currencies as if they were Kenyan shillings.
+do $$
+begin
+  if to_regproc('app.is_priced_in_kes') is null then return; end if;
+  perform app.list_later(store_id, false) from (select distinct store_id from app.listings) s where not app.is_priced_in_kes(store_id);
+end $$;

@@ -139,6 +139,9 @@ test('a shopper reviews their own delivered order, once, and the product shows i
   await expect(review(6)).rejects.toThrow('1 to 5 stars')
   await review()
   await expect(review()).rejects.toThrow('already reviewed')
+  expect((await marketplaceOrderService.getCustomerOrders(profile.id)).map(toShopOrderView)).toMatchObject([
+    { isReviewed: true },
+  ])
   expect(
     await backend.database.query('select * from product_reviews where order_id = $1', [orderId]),
   ).toMatchObject([

@@ -21,7 +21,7 @@ const names = async (filters?: MarketplaceProductFilters) =>
 async function openSeller(city: string, latitude: number, longitude: number) {
   const { id } = await openShop(backend, city)
   await run(
-    'update stores set city = $2, store_code = upper($2), latitude = $3, longitude = $4 where id = $1',
+    `update stores set currency = 'KES', city = $2, store_code = upper($2), latitude = $3, longitude = $4 where id = $1`,
     id,
     city,
     latitude,
@@ -166,7 +166,7 @@ test("a store's page has the collections that are switched on, with what is on s
     expect(JSON.stringify(data)).not.toContain('a note for staff')
     return data.map(({ name, products }) => [name, ...products.map(({ sku }) => sku)])
   }
-  const { id: store } = await openShop(backend, 'Kisumu')
+  const store = await openSeller('Kisumu', 0, 0)
   await run(`insert into categories (store_id, name) values ($1, 'Lake')`, store)
   const goods: string[] = []
   for (const n of Array(14).keys())

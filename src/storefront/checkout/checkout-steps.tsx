@@ -265,12 +265,18 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   <p>When you pay again, we first check whether this payment went through.</p>
                 </Notice>
               )}
-              {payment.error && !payment.isUnconfirmed && (
-                <Notice tone="danger" title="Order Failed">
-                  {payment.error}
-                </Notice>
-              )}
-              {payment.wasClosed && (
+              {payment.error &&
+                !payment.isUnconfirmed &&
+                (payment.wasFor(order) ? (
+                  <Notice tone="danger" title="Order Failed">
+                    {payment.error}
+                  </Notice>
+                ) : (
+                  <Notice tone="warning" title="Your order has changed">
+                    Please review it before you pay.
+                  </Notice>
+                ))}
+              {payment.wasClosed && payment.wasFor(order) && (
                 <Notice title="Payment not completed">
                   Your cart is as you left it. Pay when you are ready.
                 </Notice>

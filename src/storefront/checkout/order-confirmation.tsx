@@ -1,4 +1,5 @@
 import { CircleCheck } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { buttonStyles } from '@/ui/button'
 import { formatKes } from '../frame/format-kes'
@@ -12,10 +13,15 @@ export function OrderConfirmation({
   checkout: ConfirmedCheckout
   isSignedIn: boolean
 }) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  // The button that was pressed is gone: this reads out what became of the order.
+  useEffect(() => heading.current?.focus(), [])
   return (
     <div className="mx-auto flex max-w-md flex-col items-center gap-5 px-4 py-16 text-center sm:py-24">
       <CircleCheck aria-hidden="true" className="size-14 text-success" />
-      <h1 className={PAGE_TITLE}>Order Confirmed</h1>
+      <h1 ref={heading} tabIndex={-1} className={`${PAGE_TITLE} outline-none`}>
+        Order Confirmed
+      </h1>
       <p className="wrap-anywhere text-ink-soft">
         Thank you for your purchase. We've sent a confirmation email to {checkout.email}
       </p>

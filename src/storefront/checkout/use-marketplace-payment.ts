@@ -1,3 +1,4 @@
+import { hashKey } from '@tanstack/react-query'
 import { useRef } from 'react'
 import { EdgeFunctionError, getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -106,6 +107,8 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
       })
     },
     isProcessing: payment.isPending,
+    /** Whether it was this order that was last to be paid. */
+    wasFor: (order: MultiStoreOrderRequest) => hashKey([payment.variables?.order]) === hashKey([order]),
     isUnconfirmed,
     wasClosed: payment.data === null,
     error: payment.error && describe(payment.error),

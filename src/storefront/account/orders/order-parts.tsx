@@ -8,6 +8,8 @@ import { DetailList } from '@/ui/detail-list'
 import { formatKes } from '../../frame/format-kes'
 import { orderStatusStyle, paymentStatusStyle, type ShopOrderView } from './shop-order-view'
 
+export const REVIEWED = 'Thank you: the store has your review.'
+
 export function OrderSection({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section>

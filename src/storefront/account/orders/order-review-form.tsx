@@ -15,6 +15,7 @@ const schema = z.object({ rating: z.number().min(1), body: z.string().trim() })
 export function useOrderReviewForm(orderId: string) {
   const review = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) => submitOrderReview(orderId, values),
+    invalidates: [['shopper']],
     successToast: {
       title: 'Thank you',
       description: 'Your review was sent to the store.',

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { OrderFacts, OrderParts, OrderSection } from './order-parts'
+import { OrderFacts, OrderParts, OrderSection, REVIEWED } from './order-parts'
 import { OrderReviewForm, useOrderReviewForm } from './order-review-form'
 import type { ShopOrderView } from './shop-order-view'
 
@@ -33,7 +33,7 @@ export function ShopOrderDetailsDialog({ order, opensAt }: ShopOrderDetailsDialo
         {order.status === 'delivered' && (
           <OrderSection title="Rate Your Experience">
             <div data-autofocus={opensAt === 'review' || undefined} tabIndex={-1} className="outline-none">
-              <OrderReviewForm form={review} />
+              {order.isReviewed ? <p>{REVIEWED}</p> : <OrderReviewForm form={review} />}
             </div>
           </OrderSection>
         )}

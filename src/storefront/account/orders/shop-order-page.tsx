@@ -10,7 +10,7 @@ import { PageLoading } from '../../frame/page-loading'
 import { PAGE_TITLE } from '../../frame/shop-styles'
 import { useShopTitle } from '../../frame/use-shop-title'
 import { linkedOrderQuery } from './order-history-service'
-import { OrderFacts, OrderParts, OrderSection } from './order-parts'
+import { OrderFacts, OrderParts, OrderSection, REVIEWED } from './order-parts'
 
 /** Where the link in a mail about an order leads. Whoever has the link needs no account, and can only look. */
 export default function ShopOrderPage() {
@@ -41,12 +41,16 @@ export default function ShopOrderPage() {
               <OrderParts order={order} />
               {order.status === 'delivered' && (
                 <OrderSection title="Rate Your Experience">
-                  <Link
-                    to={`/account?${new URLSearchParams({ tab: 'orders', order: order.orderNumber, review: 'true' })}`}
-                    className={buttonStyles({ variant: 'primary' })}
-                  >
-                    Write a Review
-                  </Link>
+                  {order.isReviewed ? (
+                    <p>{REVIEWED}</p>
+                  ) : (
+                    <Link
+                      to={`/account?${new URLSearchParams({ tab: 'orders', order: order.orderNumber, review: 'true' })}`}
+                      className={buttonStyles({ variant: 'primary' })}
+                    >
+                      Write a Review
+                    </Link>
+                  )}
                 </OrderSection>
               )}
             </div>

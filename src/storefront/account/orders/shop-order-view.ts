@@ -61,6 +61,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   status: order.order_status,
   paymentStatus: order.payment_status,
   isPaid: order.is_paid,
+  isReviewed: order.is_reviewed,
   orderDate: formatStoreDate(order.created_at),
   deliveryDate: order.delivered_at && formatStoreDate(order.delivered_at),
   estimatedDelivery: order.estimated_delivery,
