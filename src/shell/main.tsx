@@ -11,6 +11,7 @@ import '@/ui/theme.css'
 import { startLeaveGuard } from '@/ui/use-leave-guard'
 import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
 import { RootErrorBoundary } from './root-error-boundary'
+import { SilentServerNotice } from './silent-server-notice'
 import { getSurfaceMode, useHashRouting } from './surface'
 
 // Neither surface loads the other's code. `scripts/preload-hints.ts` keeps that from costing a round trip.
@@ -35,6 +36,7 @@ function AppRoot() {
   return (
     <RootErrorBoundary>
       <RecoveryLinkRedirect />
+      <SilentServerNotice />
       {isSignInOffered && (
         <Suspense>
           <LinkSignIn />

@@ -28,7 +28,7 @@ type PlotProps = Required<
     'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height' | 'look'
   >
 > &
-  Pick<ChartProps, 'colourKey' | 'labels' | 'smooth'>
+  Pick<ChartProps, 'colourKey' | 'labels' | 'smooth' | 'links'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
@@ -60,6 +60,7 @@ export default function ChartPlot({
   stacked,
   height,
   look,
+  links,
 }: PlotProps) {
   const id = useId()
   const data = rows.map((row) => ({ ...row }))
@@ -101,6 +102,11 @@ export default function ChartPlot({
             paddingAngle={rows.length > 1 ? 2 : 0}
             stroke="none"
             rootTabIndex={-1}
+            className={links && 'cursor-pointer'}
+            onClick={(_, index) => {
+              const row = rows[index]
+              if (row) links?.open(row)
+            }}
             isAnimationActive={false}
           >
             {cells}

@@ -31,6 +31,7 @@ export function Chart({
   emptyHint,
   failure,
   look = {},
+  links,
   className,
 }: ChartProps) {
   const isEmpty = rows.every((row) => series.every((one) => !row[one.key]))
@@ -40,11 +41,13 @@ export function Chart({
           label: String(row[category]),
           amount: format(Number(row[series[0]?.key ?? ''])),
           colour: colourKey ? String(row[colourKey]) : seriesColour(index),
+          row,
         }))
       : series.map((one, index) => ({
           label: one.legend ?? one.label,
           amount: '',
           colour: one.colour ?? seriesColour(index),
+          row: undefined,
         }))
   return (
     <Card title={title} description={description} actions={actions} className={className}>
@@ -65,7 +68,7 @@ export function Chart({
           <div style={{ height }}>
             <Suspense fallback={<ChartSkeleton height={height} />}>
               <ChartPlot
-                {...{ title, kind, rows, category, series, colourKey, format, stacked, height, look }}
+                {...{ title, kind, rows, category, series, colourKey, format, stacked, height, look, links }}
                 labels={labels}
                 smooth={smooth}
               />
@@ -73,7 +76,7 @@ export function Chart({
           </div>
           {(legend.length > 1 || kind === 'donut') && (
             <ul
-              aria-hidden="true"
+              aria-hidden={!links}
               className={cn(
                 'flex flex-wrap gap-x-4 gap-y-1 text-ink-soft text-xs',
                 look.legendOnTop && 'order-first',
@@ -83,7 +86,7 @@ export function Chart({
               {legend.map((entry) => (
                 <li key={entry.label} className="flex items-center gap-1.5">
                   <span className="size-2 rounded-full" style={{ background: entry.colour }} />
-                  {entry.label}
+                  {links && entry.row ? links.wrap(entry.row, entry.label) : entry.label}
                   {entry.amount && <span className="font-medium text-ink tabular-nums">{entry.amount}</span>}
                 </li>
               ))}

@@ -183,7 +183,7 @@ test('what offers took off is told, and what can not be read is not passed off a
   await expect(page.getByText('No sold items found for the selected period.')).toBeVisible()
   await page.context().setOffline(true)
   await page.getByLabel('Period').selectOption('Today')
-  await expect(page.getByText('Failed to load sold items. Please try again.')).toBeVisible()
+  await expect(page.getByText("The server isn't answering")).toBeVisible()
   await page.getByRole('button', { name: 'CSV' }).click()
   await expect(page.getByText('Export Failed')).toBeVisible()
 })

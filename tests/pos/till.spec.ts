@@ -497,7 +497,7 @@ test('a checkout that was reloaded without a connection goes on by itself once t
 
   await page.context().setOffline(true)
   await page.reload()
-  await expect(page.getByText('The payment methods could not be loaded.')).toBeVisible()
+  await expect(page.getByText("The server isn't answering")).toBeVisible()
   await page.context().setOffline(false)
   await expect(cash).toHaveValue('100.00')
 })

@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { AppearanceOverrides } from '@/foundation/deployment/branding'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 
 async function getAgencyAppearance(agencyId: string) {
@@ -36,7 +37,7 @@ export async function buildAgencyAppearance(
 ) {
   const token = (await backendClient.auth.getSession()).data.session?.access_token
   if (!token) throw new Error('Sign in again to generate a look.')
-  const response = await fetch(`${settings.platformApiUrl}/v1/assistant/build-appearance`, {
+  const response = await fetchFromServer(`${settings.platformApiUrl}/v1/assistant/build-appearance`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-auth-token': token },
     body: JSON.stringify({ agency_id: agencyId, description, previous }),

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Blocks, Pencil, Plus, Store } from 'lucide-react'
 import { useState } from 'react'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -43,16 +44,17 @@ export default function AgencyAppsPage() {
   const { agency } = useAgency()
   const query = useQuery(agencyExtensionsQuery(agency.id))
   const [edited, setEdited] = useState<AgencyExtension | null>()
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
+      Add an app
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Apps"
         description="The integrations you provide your merchants. Build one once and everyone you onboard can use it."
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
-            Add an app
-          </Button>
-        }
+        actions={add}
       />
       <QueryState query={query} errorTitle="Could not load your apps">
         {(apps) => (
@@ -83,6 +85,7 @@ export default function AgencyAppsPage() {
                   icon={<Blocks />}
                   title="No apps yet"
                   description="Build the integration your market needs — a local payment method, a courier, your own CRM sync — and every merchant you onboard can use it."
+                  action={firstStep(add, 'Add your first app')}
                 />
               }
             />

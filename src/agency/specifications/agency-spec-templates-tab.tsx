@@ -1,5 +1,6 @@
 import { ClipboardList, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { firstStep } from '@/shared/lists/first-step'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
@@ -29,6 +30,11 @@ interface AgencySpecTemplatesTabProps {
 export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemplatesTabProps) {
   const [edited, setEdited] = useState<AgencySpecTemplate | null>()
   const taken = new Set(templates.map(({ category_name }) => category_name))
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
+      Add specification
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-col items-start justify-between gap-3 sm:flex-row">
@@ -37,9 +43,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
           the standard specification for their kind of product, so this is worth setting only where your
           catalogue needs something different.
         </p>
-        <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
-          Add specification
-        </Button>
+        {add}
       </div>
       <ResponsiveDataList
         label="Product specifications"
@@ -58,6 +62,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
             icon={<ClipboardList />}
             title="No specifications of your own"
             description="Every category already provides a standard one. Add your own for a category where the standard fields do not fit what your merchants sell."
+            action={firstStep(add, 'Add your first specification')}
           />
         }
       />

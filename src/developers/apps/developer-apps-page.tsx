@@ -6,6 +6,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { ConnectApplication } from '@/services/connect/records'
 import { ApplicationCard } from '@/shared/connect/application-card'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -24,6 +25,15 @@ export default function DeveloperAppsPage() {
   const hasClients = clients.length > 0
   const applications = query.data?.applications.filter(({ status }) => status !== 'approved') ?? []
 
+  const add = (
+    <Button
+      variant={panel ? 'secondary' : 'primary'}
+      icon={<Plus />}
+      onClick={() => setPanel({ editing: null })}
+    >
+      New Application
+    </Button>
+  )
   return (
     <div className="mx-auto flex max-w-3xl flex-col gap-4">
       {hasClients && (
@@ -42,15 +52,7 @@ export default function DeveloperAppsPage() {
         description={
           hasClients ? 'Pending and rejected submissions' : 'Register your app to use Login with MV.'
         }
-        actions={
-          <Button
-            variant={panel ? 'secondary' : 'primary'}
-            icon={<Plus />}
-            onClick={() => setPanel({ editing: null })}
-          >
-            New Application
-          </Button>
-        }
+        actions={add}
       />
       {panel && user && (
         <ApplicationPanel
@@ -75,6 +77,7 @@ export default function DeveloperAppsPage() {
             icon={<AppWindow />}
             title="No applications yet"
             description="Create your first OAuth app to start integrating with merchant stores."
+            action={firstStep(add, 'Create your first app')}
           />
         }
       >

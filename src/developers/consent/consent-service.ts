@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import type { ConnectAuthorizeRequest } from '@/services/connect/protocol'
 
@@ -27,7 +28,7 @@ async function loadRequest(link: ConsentLink): Promise<ConnectAuthorizeRequest> 
   if (!link.client_id) throw new Error('Missing client_id parameter.')
   const query = Object.entries(link).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
   return answerOf(
-    fetch(`${AUTHORIZE}?${query.join('&')}`),
+    fetchFromServer(`${AUTHORIZE}?${query.join('&')}`),
     'Invalid authorization request.',
     'Unable to load authorization request. Please try again.',
   )
@@ -48,7 +49,7 @@ export async function approveRequest(
   approval: ConsentLink & { store_id: string; environment?: string },
 ): Promise<string> {
   const token = (await backendClient.auth.getSession()).data.session?.access_token ?? ''
-  const request = fetch(AUTHORIZE, {
+  const request = fetchFromServer(AUTHORIZE, {
     method: 'POST',
     headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
     body: JSON.stringify(approval),

@@ -22,7 +22,6 @@ import {
   getPostingQueueItems,
 } from '@/services/accounting/posting-status'
 import type { Statement, StatementDates, StatementKind } from './statements/statement-sections'
-import { failureToast } from './toasts'
 
 /** The start of every key here, after the store's id. */
 export const BOOKS = ['books']
@@ -41,11 +40,6 @@ export const LOAD_FAILURES = {
   'cash-flow': 'Failed to load cash flow statement',
 }
 
-const reporting = (what: keyof typeof LOAD_FAILURES) => ({
-  ...UNCACHED,
-  meta: { errorToast: failureToast(LOAD_FAILURES[what]) },
-})
-
 export const accountsQuery = (storeId: string) =>
   queryOptions({
     ...UNCACHED,
@@ -55,7 +49,7 @@ export const accountsQuery = (storeId: string) =>
 
 export const chartQuery = (storeId: string) =>
   queryOptions({
-    ...reporting('chart'),
+    ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'chart'],
     queryFn: async () => {
       const [accounts, balances, types] = await Promise.all([
@@ -75,7 +69,7 @@ export const chartQuery = (storeId: string) =>
 
 export const journalQuery = (storeId: string, { filters, from, to }: PageRequest<JournalFilter>) =>
   queryOptions({
-    ...reporting('journal'),
+    ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'journal', filters, from, to],
     queryFn: async () => {
       const { data, count } = await getJournalEntries(to - from + 1, from, storeId, filters)
@@ -85,7 +79,7 @@ export const journalQuery = (storeId: string, { filters, from, to }: PageRequest
 
 export const ledgerQuery = (storeId: string, { filters, from, to }: PageRequest<LedgerFilter>) =>
   queryOptions({
-    ...reporting('ledger'),
+    ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'ledger', filters, from, to],
     queryFn: async () => {
       const { data, count } = await getGeneralLedger(storeId, filters, to - from + 1, from)
@@ -102,14 +96,14 @@ export const openingDifferenceQuery = (storeId: string) =>
 
 export const trialBalanceQuery = (storeId: string) =>
   queryOptions({
-    ...reporting('trialBalance'),
+    ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'trial-balance'],
     queryFn: () => getTrialBalance(storeId),
   })
 
 export const statementQuery = (storeId: string, kind: StatementKind, dates: StatementDates) =>
   queryOptions({
-    ...reporting(kind),
+    ...UNCACHED,
     queryKey: [
       storeId,
       ...BOOKS,
@@ -133,7 +127,7 @@ export const queueCountsQuery = (storeId: string) =>
 
 export const queueQuery = (storeId: string, status: AccountingStatus | undefined) =>
   queryOptions({
-    ...reporting('queue'),
+    ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'queue', status],
     queryFn: async () => {
       const [counts, items] = await Promise.all([

@@ -105,11 +105,8 @@ const COLUMNS: DataListColumn<MeasuredBooking>[] = [
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
 ]
 
-export function AdPerformanceTab() {
-  const query = useQuery({
-    ...adPerformanceQuery(useStoreId()),
-    meta: { errorToast: 'Failed to load performance' },
-  })
+export function AdPerformanceTab({ onBook }: { onBook: () => void }) {
+  const query = useQuery(adPerformanceQuery(useStoreId()))
   const totals = query.data && performanceTotals(query.data)
   const tiles = {
     Views: totals?.views.toLocaleString(),
@@ -140,6 +137,7 @@ export function AdPerformanceTab() {
             icon={<ChartColumn />}
             title="No bookings yet"
             description="Book a sponsored placement to start seeing performance here."
+            action={<Button onClick={onBook}>Browse placements</Button>}
           />
         }
       >

@@ -36,7 +36,7 @@ export default function AdvertisementsPage() {
             <AdCampaignsTab />
           </TabPanel>
           <TabPanel value="performance">
-            <AdPerformanceTab />
+            <AdPerformanceTab onBook={() => setTab('browse')} />
           </TabPanel>
         </Tabs>
       </div>

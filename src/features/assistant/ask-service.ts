@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import type { AssistantChartSpec } from '@/services/assistant/assistant-conversations'
 import { ASSISTANT_ASK_ENDPOINT } from '@/services/assistant/assistant-panel'
 
@@ -52,7 +53,7 @@ async function currentToken(): Promise<string | undefined> {
 
 async function send(request: AssistantAskRequest): Promise<Response> {
   const post = (token: string) =>
-    fetch(ASSISTANT_ASK_ENDPOINT, {
+    fetchFromServer(ASSISTANT_ASK_ENDPOINT, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': request.store_id },
       body: JSON.stringify(request),

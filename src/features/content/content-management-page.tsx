@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
@@ -41,19 +42,16 @@ export default function ContentManagementPage() {
   const posts = useListState({ filters: { search: '', status: '', category_id: '' }, pageSize: 10 })
   const [editing, setEditing] = useState<Editing | null>(null)
   const close = () => setEditing(null)
+  const mayChange = usePermissions().mayDo('change_content')
   const create = CREATE[tab]
+  const createButton = create && mayChange && (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing(create.editing)}>
+      {create.label}
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader
-        title="Content Management"
-        actions={
-          create && (
-            <Button variant="primary" icon={<Plus />} onClick={() => setEditing(create.editing)}>
-              {create.label}
-            </Button>
-          )
-        }
-      />
+      <PageHeader title="Content Management" actions={createButton} />
       {tab === 'subscribers' && <SubscriberSummary />}
       {['posts', 'categories', 'lookbooks'].includes(tab) && <ContentSummary />}
       <Tabs
@@ -66,13 +64,23 @@ export default function ContentManagementPage() {
         }}
       >
         <TabPanel value="posts">
-          <PostsList list={posts} onEdit={(postId) => setEditing({ postId })} />
+          <PostsList
+            list={posts}
+            createButton={createButton}
+            onEdit={mayChange ? (postId) => setEditing({ postId }) : undefined}
+          />
         </TabPanel>
         <TabPanel value="categories">
-          <ContentCategoryList onEdit={(category) => setEditing({ category })} />
+          <ContentCategoryList
+            createButton={createButton}
+            onEdit={mayChange ? (category) => setEditing({ category }) : undefined}
+          />
         </TabPanel>
         <TabPanel value="lookbooks">
-          <LookbookList onEdit={(lookbook) => setEditing({ lookbook })} />
+          <LookbookList
+            createButton={createButton}
+            onEdit={mayChange ? (lookbook) => setEditing({ lookbook }) : undefined}
+          />
         </TabPanel>
         <TabPanel value="subscribers">
           <NewsletterSubscribersTab />

@@ -3,6 +3,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -11,8 +12,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import {
   type NewsletterSubscriber,
@@ -54,14 +53,7 @@ export function NewsletterSubscribersTab() {
   }
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
-      <Toolbar>
-        <SearchField
-          label="Search subscribers"
-          placeholder="Search by email or source..."
-          value={list.filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-      </Toolbar>
+      <ListToolbar list={list} label="Search subscribers" placeholder="Search by email or source..." />
       <QueryState
         query={query}
         errorTitle="Failed to load subscribers"

@@ -11,6 +11,7 @@ import type {
   DashboardSales,
   DashboardWholesale,
 } from '@/services/reports/dashboard-service'
+import { useChartLinks } from '@/shared/lists/use-chart-links'
 import { shortName } from '@/shared/reports/short-name'
 import { buttonStyles } from '@/ui/button'
 import { Chart } from '@/ui/chart'
@@ -145,10 +146,21 @@ export function RevenueByDayChart(props: CardProps<DashboardSales>) {
   )
 }
 
-export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
+export function OrdersByStatusChart({
+  days,
+  ...props
+}: CardProps<DashboardSales> & { days: { fromDate: string; toDate: string } }) {
+  const { mayOpen } = usePermissions()
+  const listOf = (orderStatus: string) => {
+    // In-store sales have no other status.
+    if (orderStatus === 'completed') return mayOpen('/sales/history') ? '/sales/history' : null
+    const filters = new URLSearchParams({ orderStatus, paymentStatus: 'paid', ...days })
+    return mayOpen('/orders') ? `/orders?${filters}` : null
+  }
   return (
     <ChartCard
       {...props}
+      links={useChartLinks()}
       title="Orders by Status"
       actions={<ListLink to="/orders">Orders</ListLink>}
       description="Distribution of orders in range"
@@ -164,6 +176,7 @@ export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
           status: capitalizeWords(status),
           count,
           colour: ORDER_STATUS_CHART_COLORS[status] ?? GREY,
+          to: listOf(status),
         }))
       }
     />
@@ -232,9 +245,12 @@ export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
 }
 
 export function InventoryHealthChart(props: CardProps<DashboardCatalog>) {
+  const { mayOpen } = usePermissions()
+  const listOf = (stock: string) => (mayOpen('/inventory') ? `/inventory?stock=${stock}` : null)
   return (
     <ChartCard
       {...props}
+      links={useChartLinks()}
       title="Inventory Health"
       actions={<ListLink to="/inventory?stock=low">Low stock</ListLink>}
       description="Stock status across catalog"
@@ -247,9 +263,9 @@ export function InventoryHealthChart(props: CardProps<DashboardCatalog>) {
       look={{ total: true }}
       rowsOf={({ inStock, lowStock, outOfStock }) =>
         [
-          { status: 'In stock', count: inStock, colour: GREEN },
-          { status: 'Low stock', count: lowStock, colour: AMBER },
-          { status: 'Out of stock', count: outOfStock, colour: RED },
+          { status: 'In stock', count: inStock, colour: GREEN, to: listOf('in') },
+          { status: 'Low stock', count: lowStock, colour: AMBER, to: listOf('low') },
+          { status: 'Out of stock', count: outOfStock, colour: RED, to: listOf('out') },
         ].filter(({ count }) => count > 0)
       }
     />

@@ -11,6 +11,7 @@ import {
   dashboardCatalogQuery,
   dashboardProductsQuery,
   dashboardSalesQuery,
+  getDashboardDays,
 } from '@/services/reports/dashboard-service'
 import type { ReportChannel } from '@/services/reports/report-periods'
 import { ChannelSelect } from '@/shared/reports/channel-select'
@@ -127,7 +128,11 @@ function Dashboard({ storeId }: { storeId: string }) {
           <Section title="Sales & Orders">
             <OrdersByDayChart load={charted} className="lg:col-span-3" />
             <RevenueByDayChart load={charted} className="lg:col-span-3" />
-            <OrdersByStatusChart load={charted} className="lg:col-span-2" />
+            <OrdersByStatusChart
+              load={charted}
+              days={getDashboardDays(range, selection.timeZone)}
+              className="lg:col-span-2"
+            />
             <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
           </Section>
           <Section title="Customers & Catalog">

@@ -46,7 +46,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
         />
         <DashboardStatCard
           title="To Ship"
-          to="/b2b/purchase-orders"
+          to="/b2b/purchase-orders?status=to_ship"
           icon={<Truck />}
           caption="Orders open now"
           value={data?.toShip.toLocaleString()}
@@ -54,7 +54,7 @@ export function WholesaleSection({ storeId, range, rangeLabel }: WholesaleSectio
         />
         <DashboardStatCard
           title="Outstanding"
-          to="/b2b/invoices"
+          to="/b2b/invoices?status=open"
           icon={<HandCoins />}
           caption="Invoiced and not paid yet"
           value={data && formatPrice(data.outstanding)}

@@ -6,19 +6,19 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { type ListState, useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
-import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { Toolbar } from '@/ui/toolbar'
 import { GiftCardAnalyticsView } from './gift-card-analytics-view'
 import { GiftCardList } from './gift-card-list'
 import { giftCardFiguresQuery, giftCardsQuery } from './gift-card-queries'
@@ -80,26 +80,15 @@ function Figures({ deleted }: { deleted: boolean }) {
   )
 }
 
-function Filters({
-  list: { filters, setFilters },
-  mayRestore,
-}: {
-  list: ListState<GiftCardFilters>
-  mayRestore: boolean
-}) {
+function Filters({ list, mayRestore }: { list: ListState<GiftCardFilters>; mayRestore: boolean }) {
+  const { filters, setFilters } = list
   const [hasMore, setHasMore] = useState(filters.status !== 'all')
   const toggleMore = () => {
     setHasMore(!hasMore)
     if (hasMore) setFilters({ status: 'all' })
   }
   return (
-    <Toolbar>
-      <SearchField
-        label="Search gift cards"
-        placeholder="Search gift cards..."
-        value={filters.search}
-        onValueChange={(search) => setFilters({ search })}
-      />
+    <ListToolbar list={list} label="Search gift cards">
       {mayRestore && <DeletedFilterSelect value={filters.view} onChange={(view) => setFilters({ view })} />}
       {filters.view === 'active' && (
         <>
@@ -124,7 +113,7 @@ function Filters({
           )}
         </>
       )}
-    </Toolbar>
+    </ListToolbar>
   )
 }
 
@@ -140,35 +129,28 @@ export default function GiftCardsPage() {
   const matches = filterGiftCards(query.data ?? [], list.filters)
   const { first, last } = list.rangeOf(matches.length)
 
+  const issueButton = actions.mayIssue && (
+    <Button variant="primary" icon={<Plus />} onClick={actions.issue}>
+      <span className="max-sm:hidden">Issue Gift Card</span>
+      <span className="sm:hidden">Issue Card</span>
+    </Button>
+  )
   const empty = deleted ? (
     <DeletedEmptyState noun="gift cards" isFiltered={!!query.data?.length} />
   ) : (
-    <EmptyState
+    <ListEmptyState
+      list={list}
+      label="gift cards"
       icon={<Gift />}
       title="No gift cards found"
-      description={
-        list.isFiltered
-          ? 'No gift cards match your search.'
-          : 'Issue a card to a customer, and they can spend it at the till.'
-      }
+      description="Issue a card to a customer, and they can spend it at the till."
+      action={firstStep(issueButton, 'Issue your first gift card')}
     />
   )
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
-      <PageHeader
-        title="Gift Cards"
-        className="min-h-9"
-        actions={
-          tab === 'cards' &&
-          actions.mayIssue && (
-            <Button variant="primary" icon={<Plus />} onClick={actions.issue}>
-              <span className="max-sm:hidden">Issue Gift Card</span>
-              <span className="sm:hidden">Issue Card</span>
-            </Button>
-          )
-        }
-      />
+      <PageHeader title="Gift Cards" className="min-h-9" actions={tab === 'cards' && issueButton} />
       {tab === 'cards' && <Figures deleted={deleted} />}
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">

@@ -1,9 +1,9 @@
 import { Download, PackageOpen, Plus, Store, Upload } from 'lucide-react'
-import { useDeferredValue, useEffect, useEffectEvent, useMemo } from 'react'
-import { useSearchParams } from 'react-router'
+import { useDeferredValue, useMemo } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -47,27 +47,6 @@ const FIRST_VIEW: CatalogueView = {
   records: 'active',
 }
 
-/** Other pages link to a part of the list. The filters are taken out of the URL, or a reload would undo what was changed. */
-function useLinkedFilters(setFilters: (filters: Partial<CatalogueView>) => void) {
-  const [params, setParams] = useSearchParams()
-  const search = params.get('search')
-  const stock = STOCK_CHOICES.find(({ value }) => value === params.get('stock'))?.value
-  const apply = useEffectEvent(() => {
-    setFilters({ search: search ?? '', stock: stock ?? 'all' })
-    setParams(
-      (now) => {
-        now.delete('search')
-        now.delete('stock')
-        return now
-      },
-      { replace: true },
-    )
-  })
-  useEffect(() => {
-    if (search !== null || stock) apply()
-  }, [search, stock])
-}
-
 function Inventory({ storeId }: { storeId: string }) {
   const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   const catalogue = useCatalogue()
@@ -83,7 +62,7 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
   const shown = list.filters
-  useLinkedFilters(list.setFilters)
+  useLinkedFilters(list, { search: 'any', stock: STOCK_CHOICES })
   // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])

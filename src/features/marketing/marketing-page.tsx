@@ -9,6 +9,7 @@ import {
 } from '@/services/marketing/campaign-prompts'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -55,25 +56,23 @@ export default function MarketingPage() {
 
   if (!figures.isFetched) return <PageSkeleton statCards={4} body="table" />
 
-  const [noun, create] =
-    tab === 'campaigns' ? ['Campaign', campaignActions.create] : ['Promotion', promotionActions.create]
+  const addButton = (noun: string, create: () => void) =>
+    mayChange && (
+      <Button variant="primary" icon={<Plus />} onClick={create}>
+        <span>
+          <span className="max-sm:sr-only">New</span> {noun}
+        </span>
+      </Button>
+    )
+  const add = {
+    campaigns: addButton('Campaign', campaignActions.create),
+    promotions: addButton('Promotion', promotionActions.create),
+    guidance: null,
+  }
 
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader
-        title="Marketing & Promotions"
-        className="min-h-9"
-        actions={
-          tab !== 'guidance' &&
-          mayChange && (
-            <Button variant="primary" icon={<Plus />} onClick={create}>
-              <span>
-                <span className="max-sm:sr-only">New</span> {noun}
-              </span>
-            </Button>
-          )
-        }
-      />
+      <PageHeader title="Marketing & Promotions" className="min-h-9" actions={add[tab]} />
       <QueryState query={figures} errorTitle="Failed to load the marketing figures">
         {({ active_campaigns, active_promotions, revenue, reach }) => (
           <StatGrid>
@@ -88,7 +87,8 @@ export default function MarketingPage() {
         <TabPanel value="campaigns" className="flex flex-col gap-3">
           <OffersTab
             label="campaigns"
-            purpose="A campaign gives a discount from a budget for a set time. Start one with the button above."
+            purpose="A campaign gives a discount from a budget for a set time."
+            action={firstStep(add.campaigns, 'Start your first campaign')}
             query={campaigns}
             list={campaignList}
             otherList={promotionList}
@@ -105,7 +105,8 @@ export default function MarketingPage() {
           <AiDraftsBanner targetTable="promotions" invalidates={MARKETING_KEYS} />
           <OffersTab
             label="promotions"
-            purpose="A promotion is an offer that shoppers get at checkout. Create one with the button above."
+            purpose="A promotion is an offer that shoppers get at checkout."
+            action={firstStep(add.promotions, 'Create your first promotion')}
             query={promotions}
             list={promotionList}
             otherList={campaignList}

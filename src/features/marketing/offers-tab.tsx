@@ -4,13 +4,12 @@ import type { ReactNode } from 'react'
 import type { CampaignAssistantPrompt } from '@/services/marketing/campaign-prompts'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { Promotion } from '@/services/marketing/promotions-service'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
-import { EmptyState } from '@/ui/empty-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Select, type SelectChoice } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
+import type { SelectChoice } from '@/ui/select'
 import { AssistantPrompts } from './assistant-prompts'
 import { filterOffers } from './offer-rows'
 
@@ -23,6 +22,8 @@ interface OffersTabProps<Row> {
   label: 'campaigns' | 'promotions'
   /** What such an offer is for, shown while there is none. */
   purpose: string
+  /** Creates the first; left out for who may not. */
+  action: ReactNode
   query: UseQueryResult<Row[]>
   list: ListState<OfferFilters>
   /** The other tab's list, which shares the search text. */
@@ -34,7 +35,7 @@ interface OffersTabProps<Row> {
 
 /** The search, type filter and paging around either list. */
 export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProps<Row>) {
-  const { label, purpose, query, list, otherList, types, prompts, children } = props
+  const { label, purpose, action, query, list, otherList, types, prompts, children } = props
   const { search, type } = list.filters
   const matches = filterOffers(query.data ?? [], search, type)
   const isNew = query.data?.length === 0 && !list.isFiltered
@@ -43,13 +44,18 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
     list.setFilters(changes)
     otherList.setFilters({ search: changes.search ?? search })
   }
+  const resetFilters = () => setFilters({ search: '', type: 'all' })
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <AssistantPrompts prompts={prompts} />
       {!isNew && (
-        <Toolbar
-          filtered={list.isNarrowed}
+        <ListToolbar
+          list={{ ...list, setFilters }}
+          label={`Search ${label}`}
+          filters={[
+            { name: 'type', label: 'Type', options: [{ value: 'all', label: 'All Types' }, ...types] },
+          ]}
           end={
             matches.length > 0 && (
               <p className="text-ink-soft text-sm tabular-nums">
@@ -57,31 +63,20 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
               </p>
             )
           }
-        >
-          <SearchField
-            label={`Search ${label}`}
-            placeholder={`Search ${label}...`}
-            value={search}
-            onValueChange={(search) => setFilters({ search })}
-          />
-          <Select
-            aria-label="Type"
-            className="w-auto"
-            options={[{ value: 'all', label: 'All Types' }, ...types]}
-            value={type}
-            onValueChange={(type) => setFilters({ type })}
-          />
-        </Toolbar>
+        />
       )}
       <QueryState
         query={query}
         errorTitle={`Failed to load ${label}`}
         isEmpty={matches.length === 0}
         empty={
-          <EmptyState
+          <ListEmptyState
+            list={{ ...list, resetFilters }}
+            label={label}
             icon={<Megaphone />}
-            title={list.isFiltered ? `No ${label} match your search` : `No ${label} yet`}
-            description={!list.isFiltered && purpose}
+            title={list.isFiltered ? `No ${label} found` : `No ${label} yet`}
+            description={purpose}
+            action={action}
           />
         }
       >

@@ -14,7 +14,10 @@ import {
   ordersPageQuery,
 } from '@/services/online-orders/online-orders-service'
 import { ORDER_STATUSES, PAYMENT_STATUSES, statusOptions } from '@/services/online-orders/order-statuses'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { type ListFilter, ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import {
@@ -25,15 +28,11 @@ import {
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
-import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { Toolbar } from '@/ui/toolbar'
 import { OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
 import type { OrderActions } from './use-order-actions'
 
@@ -45,6 +44,18 @@ const NO_FILTERS: OrderFilters = {
   fromDate: '',
   toDate: '',
 }
+const STATUS_FILTERS: ListFilter<OrderFilters>[] = [
+  {
+    name: 'orderStatus',
+    label: 'Order status',
+    options: [{ value: 'all', label: 'All order status' }, ...statusOptions(ORDER_STATUSES)],
+  },
+  {
+    name: 'paymentStatus',
+    label: 'Payment status',
+    options: [{ value: 'all', label: 'All payment status' }, ...statusOptions(PAYMENT_STATUSES)],
+  },
+]
 const DATE_FIELD = 'flex-row items-center gap-2'
 
 const hasUnsentRefund = ({ refunds }: OnlineOrder) => refunds.some(({ sent_at }) => !sent_at)
@@ -55,6 +66,12 @@ export function OrderList({ actions }: { actions: OrderActions }) {
   const { formatPrice } = useCurrency()
   const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
   const { filters, setFilters } = list
+  useLinkedFilters(list, {
+    orderStatus: statusOptions(ORDER_STATUSES),
+    paymentStatus: statusOptions(PAYMENT_STATUSES),
+    fromDate: 'any',
+    toDate: 'any',
+  })
   const { mayOpen } = usePermissions()
   const query = usePagedQuery(list, (request) => ordersPageQuery(storeId, request))
   /** Nothing to search or count yet. */
@@ -155,28 +172,13 @@ export function OrderList({ actions }: { actions: OrderActions }) {
         </Notice>
       )}
       {!isNew && (
-        <Toolbar filtered={list.isNarrowed}>
-          <SearchField
-            label="Search orders"
-            placeholder="Search by order number, customer or email..."
-            className="sm:w-96 sm:max-w-none"
-            value={filters.search}
-            onValueChange={(search) => setFilters({ search })}
-          />
-          <Select
-            aria-label="Order status"
-            className="sm:w-auto"
-            options={[{ value: 'all', label: 'All order status' }, ...statusOptions(ORDER_STATUSES)]}
-            value={filters.orderStatus}
-            onValueChange={(orderStatus) => setFilters({ orderStatus })}
-          />
-          <Select
-            aria-label="Payment status"
-            className="sm:w-auto"
-            options={[{ value: 'all', label: 'All payment status' }, ...statusOptions(PAYMENT_STATUSES)]}
-            value={filters.paymentStatus}
-            onValueChange={(paymentStatus) => setFilters({ paymentStatus })}
-          />
+        <ListToolbar
+          list={list}
+          label="Search orders"
+          placeholder="Search by order number, customer or email..."
+          isWide
+          filters={STATUS_FILTERS}
+        >
           <div className="flex flex-wrap items-center gap-3">
             <Field label="From" className={DATE_FIELD}>
               <DateInput
@@ -198,7 +200,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
               </Button>
             )}
           </div>
-        </Toolbar>
+        </ListToolbar>
       )}
       <QueryState query={query} errorTitle="Failed to load orders. Please try again." errorDescription="">
         {({ rows, total }) => {
@@ -236,23 +238,17 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                   </Button>
                 )}
                 empty={
-                  <EmptyState
+                  <ListEmptyState
+                    list={list}
+                    label="orders"
                     icon={<ClipboardList />}
                     title="No orders found"
-                    description={
-                      list.isFiltered
-                        ? 'No orders match the current search and filters.'
-                        : 'Orders placed on your storefront will appear here.'
-                    }
+                    description="Orders placed on your storefront will appear here."
                     action={
-                      list.isFiltered ? (
-                        <Button onClick={list.resetFilters}>Clear filters</Button>
-                      ) : (
-                        mayOpen('/ecommerce') && (
-                          <Link to="/ecommerce" className={buttonStyles({ variant: 'primary' })}>
-                            Put products online
-                          </Link>
-                        )
+                      mayOpen('/ecommerce') && (
+                        <Link to="/ecommerce" className={buttonStyles({ variant: 'primary' })}>
+                          Put products online
+                        </Link>
                       )
                     }
                   />

@@ -10,6 +10,7 @@ import {
   updateOrderStatusNotePreset,
 } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel, PRESET_STEPS, statusOptions } from '@/services/online-orders/order-statuses'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
@@ -19,11 +20,8 @@ import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { ToggleSwitch } from '@/ui/toggle-switch'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { messageScopesQuery, scopeLabel, scopeOf } from './message-scopes'
 
@@ -153,25 +151,20 @@ export function SavedMessagesManager({
       >
         {() => (
           <>
-            <Toolbar
+            <ListToolbar
               end={
                 <p className="text-ink-faint text-xs">{`Showing ${page.length} of ${matches.length}${matches.length === presets.length ? '' : ` (${presets.length} total)`}`}</p>
               }
-            >
-              <SearchField
-                label="Search saved messages"
-                placeholder="Search saved messages..."
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-              <Select
-                aria-label="Step"
-                className="sm:w-auto"
-                options={[{ value: 'all', label: 'All steps' }, ...statusOptions(PRESET_STEPS)]}
-                value={step}
-                onValueChange={(step) => list.setFilters({ step })}
-              />
-            </Toolbar>
+              list={list}
+              label="Search saved messages"
+              filters={[
+                {
+                  name: 'step',
+                  label: 'Step',
+                  options: [{ value: 'all', label: 'All steps' }, ...statusOptions(PRESET_STEPS)],
+                },
+              ]}
+            />
             <ResponsiveDataList
               label="Saved messages"
               items={page}

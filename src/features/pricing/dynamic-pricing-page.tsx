@@ -54,6 +54,12 @@ export default function DynamicPricingPage() {
     refetch: () => queryClient.invalidateQueries({ queryKey: [storeId, 'pricing'] }),
   }
 
+  const createButton = mayChange && (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
+      Create Rule
+    </Button>
+  )
+
   return (
     <div className="flex flex-col gap-4">
       <QueryState
@@ -78,11 +84,7 @@ export default function DynamicPricingPage() {
                   <Button icon={<RefreshCw />} busy={query.isFetching} onClick={query.refetch}>
                     Refresh
                   </Button>
-                  {tab === 'rules' && mayChange && (
-                    <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
-                      Create Rule
-                    </Button>
-                  )}
+                  {tab === 'rules' && createButton}
                 </>
               }
             />
@@ -90,7 +92,12 @@ export default function DynamicPricingPage() {
             {tab === 'products' && <ProductStats rules={rules} choices={choices} state={overrides} />}
             <Tabs label="Pricing" items={TABS} value={tab} onValueChange={setTab}>
               <TabPanel value="rules">
-                <RulesTab rules={rules} list={rulesList} onEdit={(rule) => setEdited({ rule })} />
+                <RulesTab
+                  rules={rules}
+                  list={rulesList}
+                  createButton={createButton}
+                  onEdit={(rule) => setEdited({ rule })}
+                />
               </TabPanel>
               <TabPanel value="products">
                 <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />

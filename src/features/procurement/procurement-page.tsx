@@ -75,7 +75,7 @@ export default function ProcurementPage() {
               <SourcingPanel />
             </TabPanel>
             <TabPanel value="suppliers">
-              <SupplierList suppliers={suppliers} />
+              <SupplierList suppliers={suppliers} onBrowse={() => setTab('sourcing')} />
             </TabPanel>
             <TabPanel value="orders">
               <PlacedOrderList orders={orders} quickOrder={quickOrder} />
@@ -97,7 +97,7 @@ export default function ProcurementPage() {
   )
 }
 
-function SupplierList({ suppliers }: { suppliers: B2BSupplierAccount[] }) {
+function SupplierList({ suppliers, onBrowse }: { suppliers: B2BSupplierAccount[]; onBrowse: () => void }) {
   const moneyIn = useMoneyIn()
   const statusOf = (row: B2BSupplierAccount) => (
     <B2bStatusBadge status={row.on_hold ? 'overdue' : 'accepted'} />
@@ -137,6 +137,7 @@ function SupplierList({ suppliers }: { suppliers: B2BSupplierAccount[] }) {
           icon={<Truck />}
           title="No supplier accounts yet"
           description="When a wholesale supplier sets you up as a buyer, they'll appear here with your credit terms."
+          action={<Button onClick={onBrowse}>Browse suppliers</Button>}
         />
       }
     />

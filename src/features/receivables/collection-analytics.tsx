@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { CollectionSummary } from '@/services/receivables/receivables-service'
+import { useChartLinks } from '@/shared/lists/use-chart-links'
 import { Chart } from '@/ui/chart'
 import { RadioGroup } from '@/ui/radio-group'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -22,6 +23,7 @@ const monthName = (month: string) => `${monthNames.format(new Date(`${month}-01`
 export function CollectionAnalytics({ summary }: { summary: CollectionSummary }) {
   const { formatPrice } = useCurrency()
   const isNarrow = useMediaQuery('(max-width: 639px)')
+  const links = useChartLinks()
   const [view, setView] = useState('status')
 
   const statuses = STATUS_SERIES.map((one) => ({ ...one, amount: summary.by_status[one.status] })).filter(
@@ -53,9 +55,11 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
             {...byStatus}
             title="Collection Status Distribution"
             kind="donut"
+            links={links}
             rows={statuses.map((one) => ({
               ...one,
               name: `${one.name}: ${Math.round((one.amount / whole) * 100)}%`,
+              to: `/collections?status=${one.status}`,
             }))}
           />
           <Chart {...byStatus} title="Collection Status Amounts" rows={statuses} />

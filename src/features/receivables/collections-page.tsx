@@ -35,6 +35,13 @@ export default function CollectionsPage() {
   const [adding, setAdding] = useState<'collection' | 'type' | null>(null)
   const close = () => setAdding(null)
   const mayChange = usePermissions().mayDo('change_receivables')
+  const addButton = mayChange && (
+    <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
+      <span>
+        Add<span className="max-sm:hidden"> Collection</span>
+      </span>
+    </Button>
+  )
   return (
     <QueryState
       query={query}
@@ -54,11 +61,7 @@ export default function CollectionsPage() {
                       <span className="sm:hidden">Collection </span>Types
                     </span>
                   </Button>
-                  <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
-                    <span>
-                      Add<span className="max-sm:hidden"> Collection</span>
-                    </span>
-                  </Button>
+                  {addButton}
                 </>
               )
             }
@@ -66,7 +69,7 @@ export default function CollectionsPage() {
           {tab === 'collections' && <Figures summary={summary} />}
           <Tabs label="Collections" items={TABS} value={tab} onValueChange={setTab}>
             <TabPanel value="collections">
-              <CollectionsTab />
+              <CollectionsTab addButton={addButton} />
             </TabPanel>
             <TabPanel value="metrics">
               <CollectionAnalytics summary={summary} />

@@ -1,62 +1,57 @@
 import { HandCoins } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type CollectionFilters, collectionsQuery } from '@/services/receivables/receivables-service'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { EmptyState } from '@/ui/empty-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { CollectionList } from './collection-list'
 import { COLLECTION_STATUSES } from './collection-status-badge'
 import { useCollectionActions } from './use-collection-actions'
 
 const STATUS_OPTIONS = [{ value: 'all', label: 'All Status' }, ...COLLECTION_STATUSES]
 
-export function CollectionsTab() {
+export function CollectionsTab({ addButton }: { addButton: ReactNode }) {
   const storeId = useStoreId()
   const list = useListState<CollectionFilters>({ filters: { search: '', status: 'all' }, pageSize: 10 })
+  useLinkedFilters(list, { status: STATUS_OPTIONS })
   const query = usePagedQuery(list, (request) => collectionsQuery(storeId, request))
   const actions = useCollectionActions()
 
   const total = query.data?.total ?? 0
   const { first, last } = list.rangeOf(total)
+  const isNew = query.data?.total === 0 && !list.isFiltered
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
-      <Toolbar
-        end={
-          total > 0 && (
-            <p className="text-ink-faint text-sm">{`Showing ${first}-${last} of ${total} collections`}</p>
-          )
-        }
-      >
-        <SearchField
+      {!isNew && (
+        <ListToolbar
+          list={list}
           label="Search collections"
-          placeholder="Search collections..."
-          value={list.filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
+          filters={[{ name: 'status', label: 'Status', options: STATUS_OPTIONS }]}
+          end={
+            total > 0 && (
+              <p className="text-ink-faint text-sm">{`Showing ${first}-${last} of ${total} collections`}</p>
+            )
+          }
         />
-        <Select
-          aria-label="Status"
-          className="sm:w-auto"
-          options={STATUS_OPTIONS}
-          value={list.filters.status}
-          onValueChange={(status) => list.setFilters({ status })}
-        />
-      </Toolbar>
+      )}
       <QueryState
         query={query}
         errorTitle="Failed to load data. Please try again."
         empty={
-          <EmptyState
+          <ListEmptyState
+            list={list}
+            label="collections"
             icon={<HandCoins />}
             title="No collections found."
-            description={
-              list.isFiltered ? 'Try another search or status.' : 'Add your first collection to get started.'
-            }
+            description="A collection is money that somebody owes you: an invoice, a loan, a deposit."
+            action={firstStep(addButton, 'Add your first collection')}
           />
         }
       >

@@ -2,16 +2,14 @@ import { Undo2 } from 'lucide-react'
 import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { type ListFilter, ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { Button, buttonStyles } from '@/ui/button'
-import { EmptyState } from '@/ui/empty-state'
+import { buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { RETURN_STATUSES, RETURN_TYPES } from './return-badges'
 import { ReturnsList } from './returns-list'
 import { type ReturnFilters, returnsQuery } from './returns-service'
@@ -23,11 +21,19 @@ const CHANNELS = [
   { value: 'pos', label: 'In-store' },
 ]
 
-const SELECTS = [
-  { name: 'channel', label: 'Filter by channel', all: 'All channels', options: CHANNELS },
-  { name: 'status', label: 'Filter by status', all: 'All status', options: RETURN_STATUSES },
-  { name: 'type', label: 'Filter by type', all: 'All types', options: RETURN_TYPES },
-] as const
+const FILTERS: ListFilter<ReturnFilters>[] = [
+  {
+    name: 'channel',
+    label: 'Filter by channel',
+    options: [{ value: 'all', label: 'All channels' }, ...CHANNELS],
+  },
+  {
+    name: 'status',
+    label: 'Filter by status',
+    options: [{ value: 'all', label: 'All status' }, ...RETURN_STATUSES],
+  },
+  { name: 'type', label: 'Filter by type', options: [{ value: 'all', label: 'All types' }, ...RETURN_TYPES] },
+]
 
 interface ReturnsTabProps {
   returnsEnabled: boolean
@@ -64,25 +70,13 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
         </Notice>
       )}
       {!isNew && (
-        <Toolbar filtered={list.isNarrowed}>
-          <SearchField
-            label="Search returns"
-            placeholder="Search by return number, customer or reason..."
-            className="sm:w-96 sm:max-w-none"
-            value={list.filters.search}
-            onValueChange={(search) => list.setFilters({ search })}
-          />
-          {SELECTS.map(({ name, label, all, options }) => (
-            <Select
-              key={name}
-              aria-label={label}
-              className="sm:w-auto"
-              options={[{ value: 'all', label: all }, ...options]}
-              value={list.filters[name]}
-              onValueChange={(value) => list.setFilters({ [name]: value })}
-            />
-          ))}
-        </Toolbar>
+        <ListToolbar
+          list={list}
+          label="Search returns"
+          placeholder="Search by return number, customer or reason..."
+          isWide
+          filters={FILTERS}
+        />
       )}
       <QueryState query={query} errorTitle="Failed to load returns data. Please try again.">
         {({ rows, total }) => {
@@ -90,23 +84,17 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
           return (
             <>
               {total === 0 ? (
-                <EmptyState
+                <ListEmptyState
+                  list={list}
+                  label="returns"
                   icon={<Undo2 />}
                   title="No returns found"
-                  description={
-                    isNew
-                      ? 'When a customer brings something back, record it here.'
-                      : 'No returns match the current filters.'
-                  }
+                  description="When a customer brings something back, record it here."
                   action={
-                    isNew ? (
-                      mayOpen('/returns/new') && (
-                        <Link to="/returns/new" className={buttonStyles({ variant: 'primary' })}>
-                          Record a return
-                        </Link>
-                      )
-                    ) : (
-                      <Button onClick={list.resetFilters}>Clear filters</Button>
+                    mayOpen('/returns/new') && (
+                      <Link to="/returns/new" className={buttonStyles({ variant: 'primary' })}>
+                        Record a return
+                      </Link>
                     )
                   }
                 />

@@ -3,6 +3,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -11,9 +12,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { type CreditFilters, type StoreCreditView, storeCreditsQuery } from './store-credits-service'
 
 const STATUSES = [
@@ -57,32 +55,18 @@ export function StoreCreditsTable() {
     pageSize: 12,
   })
   const query = usePagedQuery(list, (request) => storeCreditsQuery(storeId, request))
-  const { search, status, order } = list.filters
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
-      <Toolbar>
-        <SearchField
-          label="Search store credit"
-          placeholder="Search by customer or return..."
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-        <Select
-          aria-label="Filter by status"
-          className="sm:w-auto"
-          options={STATUSES}
-          value={status}
-          onValueChange={(status) => list.setFilters({ status })}
-        />
-        <Select
-          aria-label="Sort"
-          className="sm:w-auto"
-          options={ORDERS}
-          value={order}
-          onValueChange={(order) => list.setFilters({ order })}
-        />
-      </Toolbar>
+      <ListToolbar
+        list={list}
+        label="Search store credit"
+        placeholder="Search by customer or return..."
+        filters={[
+          { name: 'status', label: 'Filter by status', options: STATUSES },
+          { name: 'order', label: 'Sort', options: ORDERS },
+        ]}
+      />
       <QueryState
         query={query}
         loading={<ListRowsSkeleton rows={6} />}

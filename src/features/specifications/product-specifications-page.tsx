@@ -5,6 +5,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { plural } from '@/foundation/text/plural'
 import type { InventoryItem } from '@/services/products/product-records'
 import { categoriesQuery } from '@/services/taxonomy/category-service'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -12,8 +13,6 @@ import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
 import { ALL_CATEGORIES, type CatalogueFilters, filterCatalogue, useCatalogueRows } from './catalogue'
 import { CategoryFilter } from './category-filter'
@@ -81,7 +80,7 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
           </>
         }
       />
-      <Toolbar
+      <ListToolbar
         end={
           <ViewSwitch
             label="View"
@@ -90,19 +89,17 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
             onValueChange={(view) => list.setFilters({ view })}
           />
         }
+        list={list}
+        label="Search products"
+        placeholder="Search products by name or SKU..."
+        filtered={filters.category !== ALL_CATEGORIES}
       >
-        <SearchField
-          label="Search products"
-          placeholder="Search products by name or SKU..."
-          value={filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
         <CategoryFilter
           categories={categories.data ?? []}
           value={filters.category}
           onChange={(category) => list.setFilters({ category })}
         />
-      </Toolbar>
+      </ListToolbar>
 
       {hasFailed ? (
         <FailedState

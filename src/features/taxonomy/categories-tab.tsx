@@ -3,13 +3,12 @@ import { LayoutGrid, List, ListChecks, Tags } from 'lucide-react'
 import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type Category, categoriesQuery } from '@/services/taxonomy/category-service'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
 import { CategoryCard, CategoryRow } from './category-entry'
 import { filterCategories } from './category-filter'
@@ -43,11 +42,7 @@ interface Filters {
 
 /** The platform's categories: which of them the store sells in, and their images. */
 export function CategoriesTab() {
-  const query = useQuery({
-    ...categoriesQuery(useStoreId()),
-    retry: false,
-    meta: { errorToast: { title: 'Error', description: LOAD_ERROR } },
-  })
+  const query = useQuery(categoriesQuery(useStoreId()))
   const list = useListState<Filters>({
     filters: { search: '', status: 'all', view: 'list' },
     pageSize: PAGE_SIZE,
@@ -106,7 +101,7 @@ export function CategoriesTab() {
         image. Names are fixed — they link your products, templates and storefront styling — so grouping of
         your own goes in subcategories, which you can create freely.
       </p>
-      <Toolbar
+      <ListToolbar
         end={
           <>
             <Button icon={<ListChecks />} onClick={() => setIsPicking(true)}>
@@ -120,20 +115,17 @@ export function CategoriesTab() {
             />
           </>
         }
+        list={list}
+        label="Search categories"
+        filtered={status !== 'all'}
       >
-        <SearchField
-          label="Search categories"
-          placeholder="Search categories..."
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
         <StatusSelect
           className="sm:w-auto"
           counted={categories}
           value={status}
           onChange={(status) => list.setFilters({ status })}
         />
-      </Toolbar>
+      </ListToolbar>
 
       <QueryState
         query={query}

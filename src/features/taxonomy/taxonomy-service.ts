@@ -39,8 +39,6 @@ export const taxonomyQuery = (storeId: string) =>
     queryKey: [storeId, 'subcategories', 'taxonomy'],
     queryFn: () => getTaxonomy(storeId),
     staleTime: 0,
-    retry: false,
-    meta: { errorToast: { title: 'Error', description: 'Failed to load subcategories. Please try again.' } },
   })
 
 export const deletedSubcategoriesQuery = (storeId: string) =>
@@ -49,8 +47,6 @@ export const deletedSubcategoriesQuery = (storeId: string) =>
     queryFn: () =>
       listDeletedRows<'subcategories', FiledSubcategory>('subcategories', storeId, '*, categories(id, name)'),
     staleTime: 0,
-    retry: false,
-    meta: { errorToast: { title: 'Error', description: 'Failed to load deleted subcategories.' } },
   })
 
 /** Never cached: the picker saves every category's state, so it must not start from an outdated one. */
@@ -59,8 +55,6 @@ export const categoryPickerQuery = (storeId: string) =>
     queryKey: [storeId, 'category-picker'],
     queryFn: () => getAllCategories(storeId),
     gcTime: 0,
-    retry: false,
-    meta: { errorToast: 'Could not load categories' },
   })
 
 /** The templates are large, so they load on demand. A client store's agency adds its own. */

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Mail } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -24,7 +25,7 @@ const statusOf = ({ status }: Invitation) => (
   <StatusBadge tone={INVITATION_STATUS_TONES[status]}>{capitalizeFieldName(status)}</StatusBadge>
 )
 
-export function InvitationsTab() {
+export function InvitationsTab({ addButton }: { addButton: ReactNode }) {
   const query = useQuery(invitationsQuery(useStoreId()))
   const timeZone = useStoreTimezone()
   const { actions, dialog } = useInvitationActions<Invitation>({
@@ -68,7 +69,13 @@ export function InvitationsTab() {
             trailing={statusOf}
             actions={actions}
             actionsHeader="Actions"
-            empty={<EmptyState icon={<Mail />} title="No invitations have been sent for this store yet." />}
+            empty={
+              <EmptyState
+                icon={<Mail />}
+                title="No invitations have been sent for this store yet."
+                action={addButton}
+              />
+            }
           />
           {dialog}
         </div>

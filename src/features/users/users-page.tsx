@@ -48,21 +48,17 @@ function StaffArea({ roles }: { roles: Role[] }) {
   const tabs = TABS.filter(({ value }) => rights[value])
   const tab = rights[wanted] ? wanted : tabs[0]?.value
 
+  const addButton = rights.invites && (
+    <Button variant="primary" icon={<Plus />} onClick={() => setForm({})}>
+      <span>
+        Add<span className="max-sm:sr-only"> User</span>
+      </span>
+    </Button>
+  )
+
   return (
     <>
-      <PageHeader
-        title="User Management"
-        actions={
-          tab === 'users' &&
-          rights.invites && (
-            <Button variant="primary" icon={<Plus />} onClick={() => setForm({})}>
-              <span>
-                Add<span className="max-sm:sr-only"> User</span>
-              </span>
-            </Button>
-          )
-        }
-      />
+      <PageHeader title="User Management" actions={tab === 'users' && addButton} />
       {tab && (
         <Tabs label="User Management" items={tabs} value={tab} onValueChange={setTab}>
           <TabPanel value="users">
@@ -80,7 +76,7 @@ function StaffArea({ roles }: { roles: Role[] }) {
             <ActivityTab />
           </TabPanel>
           <TabPanel value="invites">
-            <InvitationsTab />
+            <InvitationsTab addButton={addButton} />
           </TabPanel>
         </Tabs>
       )}

@@ -2,12 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import type { Role } from '@/foundation/backend/records'
 import { useStoreId } from '@/foundation/store/use-store'
 import type { StoreUser } from '@/foundation/users/user-service'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { plainText } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { usersQuery } from './staff-service'
 import { UserList } from './user-list'
 
@@ -33,20 +32,15 @@ export function UsersTab(props: UsersTabProps) {
     <QueryState query={query} errorTitle="Failed to load data">
       {() => (
         <div ref={list.topRef} className="flex flex-col gap-3">
-          <Toolbar
+          <ListToolbar
             end={
               <p className="text-ink-soft text-sm tabular-nums">
                 {`Showing ${first}-${last} of ${users.length} users`}
               </p>
             }
-          >
-            <SearchField
-              label="Search users"
-              placeholder="Search users..."
-              value={list.filters.search}
-              onValueChange={(search) => list.setFilters({ search })}
-            />
-          </Toolbar>
+            list={list}
+            label="Search users"
+          />
           <UserList {...props} users={list.pageOf(users)} />
           <PaginationFooter {...list.pagination(users.length)} label="users" />
         </div>

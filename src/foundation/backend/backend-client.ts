@@ -9,6 +9,7 @@ import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
+import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
 import { settings } from '@/foundation/runtime/settings'
 import { getShellKind } from '@/foundation/runtime/shell-kind'
@@ -54,11 +55,12 @@ export function clearSuperAdminContext(): void {
 export async function storeContextFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const context = allStores ? '*' : currentStoreId
   const url = input instanceof Request ? input.url : String(input)
-  if (context === null || !url.includes('/rest/')) return retryOnRateLimit(() => fetch(input, init), url)
+  if (context === null || !url.includes('/rest/'))
+    return retryOnRateLimit(() => fetchFromServer(input, init), url)
 
   const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
   if (!headers.has('x-store-context')) headers.set('x-store-context', context)
-  return retryOnRateLimit(() => fetch(input, { ...init, headers }), url)
+  return retryOnRateLimit(() => fetchFromServer(input, { ...init, headers }), url)
 }
 
 /** Text for an "or" filter: without the characters that would end its pattern. */
@@ -114,7 +116,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
       const renewed = (await this.#renewedToken(token)) ?? (await this.#nextToken())
       return renewed ? send(renewed) : response
     }
-    super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
+    // Queries try again themselves. With the client's own attempts a page would wait a quarter of a minute to say why.
+    super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised, retry: false })
     this.auth = auth
     this.openAside = async (tokens) => {
       const aside = new AuthClient({
@@ -155,7 +158,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   }
 
   async #accessToken(): Promise<string | undefined> {
-    const { data, error } = await this.auth.getSession()
+    // Renewing it takes several attempts.
+    const { data, error } = await untilAnswered(this.auth.getSession())
     // Another tab has just renewed it.
     if (isAuthRefreshDiscardedError(error)) return this.#accessToken()
     return isAuthRetryableFetchError(error) ? EXPIRED_TOKEN : data.session?.access_token

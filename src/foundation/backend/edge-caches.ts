@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 
 export type CatalogResource =
@@ -57,7 +58,7 @@ async function accessToken(): Promise<string | undefined> {
 }
 
 const post = (url: string, body: object, headers: Record<string, string> = {}, signal?: AbortSignal) =>
-  fetch(url, {
+  fetchFromServer(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),

@@ -15,6 +15,8 @@ export function DeploymentConfigProvider({ children }: { children: ReactNode }) 
         .eq('id', 1)
         .maybeSingle()
         .setHeader(...AS_VISITOR)
+        // It is asked for once, and decides what the pages offer.
+        .retry(true)
       if (error) console.warn('deployment_config load failed, using standard defaults:', error.message)
       const mode = data?.mode ?? 'standard'
       const flags = resolveDeploymentFlags(mode, data?.feature_overrides)

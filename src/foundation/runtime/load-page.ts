@@ -1,4 +1,5 @@
 import { type ComponentType, createElement, lazy, useState } from 'react'
+import { untilAnswered } from '@/foundation/runtime/server-silence'
 
 const RELOADED_AT = 'mv-reloaded-at'
 const RELOAD_INTERVAL_MS = 60_000
@@ -48,7 +49,7 @@ export type Loadable = ComponentType & { load: () => Promise<unknown> }
 export function loadable(load: () => Promise<{ default: ComponentType }>): Loadable {
   let loaded: ComponentType | undefined
   const fetchScript = async () => {
-    const module = await load()
+    const module = await untilAnswered(load())
     loaded = module.default
     return module
   }

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/backend/backend-client'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { getErrorMessage, isNetworkError } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import {
@@ -108,7 +108,8 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     } catch (failure) {
       const error = getErrorMessage(failure, 'Failed to load stores')
       change({ error })
-      if (!error.includes('Auth session missing')) {
+      // A server out of reach is reported for the whole page.
+      if (!isNetworkError(failure) && !error.includes('Auth session missing')) {
         toast({ title: 'Error loading stores', description: error, variant: 'destructive' })
       }
     }

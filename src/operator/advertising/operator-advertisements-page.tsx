@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, Clock, Gauge, Megaphone, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { type AdSlot, activeRatesOf, formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -61,16 +62,17 @@ export default function OperatorAdvertisementsPage() {
   if (query.isPending) return <PageSkeleton statCards={4} body="both" />
   const slots = query.data?.slots ?? []
   const top = topSlots(query.data?.summary.bookings.by_slot ?? [])
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing(newAdSlotDraft())}>
+      New slot
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Advertisements"
         description="Sponsored placements, rate cards, and bookings across the marketplace"
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setEditing(newAdSlotDraft())}>
-            New slot
-          </Button>
-        }
+        actions={add}
       />
       <Notice tone="warning">
         The built-in storefront shows no ads. Merchants pay when they book, and are refunded when the window
@@ -87,6 +89,7 @@ export default function OperatorAdvertisementsPage() {
               icon={<Megaphone />}
               title="No ad slots yet"
               description="Create a slot to start selling sponsored placements."
+              action={firstStep(add, 'Create your first slot')}
             />
           }
         >

@@ -1,13 +1,11 @@
 import { Inbox, SearchX } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
-import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { EmptyState, type EmptyStateProps } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 
 interface ReviewListProps<Row, Status extends string> {
   noun: 'applications' | 'invitations'
@@ -23,24 +21,16 @@ interface ReviewListProps<Row, Status extends string> {
 /** Rows of one status, which are searched and paged in memory. */
 export function ReviewList<Row, Status extends string>(props: ReviewListProps<Row, Status>) {
   const { noun, query, list, statuses, placeholder, searched, empty, children } = props
-  const { search, status } = list.filters
+  const { search } = list.filters
   const matching = (query.data ?? []).filter((row) => matchesSearch(searched(row), search))
   return (
     <>
-      <Toolbar>
-        <SearchField
-          label={`Search ${noun}`}
-          placeholder={placeholder}
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-        <ChoiceSelect
-          label="Status"
-          options={statuses}
-          value={status}
-          onValueChange={(status) => list.setFilters({ status })}
-        />
-      </Toolbar>
+      <ListToolbar
+        list={list}
+        label={`Search ${noun}`}
+        placeholder={placeholder}
+        filters={[{ name: 'status', label: 'Status', options: statuses }]}
+      />
       <QueryState
         query={query}
         errorTitle={`Failed to load ${noun}`}

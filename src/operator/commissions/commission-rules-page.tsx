@@ -3,6 +3,8 @@ import { Percent, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { plural } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
@@ -11,8 +13,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CommissionPreview } from './commission-preview'
 import {
@@ -100,16 +100,17 @@ export default function CommissionRulesPage() {
       text.toLowerCase().includes(search.trim().toLowerCase()),
     )
 
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
+      New rule
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Commission Rules"
         description="Set what the marketplace keeps of each sale"
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
-            New rule
-          </Button>
-        }
+        actions={add}
       />
       <QueryState
         query={query}
@@ -119,19 +120,17 @@ export default function CommissionRulesPage() {
             icon={<Percent />}
             title="No commission rules yet"
             description="Create one to start charging merchants."
+            action={firstStep(add, 'Create your first rule')}
           />
         }
       >
         {(rules) => (
           <>
-            <Toolbar>
-              <SearchField
-                label="Search rules"
-                placeholder="Search rules by name, type, or scope"
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-            </Toolbar>
+            <ListToolbar
+              list={list}
+              label="Search rules"
+              placeholder="Search rules by name, type, or scope"
+            />
             <ResponsiveDataList
               label="Commission rules"
               items={rules.filter(matches)}

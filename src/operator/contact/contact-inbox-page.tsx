@@ -3,9 +3,9 @@ import { Flag, Inbox, MailOpen, TriangleAlert } from 'lucide-react'
 import { useSearchParams } from 'react-router'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
-import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
@@ -13,9 +13,7 @@ import { matchesSearch } from '@/ui/matches-search'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
 import { StatGrid } from '@/ui/stat-card'
-import { Toolbar } from '@/ui/toolbar'
 import { OperatorStatCard } from '../operator-stat-card'
 import { byNeed, CONTACT_PRIORITIES } from './inbox-rules'
 import { type ContactSubmission, inboxQuery } from './inbox-service'
@@ -65,7 +63,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
   const [params, setParams] = useSearchParams()
   const open = messages.find(({ id }) => id === params.get('id'))
   const list = useListState({ filters: { search: '', priority: '', status: '' }, pageSize: 15 })
-  const { filters, setFilters } = list
+  const { filters } = list
   const kept = messages
     .filter(
       ({ priority, status, name, email, subject, message }) =>
@@ -85,26 +83,15 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
         <OperatorStatCard title="Important" value={filedAs('important')} icon={Flag} tone="warning" />
         <OperatorStatCard title="Open" value={unanswered.length} icon={MailOpen} />
       </StatGrid>
-      <Toolbar>
-        <SearchField
-          label="Search messages"
-          placeholder="Search name, email, subject or message..."
-          value={filters.search}
-          onValueChange={(search) => setFilters({ search })}
-        />
-        <ChoiceSelect
-          label="Priority"
-          options={PRIORITIES}
-          value={filters.priority}
-          onValueChange={(priority) => setFilters({ priority })}
-        />
-        <ChoiceSelect
-          label="Status"
-          options={STATUSES}
-          value={filters.status}
-          onValueChange={(status) => setFilters({ status })}
-        />
-      </Toolbar>
+      <ListToolbar
+        list={list}
+        label="Search messages"
+        placeholder="Search name, email, subject or message..."
+        filters={[
+          { name: 'priority', label: 'Priority', options: PRIORITIES },
+          { name: 'status', label: 'Status', options: STATUSES },
+        ]}
+      />
       {kept.length === 0 ? (
         <EmptyState
           icon={<Inbox />}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Eye, Repeat } from 'lucide-react'
 import { useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { EmptyState } from '@/ui/empty-state'
@@ -10,9 +11,7 @@ import { matchesSearch } from '@/ui/matches-search'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { Toolbar } from '@/ui/toolbar'
 import { ReviewStatusBadge } from '../review-status-badge'
 import { ConversionDialog } from './conversion-dialog'
 import { agencyOf, revenueOf, vendorTypeOf } from './conversion-labels'
@@ -63,19 +62,15 @@ export default function WholesaleConversionsPage() {
         onValueChange={(status) => list.setFilters({ status })}
       >
         <TabPanel value={status} className="flex flex-col gap-3">
-          <Toolbar
+          <ListToolbar
             end={
               query.data && (
                 <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shown.length} of ${matching.length}`}</p>
               )
             }
-          >
-            <SearchField
-              label="Search merchant or agency"
-              value={search}
-              onValueChange={(search) => list.setFilters({ search })}
-            />
-          </Toolbar>
+            list={list}
+            label="Search merchant or agency"
+          />
           <QueryState
             query={query}
             errorTitle="Failed to load requests"

@@ -3,13 +3,12 @@ import { Mail, Repeat, UserPlus, Users } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { PagedRows } from '../filters/paged-rows'
 import { StoreFilterSelect } from '../filters/store-filter-select'
 import { EVERY_STORE } from '../filters/store-scope'
@@ -90,15 +89,9 @@ export default function OperatorCustomersPage() {
           },
         ]}
       />
-      <Toolbar>
-        <SearchField
-          label="Search customers"
-          placeholder="Search by name, email, or phone"
-          value={filters.search}
-          onValueChange={(search) => setFilters({ search })}
-        />
+      <ListToolbar list={list} label="Search customers" placeholder="Search by name, email, or phone">
         <StoreTypeSourceFilters filters={filters} onChange={setFilters} />
-      </Toolbar>
+      </ListToolbar>
       <PagedRows
         query={usePagedQuery(list, customersQuery)}
         list={list}

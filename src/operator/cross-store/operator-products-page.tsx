@@ -1,16 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package, PackagePlus, PackageX, TriangleAlert } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { ProductPicture } from '@/shared/products/product-picture'
-import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { PagedRows } from '../filters/paged-rows'
 import { StoreFilterSelect } from '../filters/store-filter-select'
 import { CounterRow } from '../statistics/counter-row'
@@ -143,20 +141,12 @@ export default function OperatorProductsPage() {
           },
         ]}
       />
-      <Toolbar>
-        <SearchField
-          label="Search products"
-          placeholder="Search by name, SKU, or brand"
-          value={filters.search}
-          onValueChange={(search) => setFilters({ search })}
-        />
-        <ChoiceSelect
-          label="Status"
-          options={STATUSES}
-          value={filters.status}
-          onValueChange={(status) => setFilters({ status })}
-        />
-      </Toolbar>
+      <ListToolbar
+        list={list}
+        label="Search products"
+        placeholder="Search by name, SKU, or brand"
+        filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
+      />
       <PagedRows
         query={usePagedQuery(list, productsQuery)}
         list={list}

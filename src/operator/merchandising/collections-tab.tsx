@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { Layers, Pencil, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { wordsOf } from '@/shared/placements/choices'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -42,7 +43,7 @@ function CollectionSummary({ collection }: { collection: MerchandisingCollection
   )
 }
 
-export function CollectionsTab() {
+export function CollectionsTab({ createButton }: { createButton: ReactNode }) {
   const query = useQuery(collectionsQuery)
   const [editing, setEditing] = useState<MerchandisingCollection | null>(null)
   const [openId, setOpenId] = useState<string | null>(null)
@@ -75,6 +76,7 @@ export function CollectionsTab() {
             icon={<Layers />}
             title="No collections yet"
             description="Create a collection to curate homepage rails across merchants."
+            action={firstStep(createButton, 'Create your first collection')}
           />
         }
       >

@@ -19,16 +19,17 @@ export default function MarketplaceMerchandisingPage() {
   const [tab, setTab] = useTabParam(TABS)
   const [isCreating, setIsCreating] = useState(false)
   const CreateDialog = tab === 'collections' ? CollectionDialog : PromotionDialog
+  const createButton = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+      {tab === 'collections' ? 'New collection' : 'New promotion'}
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Marketplace Merchandising"
         description="Curated collections and marketplace-wide promotions across all merchants"
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
-            {tab === 'collections' ? 'New collection' : 'New promotion'}
-          </Button>
-        }
+        actions={createButton}
       />
       <Notice tone="warning">
         The built-in storefront shows none of these collections, and a marketplace promotion lowers no price
@@ -36,10 +37,10 @@ export default function MarketplaceMerchandisingPage() {
       </Notice>
       <Tabs label="Merchandising" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="collections">
-          <CollectionsTab />
+          <CollectionsTab createButton={createButton} />
         </TabPanel>
         <TabPanel value="promotions">
-          <MarketplacePromotionsTab />
+          <MarketplacePromotionsTab createButton={createButton} />
         </TabPanel>
       </Tabs>
       {isCreating && <CreateDialog onClose={() => setIsCreating(false)} />}

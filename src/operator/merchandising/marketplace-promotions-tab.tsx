@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, Tag, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { formatWindow } from '@/services/placements/ad-vocabulary'
 import type { MarketplacePromotion } from '@/services/placements/merchandising-client'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { choicesOf } from '@/shared/placements/choices'
@@ -83,7 +84,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
 ]
 
-export function MarketplacePromotionsTab() {
+export function MarketplacePromotionsTab({ createButton }: { createButton: ReactNode }) {
   const query = useQuery(marketplacePromotionsQuery)
   const list = useListState({ filters: { search: '', status: '' }, pageSize: PROMOTIONS_PAGE_SIZE })
   const [editing, setEditing] = useState<MarketplacePromotion | null>(null)
@@ -123,6 +124,7 @@ export function MarketplacePromotionsTab() {
             icon={<Tag />}
             title="No marketplace promotions yet"
             description="Run a marketplace-wide discount across all merchants."
+            action={firstStep(createButton, 'Run your first promotion')}
           />
         }
       >

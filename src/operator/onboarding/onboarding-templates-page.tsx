@@ -3,6 +3,7 @@ import { FileText, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -87,18 +88,17 @@ export default function OnboardingTemplatesPage() {
   const query = useQuery(templatesQuery)
   const [tab, setTab] = useTabParam(TABS)
   const [editing, setEditing] = useState<{ template?: ScopedTemplate }>()
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+      New template
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Onboarding Templates"
         description="Author the application requirements merchants fill in when they apply to join."
-        actions={
-          tab === 'templates' && (
-            <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-              New template
-            </Button>
-          )
-        }
+        actions={tab === 'templates' && add}
       />
       <Tabs label="Onboarding" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="templates">
@@ -110,6 +110,7 @@ export default function OnboardingTemplatesPage() {
                 icon={<FileText />}
                 title="No templates yet"
                 description="Create a template to define the fields new merchants must complete."
+                action={firstStep(add, 'Create your first template')}
               />
             }
           >

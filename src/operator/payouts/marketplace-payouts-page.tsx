@@ -4,16 +4,15 @@ import { useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { PayoutStatusBadge } from '@/shared/marketplace/payout-status-badge'
-import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { PagedRows } from '../filters/paged-rows'
 import { AdjustmentDialog } from './adjustment-dialog'
@@ -94,7 +93,6 @@ export default function MarketplacePayoutsPage() {
     filters: { status: linked ?? '', search: '' },
     pageSize: PAYOUT_PAGE_SIZE,
   })
-  const { status, search } = list.filters
   const query = usePagedQuery(list, payoutsQuery)
   const [isAdjusting, setAdjusting] = useState(false)
   const [marking, setMarking] = useState<MarketplacePayout | null>(null)
@@ -119,6 +117,11 @@ export default function MarketplacePayoutsPage() {
       cycle.mutate()
   }
 
+  const runCycle = (
+    <Button variant="primary" busy={cycle.isPending} onClick={askToRun}>
+      {cycle.isPending ? 'Running…' : 'Run cycle now'}
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -129,27 +132,17 @@ export default function MarketplacePayoutsPage() {
             <Button icon={<Plus />} onClick={() => setAdjusting(true)}>
               Adjustment
             </Button>
-            <Button variant="primary" busy={cycle.isPending} onClick={askToRun}>
-              {cycle.isPending ? 'Running…' : 'Run cycle now'}
-            </Button>
+            {runCycle}
           </>
         }
       />
       <RefundsToSend />
-      <Toolbar>
-        <SearchField
-          label="Search payouts"
-          placeholder="Search by merchant, currency, or status"
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-        <ChoiceSelect
-          label="Status"
-          options={STATUSES}
-          value={status}
-          onValueChange={(status) => list.setFilters({ status })}
-        />
-      </Toolbar>
+      <ListToolbar
+        list={list}
+        label="Search payouts"
+        placeholder="Search by merchant, currency, or status"
+        filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
+      />
       <PagedRows
         query={query}
         list={list}
@@ -166,6 +159,7 @@ export default function MarketplacePayoutsPage() {
               icon={<Wallet />}
               title="No payouts yet"
               description="Run a payout cycle to reconcile merchant sales."
+              action={firstStep(runCycle, 'Run your first cycle')}
             />
           )
         }

@@ -1,5 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import { type CartItem, lineAmount } from '@/services/checkout/cart'
 import type { AutomaticTax } from '@/services/checkout/totals'
@@ -60,7 +61,7 @@ async function ask(
     await setStoreContext(storeId)
     const token = (await backendClient.auth.getSession()).data.session?.access_token
     if (!token) return null
-    const response = await fetch(`${settings.platformApiUrl}${path}`, {
+    const response = await fetchFromServer(`${settings.platformApiUrl}${path}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
       body: JSON.stringify({

@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import type { ExtensionDraft } from './extension-catalogue'
 
@@ -40,7 +41,7 @@ export async function buildExtension(storeId: string, request: ExtensionBuildReq
   if (!token) throw new Error('Your session has expired. Please sign in again.')
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), BUILD_TIMEOUT_MS)
-  const response = await fetch(`${settings.platformApiUrl}/v1/assistant/build-extension`, {
+  const response = await fetchFromServer(`${settings.platformApiUrl}/v1/assistant/build-extension`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
     body: JSON.stringify({ store_id: storeId, ...request, description }),

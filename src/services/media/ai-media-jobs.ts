@@ -1,5 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { newId } from '@/foundation/runtime/new-id'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 
 export type AiMediaMode = 'generate' | 'edit'
@@ -86,7 +87,7 @@ export function aiMediaErrorText(error: unknown, fallback: string): string {
 /** Plain HTTP, without the client's retry on 429: a repeated start would be paid for twice. */
 async function call(storeId: string, query: string, body?: object) {
   await setStoreContext(storeId)
-  const response = await fetch(generateMediaEndpoint() + query, {
+  const response = await fetchFromServer(generateMediaEndpoint() + query, {
     method: body ? 'POST' : 'GET',
     headers: await aiMediaRequestHeaders(),
     body: body && JSON.stringify(body),

@@ -17,7 +17,6 @@ export const broadcastsQuery = (agencyId: string | null) =>
     queryFn: () => listBroadcasts(agencyId),
     staleTime: 0,
     refetchInterval: ({ state }) => state.data?.some(({ status }) => status === 'sending') === true && 3000,
-    meta: { errorToast: 'Could not load messages' },
   })
 
 export async function countBroadcastAudience(agencyId: string | null, audience: string): Promise<number> {

@@ -22,9 +22,16 @@ const LIST_LIMIT = 1000
 
 const FIRST_DAYS = { today: {}, '7d': { daysAgo: 6 }, '30d': { daysAgo: 29 }, '3m': { monthsAgo: 3 } }
 
-/** Whole days of the store, up to the end of today. */
-const getDashboardRangeWindow = (range: DashboardRange, timeZone: string) =>
-  getDaysRange(getStoreDay(timeZone, FIRST_DAYS[range]), getStoreDay(timeZone), timeZone)
+/** Whole days of the store, up to today. */
+export const getDashboardDays = (range: DashboardRange, timeZone: string) => ({
+  fromDate: getStoreDay(timeZone, FIRST_DAYS[range]),
+  toDate: getStoreDay(timeZone),
+})
+
+const getDashboardRangeWindow = (range: DashboardRange, timeZone: string) => {
+  const { fromDate, toDate } = getDashboardDays(range, timeZone)
+  return getDaysRange(fromDate, toDate, timeZone)
+}
 
 const selectionArguments = (storeId: string, { range, channel, timeZone }: DashboardSelection) =>
   scopeArguments(storeId, { ...getDashboardRangeWindow(range, timeZone), channel })

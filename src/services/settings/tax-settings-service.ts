@@ -45,7 +45,6 @@ export const editableTaxSettingsQuery = (storeId: string) =>
       (await getTaxSettings(storeId)) ?? createTaxSettings({ ...INITIAL_SETTINGS, store_id: storeId }),
     gcTime: 0,
     retry: false,
-    meta: { errorToast: { title: 'Error', description: 'Failed to load tax settings' } },
   })
 
 export async function updateTaxSettings(

@@ -5,11 +5,16 @@ import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { appQueryClient } from '@/foundation/backend/query-client'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { sortRows } from '@/shared/lists/sort-rows'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { type ListState, useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { click, render } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
@@ -130,4 +135,45 @@ test('an unknown tab opens the first, and choosing one keeps the other parameter
   expect(document.body.textContent).toBe('open ?tab=nope&q=1')
   await click('button', 'Paid')
   expect(document.body.textContent).toBe('paid ?tab=paid&q=1')
+})
+
+const STATUSES = [
+  { value: 'all', label: 'All' },
+  { value: 'due', label: 'Due' },
+]
+const writeBill = vi.fn()
+
+function Bills() {
+  const bills = useListState({ filters: { search: '', status: 'all' } })
+  useLinkedFilters(bills, { search: 'any', status: STATUSES })
+  return (
+    <>
+      <ListToolbar
+        list={bills}
+        label="Search bills"
+        filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
+      />
+      <ListEmptyState
+        list={bills}
+        label="bills"
+        title="No bills"
+        action={firstStep(<Button onClick={writeBill}>New bill</Button>, 'Write your first bill')}
+      />
+      <output>{`${bills.filters.status} at ${useLocation().search}`}</output>
+    </>
+  )
+}
+
+test('a link opens a part of a list, whose filters can then be cleared', async () => {
+  await render(
+    <MemoryRouter initialEntries={['/bills?status=due&view=grid']}>
+      <Bills />
+    </MemoryRouter>,
+  )
+  const shown = () => document.querySelector('output')?.textContent
+  expect(shown()).toBe('due at ?view=grid')
+  await click('button', 'Clear filters')
+  expect(shown()).toBe('all at ?view=grid')
+  await click('button', 'Write your first bill')
+  expect(writeBill).toHaveBeenCalledOnce()
 })

@@ -25,6 +25,7 @@ export function useListState<Filters extends object>(initial: ListStateOptions<F
 
   return {
     ...state,
+    initialFilters: initial.filters,
     pageSize,
     /** Put it on the list's top element, which is then scrolled into view when the page turns. */
     topRef,

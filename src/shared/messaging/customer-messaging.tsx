@@ -54,10 +54,7 @@ export function CustomerMessaging() {
   const list = useListState({ filters: { search: '', status: 'all', priority: 'all' }, pageSize: 50 })
   const { search, status, priority } = list.filters
   const filters = threadFilters(status, priority)
-  const query = useQuery({
-    ...inboxQuery(storeId, filters),
-    meta: { errorToast: { title: 'Error', description: 'Failed to load messaging data. Please try again.' } },
-  })
+  const query = useQuery(inboxQuery(storeId, filters))
   const { data: stats, isPending: loading } = useQuery(inboxStatsQuery(storeId))
 
   const [open, setOpen] = useState<{ id: string; prefill: string } | null>(null)

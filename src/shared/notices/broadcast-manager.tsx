@@ -5,6 +5,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { BROADCAST_KINDS } from '@/services/notices/broadcast-kinds'
 import { type Broadcast, broadcastsQuery } from '@/services/notices/broadcast-service'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { audienceOf } from '@/shared/notices/broadcast-audiences'
 import { BroadcastComposer } from '@/shared/notices/broadcast-composer'
@@ -69,6 +70,11 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
       mobile: 'meta',
     },
   ]
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsComposing(true)}>
+      New message
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -78,11 +84,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
             ? 'Send a notice to the merchants on your platform.'
             : 'Send a notice to agencies, merchants, or both.'
         }
-        actions={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsComposing(true)}>
-            New message
-          </Button>
-        }
+        actions={add}
       />
       <QueryState
         query={query}
@@ -92,6 +94,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
             icon={<Megaphone />}
             title="No messages yet"
             description={`When you need to tell ${agencyId ? 'your merchants' : 'everyone'} something — planned work, a change to how something behaves, a new capability — send it from here.`}
+            action={firstStep(add, 'Write your first message')}
           />
         }
       >

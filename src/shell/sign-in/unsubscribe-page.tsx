@@ -5,6 +5,7 @@ import { Link, useLocation, useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
@@ -29,7 +30,7 @@ async function unsubscribe(kind: string, token: string, again = false): Promise<
   const query = new URLSearchParams({ token, format: 'json', ...(again && { again: 'true' }) })
   try {
     // Sent without a session: the link alone identifies the recipient.
-    const { ok } = await fetch(`${settings.backendUrl}/functions/v1/${name}?${query}`, {
+    const { ok } = await fetchFromServer(`${settings.backendUrl}/functions/v1/${name}?${query}`, {
       headers: { apikey: settings.anonKey, Accept: 'application/json' },
     })
     if (ok) return ''

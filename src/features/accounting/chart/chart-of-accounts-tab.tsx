@@ -5,6 +5,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type AccountType, type ChartAccount, deleteAccount } from '@/services/accounting/accounting-records'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -14,9 +15,7 @@ import { grouped } from '@/ui/grouped'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { matchesSearch } from '@/ui/matches-search'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
 import { toast } from '@/ui/toast'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { BOOKS, chartQuery, LOAD_FAILURES } from '../accounting-queries'
 import {
@@ -117,20 +116,16 @@ export function ChartOfAccountsTab() {
           .filter((row) => matchesSearch([row.account_name, row.account_code, row.typeName], search))
         return (
           <>
-            <Toolbar
+            <ListToolbar
               end={
                 <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
                   Add Account
                 </Button>
               }
-            >
-              <SearchField
-                label="Search accounts"
-                placeholder="Search by code, name, or type..."
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-            </Toolbar>
+              list={list}
+              label="Search accounts"
+              placeholder="Search by code, name, or type..."
+            />
             {shown.length === 0 && <EmptyState title="No accounts found" />}
             {grouped(shown).map(([category, rows]) => (
               <section key={category} className="flex flex-col gap-2">

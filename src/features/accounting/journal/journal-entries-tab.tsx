@@ -5,17 +5,18 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { journalQuery, LOAD_FAILURES } from '../accounting-queries'
@@ -88,22 +89,20 @@ export function JournalEntriesTab() {
     },
   ]
 
+  const addButton = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
+      New Journal Entry
+    </Button>
+  )
+
   return (
     <>
-      <Toolbar
-        end={
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
-            New Journal Entry
-          </Button>
-        }
-      >
-        <SearchField
-          label="Search journal entries"
-          placeholder="Number, description, sale or order..."
-          value={list.filters.search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-      </Toolbar>
+      <ListToolbar
+        end={addButton}
+        list={list}
+        label="Search journal entries"
+        placeholder="Number, description, sale or order..."
+      />
       <Toolbar className="items-end">
         <Field label="Status" className="max-sm:w-full">
           <Select
@@ -127,14 +126,13 @@ export function JournalEntriesTab() {
         loading={<ListRowsSkeleton rows={8} />}
         errorTitle={LOAD_FAILURES.journal}
         empty={
-          list.isFiltered ? (
-            <EmptyState title="No entries match the filters" />
-          ) : (
-            <EmptyState
-              title="No journal entries yet"
-              description="Sales, expenses and manual entries appear here once they are posted."
-            />
-          )
+          <ListEmptyState
+            list={list}
+            label="entries"
+            title={list.isFiltered ? 'No entries found' : 'No journal entries yet'}
+            description="Sales, expenses and manual entries appear here once they are posted."
+            action={firstStep(addButton, 'Write your first entry')}
+          />
         }
       >
         {({ rows, total }) => (

@@ -11,6 +11,7 @@ import type {
   PostingQueueItem,
 } from '@/services/accounting/posting-status'
 import { saleNumber } from '@/services/sales/sale-number'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
@@ -20,11 +21,8 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { toast } from '@/ui/toast'
-import { Toolbar } from '@/ui/toolbar'
 import { LOAD_FAILURES, queueQuery } from '../accounting-queries'
 import { ExportCsvButton } from '../book-parts'
 import { FailedPostingsNotice, RetryButton } from './queue-actions'
@@ -128,21 +126,19 @@ export function PostingQueueTab() {
           <>
             {counts.failed > 0 && <FailedPostingsNotice failed={counts.failed} />}
             <QueueCounts counts={counts} />
-            <Toolbar end={<ExportCsvButton onClick={() => exportItems(items)} />}>
-              <SearchField
-                label="Search transactions"
-                placeholder="Search by reference or amount..."
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-              <Select
-                aria-label="Status"
-                className="w-40"
-                options={[{ value: 'all', label: 'All statuses' }, ...STATUSES]}
-                value={status}
-                onValueChange={(status) => list.setFilters({ status })}
-              />
-            </Toolbar>
+            <ListToolbar
+              end={<ExportCsvButton onClick={() => exportItems(items)} />}
+              list={list}
+              label="Search transactions"
+              placeholder="Search by reference or amount..."
+              filters={[
+                {
+                  name: 'status',
+                  label: 'Status',
+                  options: [{ value: 'all', label: 'All statuses' }, ...STATUSES],
+                },
+              ]}
+            />
             <ResponsiveDataList
               label="Transactions"
               items={list.pageOf(found)}

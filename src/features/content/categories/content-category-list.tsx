@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock, Pencil, Trash2 } from 'lucide-react'
-import { createElement } from 'react'
+import { createElement, type ReactNode } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
@@ -11,7 +12,13 @@ import { categoryIconOrDefault } from './category-icons'
 
 const iconOf = (name: string | null) => createElement(categoryIconOrDefault(name), { 'aria-hidden': true })
 
-export function ContentCategoryList({ onEdit }: { onEdit: (category: CmsCategory) => void }) {
+interface ContentCategoryListProps {
+  createButton: ReactNode
+  /** Left out for who may only look. */
+  onEdit?: (category: CmsCategory) => void
+}
+
+export function ContentCategoryList({ createButton, onEdit }: ContentCategoryListProps) {
   const query = useQuery(cmsCategoriesQuery(useStoreId()))
   const { remove, footer } = useDeleteContent('category')
   return (
@@ -22,7 +29,9 @@ export function ContentCategoryList({ onEdit }: { onEdit: (category: CmsCategory
         empty={
           <EmptyState
             icon={iconOf(null)}
-            title="No categories found. Create your first category to organize your content."
+            title="No categories found."
+            description="Categories sort your posts for their readers."
+            action={firstStep(createButton, 'Add your first category')}
           />
         }
       >
@@ -45,8 +54,10 @@ export function ContentCategoryList({ onEdit }: { onEdit: (category: CmsCategory
                     </p>
                     <p className="truncate text-ink-faint text-xs">{category.slug}</p>
                   </div>
-                  <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(category)} />
-                  {!category.is_system && (
+                  {onEdit && (
+                    <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(category)} />
+                  )}
+                  {onEdit && !category.is_system && (
                     <IconButton
                       label="Delete"
                       icon={<Trash2 />}

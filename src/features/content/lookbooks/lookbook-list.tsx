@@ -1,9 +1,10 @@
 import { Eye, Image, Images, Pencil, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { formatCount } from '@/foundation/text/plural'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -20,7 +21,13 @@ import { type CmsLookbook, cmsLookbooksQuery } from './lookbooks-service'
 
 const hotspotCount = ({ images }: CmsLookbook) => images.flatMap(({ hotspots = [] }) => hotspots).length
 
-export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => void }) {
+interface LookbookListProps {
+  createButton: ReactNode
+  /** Left out for who may only look. */
+  onEdit?: (lookbook: CmsLookbook) => void
+}
+
+export function LookbookList({ createButton, onEdit }: LookbookListProps) {
   const storeId = useStoreId()
   const timeZone = useStoreTimezone()
   const list = useListState({ filters: {}, pageSize: 10 })
@@ -52,13 +59,22 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
             variant="secondary"
             onClick={() => setPreviewed(lookbook)}
           />
-          <IconButton label="Edit" icon={<Pencil />} variant="secondary" onClick={() => onEdit(lookbook)} />
-          <IconButton
-            label="Delete"
-            icon={<Trash2 />}
-            variant="secondary"
-            onClick={() => remove(lookbook.id, lookbook.title)}
-          />
+          {onEdit && (
+            <>
+              <IconButton
+                label="Edit"
+                icon={<Pencil />}
+                variant="secondary"
+                onClick={() => onEdit(lookbook)}
+              />
+              <IconButton
+                label="Delete"
+                icon={<Trash2 />}
+                variant="secondary"
+                onClick={() => remove(lookbook.id, lookbook.title)}
+              />
+            </>
+          )}
         </div>
       </div>
       <div className="flex flex-1 flex-col gap-1 p-4">
@@ -81,7 +97,9 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
             {total === 0 && (
               <EmptyState
                 icon={<Image />}
-                title="No lookbooks found. Create your first lookbook to showcase products."
+                title="No lookbooks found."
+                description="Pictures in which shoppers press on the products that they show."
+                action={firstStep(createButton, 'Create your first lookbook')}
               />
             )}
             <ul className="grid grid-cols-1 gap-3 sm:grid-cols-2 lg:grid-cols-3">{rows.map(card)}</ul>

@@ -1,20 +1,19 @@
 import { useQuery } from '@tanstack/react-query'
 import { Calendar, Eye, FileText, Pencil, Trash2, User } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
-import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { cmsCategoriesQuery } from '../categories/categories-service'
 import { ContentStatusBadge, STATUS_OPTIONS } from '../content-status'
 import { Picture } from '../picture'
@@ -99,44 +98,42 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
 
 interface PostsListProps {
   list: ListState<CmsPostFilters>
-  onEdit: (postId: string) => void
+  createButton: ReactNode
+  /** Left out for who may only look. */
+  onEdit?: (postId: string) => void
 }
 
-export function PostsList({ list, onEdit }: PostsListProps) {
+export function PostsList({ list, createButton, onEdit }: PostsListProps) {
   const storeId = useStoreId()
   const timeZone = useStoreTimezone()
   const query = usePagedQuery(list, (request) => cmsPostsQuery(storeId, request))
   const categories = useQuery(cmsCategoriesQuery(storeId)).data ?? []
   const [previewed, setPreviewed] = useState<ListedPost | null>(null)
   const { remove, footer } = useDeleteContent('post')
-  const { filters, setFilters } = list
+  const isNew = query.data?.total === 0 && !list.isFiltered
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
-      <Toolbar>
-        <SearchField
+      {!isNew && (
+        <ListToolbar
+          list={list}
           label="Search posts"
-          placeholder="Search posts..."
-          value={filters.search}
-          onValueChange={(search) => setFilters({ search })}
-        />
-        <Select
-          aria-label="Filter by status"
-          className="w-auto"
-          options={[{ value: '', label: 'All Status' }, ...STATUS_OPTIONS]}
-          value={filters.status}
-          onValueChange={(status) => setFilters({ status })}
-        />
-        <Select
-          aria-label="Filter by category"
-          className="w-auto"
-          options={[
-            { value: '', label: 'All Categories' },
-            ...categories.map(({ id, name }) => ({ value: id, label: name })),
+          filters={[
+            {
+              name: 'status',
+              label: 'Filter by status',
+              options: [{ value: '', label: 'All Status' }, ...STATUS_OPTIONS],
+            },
+            {
+              name: 'category_id',
+              label: 'Filter by category',
+              options: [
+                { value: '', label: 'All Categories' },
+                ...categories.map(({ id, name }) => ({ value: id, label: name })),
+              ],
+            },
           ]}
-          value={filters.category_id}
-          onValueChange={(category_id) => setFilters({ category_id })}
         />
-      </Toolbar>
+      )}
       <QueryState query={query} errorTitle="Failed to load CMS data. Please try again.">
         {({ rows, total }) => (
           <>
@@ -150,21 +147,29 @@ export function PostsList({ list, onEdit }: PostsListProps) {
               secondary={(post) => post.excerpt || dateOf(post, timeZone)}
               trailing={statusOf}
               empty={
-                <EmptyState
+                <ListEmptyState
+                  list={list}
+                  label="posts"
                   icon={<FileText />}
-                  title="No posts found. Create your first post to get started."
+                  title="No posts found."
+                  description="Write about your products, and link them in the text."
+                  action={firstStep(createButton, 'Write your first post')}
                 />
               }
               actions={(post) => (
                 <>
                   <IconButton label="Preview" icon={<Eye />} size="sm" onClick={() => setPreviewed(post)} />
-                  <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(post.id)} />
-                  <IconButton
-                    label="Delete"
-                    icon={<Trash2 />}
-                    size="sm"
-                    onClick={() => remove(post.id, post.title)}
-                  />
+                  {onEdit && (
+                    <>
+                      <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(post.id)} />
+                      <IconButton
+                        label="Delete"
+                        icon={<Trash2 />}
+                        size="sm"
+                        onClick={() => remove(post.id, post.title)}
+                      />
+                    </>
+                  )}
                 </>
               )}
             />

@@ -2,16 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Clock, Lightbulb, TrendingUp, TriangleAlert } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { recommendationsQuery } from '@/services/customers/recommendations-service'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { EmptyState } from '@/ui/empty-state'
 import { LoadingState } from '@/ui/loading-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { Toolbar } from '@/ui/toolbar'
 import { PanelHeading } from '../panel-parts'
 import { StatCardsGrid } from '../stat-cards-grid'
 import { CustomerRecommendationList, SegmentRecommendationList } from './recommendation-lists'
@@ -116,31 +114,23 @@ export function MarketingRecommendationsView() {
               <SegmentRecommendationList items={segments} />
             </TabPanel>
             <TabPanel value="customers">
-              <Toolbar className="mb-4">
-                <SearchField
-                  label="Search customers"
-                  placeholder="Search customers…"
-                  value={search}
-                  onValueChange={(search) => list.setFilters({ search })}
-                />
-                <Select
-                  aria-label="Priority"
-                  className="w-auto"
-                  options={PRIORITIES}
-                  value={priority}
-                  onValueChange={(priority) => list.setFilters({ priority })}
-                />
-                <Select
-                  aria-label="Segment"
-                  className="w-auto"
-                  options={[
-                    { value: 'all', label: 'All Segments' },
-                    ...segments.map((row) => ({ value: row.segment, label: row.segment })),
-                  ]}
-                  value={segment}
-                  onValueChange={(segment) => list.setFilters({ segment })}
-                />
-              </Toolbar>
+              <ListToolbar
+                className="mb-4"
+                list={list}
+                label="Search customers"
+                placeholder="Search customers…"
+                filters={[
+                  { name: 'priority', label: 'Priority', options: PRIORITIES },
+                  {
+                    name: 'segment',
+                    label: 'Segment',
+                    options: [
+                      { value: 'all', label: 'All Segments' },
+                      ...segments.map((row) => ({ value: row.segment, label: row.segment })),
+                    ],
+                  },
+                ]}
+              />
               <CustomerRecommendationList
                 items={list.pageOf(matches)}
                 empty="No customers match the current filters."

@@ -81,6 +81,7 @@ export function CustomerTiersPanel() {
   const query = useQuery(tiersQuery(useStoreId()))
   const [viewed, setViewed] = useState<CustomerTier>()
   const [edited, setEdited] = useState<CustomerTier>()
+  const [isAdding, setIsAdding] = useState(false)
   const mayChange = usePermissions().mayDo('change_customers')
   const { confirm, dialog } = useConfirmDialog()
   const remove = useStoreMutation({
@@ -164,10 +165,18 @@ export function CustomerTiersPanel() {
                 <EmptyState
                   icon={<Award />}
                   title="No tiers yet"
-                  description={mayChange && 'Create your first tier, or start from a default set.'}
+                  description="A tier groups customers, for prices and offers of their own."
+                  action={
+                    mayChange && (
+                      <Button variant="primary" onClick={() => setIsAdding(true)}>
+                        Create your first tier
+                      </Button>
+                    )
+                  }
                 />
               }
             />
+            {isAdding && <TierDialog tiers={tiers} onClose={() => setIsAdding(false)} />}
             {edited && <TierDialog tier={edited} tiers={tiers} onClose={() => setEdited(undefined)} />}
           </>
         )}

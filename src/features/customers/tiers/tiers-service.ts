@@ -36,7 +36,6 @@ export const tiersQuery = (storeId: string) =>
     queryKey: [storeId, 'customers', 'tiers'],
     queryFn: () => getTiers(storeId),
     staleTime: 0,
-    meta: { errorToast: { title: 'Error', description: 'Failed to load tiers' } },
   })
 
 async function getTierCustomers(storeId: string) {

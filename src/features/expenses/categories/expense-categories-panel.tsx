@@ -12,6 +12,7 @@ import {
   updateExpenseCategory,
 } from '@/services/expenses/expense-category-service'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -109,6 +110,11 @@ export function ExpenseCategoriesPanel() {
     )
   }
 
+  const add = mayChange && (
+    <Button icon={<Plus />} onClick={() => setForm({})}>
+      Add Category
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
@@ -118,9 +124,7 @@ export function ExpenseCategoriesPanel() {
             <Button icon={<LayoutTemplate />} disabled={!query.data} onClick={() => setShowsTemplates(true)}>
               Add from Templates
             </Button>
-            <Button icon={<Plus />} onClick={() => setForm({})}>
-              Add Category
-            </Button>
+            {add}
           </>
         )}
       </div>
@@ -132,6 +136,7 @@ export function ExpenseCategoriesPanel() {
             icon={<Tags />}
             title="No categories yet"
             description="Categories group your expenses, and each can have a monthly budget."
+            action={firstStep(add, 'Add your first category')}
           />
         }
       >

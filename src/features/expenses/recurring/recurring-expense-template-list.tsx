@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Pause, Pencil, Play, Repeat, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -14,6 +14,7 @@ import {
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
 import { useStoreToday } from '@/services/reports/use-store-today'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
@@ -26,7 +27,7 @@ import { scheduleStatus } from './schedule-status'
 
 const GRID = 'grid gap-3 md:grid-cols-2'
 
-export function RecurringExpenseTemplateList() {
+export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNode }) {
   const query = useQuery(recurringTemplatesQuery(useStoreId()))
   const { formatPrice } = useCurrency()
   const today = useStoreToday()
@@ -115,7 +116,8 @@ export function RecurringExpenseTemplateList() {
           <EmptyState
             icon={<Repeat />}
             title="No Recurring Expenses"
-            description="Create your first recurring expense template to get started."
+            description="Rent, salaries and the like are then recorded by themselves."
+            action={firstStep(addButton, 'Add your first recurring expense')}
           />
         }
       >

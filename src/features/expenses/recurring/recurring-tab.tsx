@@ -27,6 +27,11 @@ export function RecurringTab() {
     successToast: runMessage,
     errorToast: PROCESSING_FAILED,
   })
+  const addButton = mayChange && (
+    <Button icon={<Plus />} onClick={() => setIsAdding(true)}>
+      New Recurring Expense
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2">
@@ -36,15 +41,13 @@ export function RecurringTab() {
             <Button icon={<Play />} busy={run.isPending} onClick={() => run.mutate()}>
               {run.isPending ? 'Processing...' : 'Process Due Expenses'}
             </Button>
-            <Button icon={<Plus />} onClick={() => setIsAdding(true)}>
-              New Recurring Expense
-            </Button>
+            {addButton}
           </>
         )}
       </div>
       <Tabs label="Recurring expenses" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="templates">
-          <RecurringExpenseTemplateList />
+          <RecurringExpenseTemplateList addButton={addButton} />
         </TabPanel>
         <TabPanel value="calendar">
           <RecurringExpenseCalendar />

@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import type { AdGoal } from '@/services/integrations/ad-prompts'
 import type { AdPlatform } from './ad-platform'
@@ -92,7 +93,7 @@ export async function buildAdCampaign(
 ): Promise<{ draft: AdCampaignDraft; grounding_used: string }> {
   const token = (await backendClient.auth.getSession()).data.session?.access_token ?? ''
   const provider = platform.id === 'meta' ? 'meta' : undefined
-  const response = await fetch(`${settings.platformApiUrl}/v1/assistant/build-ad-campaign`, {
+  const response = await fetchFromServer(`${settings.platformApiUrl}/v1/assistant/build-ad-campaign`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
     body: JSON.stringify({ store_id: storeId, ...request, variants: 3, provider }),

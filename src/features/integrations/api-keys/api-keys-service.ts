@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 import type { KeyEnvironment } from '@/services/settings/api-key-format'
 import { callConnector } from '../call-connector'
@@ -90,7 +91,9 @@ async function listConnectedApps(storeId: string): Promise<ConnectSession[]> {
   const token = await accessToken()
   if (!token) throw new Error('Sign in again to view connected apps.')
   const url = `${settings.platformApiUrl}/v1/connect/sessions?store_id=${encodeURIComponent(storeId)}`
-  const response = await fetch(url, { headers: { Authorization: `Bearer ${token}` } }).catch(unreachable)
+  const response = await fetchFromServer(url, { headers: { Authorization: `Bearer ${token}` } }).catch(
+    unreachable,
+  )
   if (!response.ok) throw new Error(`Couldn't load connected apps (${response.status}). Please try again.`)
   const { sessions } = await response.json().catch(unreachable)
   return Array.isArray(sessions) ? sessions : []
@@ -100,7 +103,7 @@ export const connectedAppsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, ...API_ACCESS_KEY, 'apps'], queryFn: () => listConnectedApps(storeId) })
 
 export async function disconnectApp(storeId: string, { pair_id, client_id }: ConnectSession): Promise<void> {
-  const response = await fetch(`${settings.platformApiUrl}/v1/connect/revoke`, {
+  const response = await fetchFromServer(`${settings.platformApiUrl}/v1/connect/revoke`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${await accessToken()}`, 'Content-Type': 'application/json' },
     body: JSON.stringify({ pair_id, client_id, revoke_reason: 'merchant_disconnected', store_id: storeId }),

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useKeyPrefix } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type KeyEnvironment, keyStart } from '@/services/settings/api-key-format'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { ConfigurableSectionCard } from '@/shared/providers/configurable-section-card'
 import { Button } from '@/ui/button'
@@ -98,6 +99,16 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
   const pairs =
     query.data?.filter((pair) => (pair.environment === 'production') === (environment === 'production')) ?? []
   const [title, description] = HEADINGS[environment]
+  const generateButton = (
+    <Button
+      variant="primary"
+      icon={<Plus />}
+      busy={generate.isPending}
+      onClick={() => generate.mutate(environment)}
+    >
+      Generate Key Pair (Manual)
+    </Button>
+  )
   return (
     <ConfigurableSectionCard
       title="API Keys"
@@ -112,14 +123,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
           <p className="font-medium">{title}</p>
           <p className="text-ink-soft">{description}</p>
         </div>
-        <Button
-          variant="primary"
-          icon={<Plus />}
-          busy={generate.isPending}
-          onClick={() => generate.mutate(environment)}
-        >
-          Generate Key Pair (Manual)
-        </Button>
+        {generateButton}
       </div>
       <QueryState
         query={query}
@@ -129,6 +133,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
             icon={<KeyRound />}
             title="No key pairs generated yet"
             description='Click "Generate Key Pair" to create a matched secret + publishable pair'
+            action={firstStep(generateButton, 'Generate your first key pair')}
           />
         }
       >

@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { fetchFromServer } from '@/foundation/runtime/server-silence'
 import { settings } from '@/foundation/runtime/settings'
 
 const ASSISTANT_GENERATE_PATH = '/v1/assistant/generate'
@@ -39,7 +40,7 @@ export async function generateWithAssistant(asked: AssistantPrompt): Promise<Ass
     const { data } = await backendClient.auth.getSession()
     const token = data.session?.access_token
     if (!token || !storeId) return refused('Please sign in again to use the assistant.', true)
-    const response = await fetch(`${settings.platformApiUrl}${ASSISTANT_GENERATE_PATH}`, {
+    const response = await fetchFromServer(`${settings.platformApiUrl}${ASSISTANT_GENERATE_PATH}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
       body: JSON.stringify({ prompt, systemPrompt, model, store_id: storeId }),

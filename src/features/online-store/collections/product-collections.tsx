@@ -1,24 +1,22 @@
 import { useQuery } from '@tanstack/react-query'
-import { Layers, Pencil, Trash2 } from 'lucide-react'
+import { Layers, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import type { DataListColumn } from '@/ui/data-list-types'
-import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CollectionDialog } from './collection-dialog'
 import { CollectionMembersDialog } from './collection-members-dialog'
@@ -77,6 +75,7 @@ export function ProductCollections() {
   const query = useQuery(collectionsQuery(useStoreId()))
   const list = useListState({ filters: { search: '', homepage: 'all' }, pageSize: 12 })
   const [edited, setEdited] = useState<ProductCollection | null>(null)
+  const [isCreating, setIsCreating] = useState(false)
   const [filled, setFilled] = useState<ProductCollection | null>(null)
   const { confirmDelete, dialog } = useConfirmDialog()
   const mayChange = usePermissions().mayDo('change_product_collections')
@@ -99,6 +98,7 @@ export function ProductCollections() {
       [row.name, row.collection_type, row.description].some((text) => text?.toLowerCase().includes(wanted)),
   )
   const { first, last } = list.rangeOf(matches.length)
+  const isNew = query.data?.length === 0
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
@@ -106,34 +106,32 @@ export function ProductCollections() {
         The built-in storefront shows up to six of the collections that are on the homepage. They are at the
         top of your store's page there, each with its banner and first 12 products.
       </p>
-      <Toolbar>
-        <SearchField
+      {!isNew && (
+        <ListToolbar
+          list={list}
           label="Search collections"
           placeholder="Search collections by name or type…"
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
+          filters={[{ name: 'homepage', label: 'Homepage', options: HOMEPAGE_FILTERS }]}
         />
-        <Select
-          aria-label="Homepage"
-          className="sm:w-auto"
-          options={HOMEPAGE_FILTERS}
-          value={homepage}
-          onValueChange={(homepage) => list.setFilters({ homepage })}
-        />
-      </Toolbar>
+      )}
       <QueryState
         query={query}
         loading={<ListRowsSkeleton rows={6} />}
         errorTitle="Failed to load collections"
         isEmpty={matches.length === 0}
         empty={
-          <EmptyState
+          <ListEmptyState
+            list={list}
+            label="collections"
             icon={<Layers />}
             title="No collections"
-            description={
-              query.data?.length
-                ? 'No collections match your filters.'
-                : mayChange && 'Create your first Featured or Best Sellers section.'
+            description="Group products into sections of your store, such as new arrivals or best sellers."
+            action={
+              mayChange && (
+                <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+                  Create your first collection
+                </Button>
+              )
             }
           />
         }
@@ -183,6 +181,7 @@ export function ProductCollections() {
       {mayChange && (
         <DeletedRecords table="product_collections" label="collections" invalidates={COLLECTION_KEYS} />
       )}
+      {isCreating && <CollectionDialog onClose={() => setIsCreating(false)} />}
       {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
       {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
       {dialog}

@@ -6,21 +6,19 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { useRejectedProducts } from '@/shared/marketplace/use-rejected-products'
 import { Button, buttonStyles } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
-import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
-import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
 import { TableSkeleton } from '@/ui/table-skeleton'
-import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
 import { useWebsiteProductActions } from './use-website-product-actions'
 import { WebsiteDetailsEditor } from './website-details-editor'
@@ -120,13 +118,22 @@ export function ProductWebsiteManagement() {
               ))}
           </SelectionBar>
           {(counts.total > 0 || list.isFiltered) && (
-            <Toolbar filtered={list.isNarrowed}>
-              <SearchField
-                label="Search products"
-                placeholder="Search products..."
-                value={filters.search}
-                onValueChange={(search) => setFilters({ search })}
-              />
+            <ListToolbar
+              list={list}
+              label="Search products"
+              filters={[
+                {
+                  name: 'website',
+                  label: 'Website status',
+                  options: [
+                    { value: 'all', label: `All Website Status (${counts.total})` },
+                    { value: 'enabled', label: `Online (${counts.online})` },
+                    { value: 'disabled', label: `Offline (${counts.total - counts.online})` },
+                  ],
+                },
+                { name: 'stock', label: 'Stock level', options: STOCK_LEVELS },
+              ]}
+            >
               <SearchableSelect
                 aria-label="Category"
                 className="sm:w-48"
@@ -139,47 +146,23 @@ export function ProductWebsiteManagement() {
                 value={filters.category}
                 onChange={(category) => setFilters({ category: category || 'all' })}
               />
-              <Select
-                aria-label="Website status"
-                className="sm:w-auto"
-                options={[
-                  { value: 'all', label: `All Website Status (${counts.total})` },
-                  { value: 'enabled', label: `Online (${counts.online})` },
-                  { value: 'disabled', label: `Offline (${counts.total - counts.online})` },
-                ]}
-                value={filters.website}
-                onValueChange={(website) => setFilters({ website })}
-              />
-              <Select
-                aria-label="Stock level"
-                className="sm:w-auto"
-                options={STOCK_LEVELS}
-                value={filters.stock}
-                onValueChange={(stock) => setFilters({ stock })}
-              />
-            </Toolbar>
+            </ListToolbar>
           )}
           <QueryState
             query={query}
             {...LOAD_STATES}
             empty={
-              <EmptyState
+              <ListEmptyState
+                list={list}
+                label="products"
                 icon={<Package />}
                 title="No products found"
-                description={
-                  list.isFiltered
-                    ? 'Try adjusting your search criteria or filters.'
-                    : 'Products that you add in Inventory can be put online here.'
-                }
+                description="Products that you add in Inventory can be put online here."
                 action={
-                  list.isFiltered ? (
-                    <Button onClick={list.resetFilters}>Clear filters</Button>
-                  ) : (
-                    mayOpen('/inventory') && (
-                      <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-                        Add product
-                      </Link>
-                    )
+                  mayOpen('/inventory') && (
+                    <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
+                      Add product
+                    </Link>
                   )
                 }
               />

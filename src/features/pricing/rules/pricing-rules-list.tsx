@@ -1,5 +1,5 @@
-import { Eye, Pencil, Tags, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { Eye, Pencil, Trash2 } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate, formatTimeAgo } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -8,7 +8,6 @@ import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { discountText, shorten } from '../labels'
@@ -76,24 +75,17 @@ function RuleDetailsDialog({ rule, onClose }: { rule: PricingRule; onClose: () =
 
 interface PricingRulesListProps {
   rules: PricingRule[]
-  emptyMessage: string
+  empty: ReactNode
   onEdit: (rule: PricingRule) => void
   onDelete: (rule: PricingRule) => void
   onToggleActive: (rule: PricingRule) => void
 }
 
-export function PricingRulesList({
-  rules,
-  emptyMessage,
-  onEdit,
-  onDelete,
-  onToggleActive,
-}: PricingRulesListProps) {
+export function PricingRulesList({ rules, empty, onEdit, onDelete, onToggleActive }: PricingRulesListProps) {
   const { formatPrice, currencyCode } = useCurrency()
   const [viewed, setViewed] = useState<PricingRule | null>(null)
   const mayChange = usePermissions().mayDo('change_pricing_rules')
-  if (rules.length === 0)
-    return <EmptyState icon={<Tags />} title="No Pricing Rules" description={emptyMessage} />
+  if (rules.length === 0) return empty
 
   const summary = (rule: PricingRule) => shorten(rule.description ?? '', 50, '…')
   const discount = (rule: PricingRule) =>

@@ -1,14 +1,16 @@
+import { Tags } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { byPriority, type PricingRule, priorityOf } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { firstStep } from '@/shared/lists/first-step'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { errorToast, successToast } from '../labels'
 import { PricingRulesList } from './pricing-rules-list'
@@ -54,10 +56,11 @@ export function RuleStats({ rules }: { rules: PricingRule[] }) {
 interface RulesTabProps {
   rules: PricingRule[]
   list: ReturnType<typeof useRulesList>
+  createButton: ReactNode
   onEdit: (rule: PricingRule) => void
 }
 
-export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
+export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
   const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule()
   const toggle = useStoreMutation({
@@ -83,34 +86,27 @@ export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
       <AiDraftsBanner targetTable="pricing_rules" invalidates={[['pricing', 'rules']]} />
-      <Toolbar>
-        <SearchField
+      {rules.length > 0 && (
+        <ListToolbar
+          list={list}
           label="Search rules"
-          placeholder="Search rules..."
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
+          filters={[
+            { name: 'status', label: 'Status', options: STATUSES },
+            { name: 'priority', label: 'Priority', options: PRIORITIES },
+          ]}
         />
-        <Select
-          className="sm:w-44"
-          aria-label="Status"
-          options={STATUSES}
-          value={status}
-          onValueChange={(status) => list.setFilters({ status })}
-        />
-        <Select
-          className="sm:w-44"
-          aria-label="Priority"
-          options={PRIORITIES}
-          value={priority}
-          onValueChange={(priority) => list.setFilters({ priority })}
-        />
-      </Toolbar>
+      )}
       <PricingRulesList
         rules={list.pageOf(found)}
-        emptyMessage={
-          rules.length > 0
-            ? 'No rules match the current filters.'
-            : 'Create your first pricing rule to get started.'
+        empty={
+          <ListEmptyState
+            list={list}
+            label="rules"
+            icon={<Tags />}
+            title="No Pricing Rules"
+            description="A rule changes the prices of some products by itself, for a time or for some customers."
+            action={firstStep(createButton, 'Create your first rule')}
+          />
         }
         onEdit={onEdit}
         onDelete={askToDelete}

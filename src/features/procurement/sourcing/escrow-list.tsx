@@ -48,7 +48,12 @@ const supplierOf = ({ quote }: SourcingEscrow) => quote?.request?.supplier_name
 /** The decision stands once it is made; the money may follow later. */
 const LATER = 'The payment processor has not confirmed it yet. We keep trying, and will mail you when it has.'
 
-export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
+interface EscrowListProps {
+  escrows: SourcingEscrow[]
+  onShowRequests: () => void
+}
+
+export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
   const { confirm, dialog } = useConfirmDialog()
   const [disputed, setDisputed] = useState<SourcingEscrow | null>(null)
   const common = { invalidates: [WHOLESALE_KEY], errorToast: failureToast('Could not complete') }
@@ -176,6 +181,7 @@ export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
             icon={<Package />}
             title="No sourcing orders yet"
             description="Accept a quote to create an escrow-protected order."
+            action={<Button onClick={onShowRequests}>Show my requests</Button>}
           />
         }
       />

@@ -59,10 +59,10 @@ export function SourcingPanel() {
             )}
           </TabPanel>
           <TabPanel value="requests">
-            <SourcingRequestsList rfqs={rfqs} />
+            <SourcingRequestsList rfqs={rfqs} onBrowse={() => setTab('browse')} />
           </TabPanel>
           <TabPanel value="orders">
-            <EscrowList escrows={escrows} />
+            <EscrowList escrows={escrows} onShowRequests={() => setTab('requests')} />
           </TabPanel>
         </Tabs>
       )}

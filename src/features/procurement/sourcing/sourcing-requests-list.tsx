@@ -15,7 +15,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { acceptSourcingQuote, rfqQuotesQuery, type SourcingRfq, sourcingAmount } from './sourcing-service'
 
-export function SourcingRequestsList({ rfqs }: { rfqs: SourcingRfq[] }) {
+export function SourcingRequestsList({ rfqs, onBrowse }: { rfqs: SourcingRfq[]; onBrowse: () => void }) {
   const zone = useStoreTimezone()
   const [openId, setOpenId] = useState<string | null>(null)
   if (rfqs.length === 0)
@@ -24,6 +24,7 @@ export function SourcingRequestsList({ rfqs }: { rfqs: SourcingRfq[] }) {
         icon={<FileText />}
         title="No quote requests yet"
         description="Browse suppliers and request a quote to get started."
+        action={<Button onClick={onBrowse}>Browse suppliers</Button>}
       />
     )
   return (

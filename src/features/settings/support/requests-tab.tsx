@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import {
@@ -16,9 +17,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { RequestDialog } from './request-dialog'
 import { RequestStatusBadge } from './request-status-badge'
 import type { SupportRequests, SupportTicket } from './support-service'
@@ -100,20 +98,11 @@ export function RequestsTab({
       >
         {() => (
           <>
-            <Toolbar>
-              <SearchField
-                label="Search your requests"
-                value={search}
-                onValueChange={(search) => list.setFilters({ search })}
-              />
-              <Select
-                aria-label="Status"
-                className="sm:w-auto"
-                options={STATUSES}
-                value={status}
-                onValueChange={(status) => list.setFilters({ status })}
-              />
-            </Toolbar>
+            <ListToolbar
+              list={list}
+              label="Search your requests"
+              filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
+            />
             <ResponsiveDataList
               label="Support requests"
               items={list.pageOf(matches)}

@@ -6,6 +6,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { plural } from '@/foundation/text/plural'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
@@ -15,9 +16,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { SearchRuleDialog } from './search-rule-dialog'
 import { formatRuleWindow, SEARCH_RULE_KINDS, SEARCH_RULES_PAGE_SIZE, type SearchRule } from './search-rules'
@@ -151,21 +149,12 @@ export function SearchRulesPanel() {
               />
             ) : (
               <>
-                <Toolbar>
-                  <SearchField
-                    label="Search rules"
-                    placeholder="Search rules by query, product or note"
-                    value={search}
-                    onValueChange={(search) => list.setFilters({ search })}
-                  />
-                  <Select
-                    className="sm:w-44"
-                    aria-label="Status"
-                    options={STATUSES}
-                    value={status}
-                    onValueChange={(status) => list.setFilters({ status })}
-                  />
-                </Toolbar>
+                <ListToolbar
+                  list={list}
+                  label="Search rules"
+                  placeholder="Search rules by query, product or note"
+                  filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
+                />
                 <p className="text-ink-soft text-sm">{`Showing ${found.length} of ${rules.length} rules`}</p>
                 <ResponsiveDataList<SearchRule>
                   label="Search rules"

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { InventoryItem } from '@/services/products/product-records'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { ProductPicture } from '@/shared/products/product-picture'
@@ -8,8 +9,6 @@ import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { LoadingState } from '@/ui/loading-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { ALL_CATEGORIES, filterCatalogue, pictureOf, useCatalogueRows } from '../catalogue'
 import { CategoryFilter } from '../category-filter'
 
@@ -49,20 +48,14 @@ export function CopySpecificationsDialog({ target, onSelect, onClose }: CopySpec
       }
     >
       <div ref={list.topRef} className="flex flex-col gap-3">
-        <Toolbar>
-          <SearchField
-            label="Search products"
-            placeholder="Search products by name or SKU..."
-            value={search}
-            onValueChange={(search) => list.setFilters({ search })}
-          />
+        <ListToolbar list={list} label="Search products" placeholder="Search products by name or SKU...">
           <CategoryFilter
             allLabel="All categories"
             categories={categories}
             value={category}
             onChange={(category) => list.setFilters({ category })}
           />
-        </Toolbar>
+        </ListToolbar>
         <QueryState
           query={catalogue}
           loading={<LoadingState>Loading products...</LoadingState>}

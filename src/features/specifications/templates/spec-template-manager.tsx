@@ -13,6 +13,7 @@ import {
 } from '@/services/specifications/template-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { DeletedRecords } from '@/shared/deleted/deleted-records'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
@@ -22,8 +23,6 @@ import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { LoadingState } from '@/ui/loading-state'
-import { SearchField } from '@/ui/search-field'
-import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { ALL_CATEGORIES } from '../catalogue'
@@ -46,7 +45,7 @@ export function SpecTemplateManager({
 }) {
   const query = useQuery(specificationTemplatesQuery(useStoreId()))
   const list = useListState({ filters: { search: '', category: ALL_CATEGORIES } })
-  const { search, category } = list.filters
+  const { category } = list.filters
   const [editing, setEditing] = useState<{ template?: SpecificationTemplate } | null>(null)
   const { confirmDelete, dialog: question } = useConfirmDialog()
 
@@ -122,19 +121,13 @@ export function SpecTemplateManager({
         </>
       }
     >
-      <Toolbar>
-        <SearchField
-          label="Search templates"
-          placeholder="Search by category or template name…"
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
+      <ListToolbar list={list} label="Search templates" placeholder="Search by category or template name…">
         <CategoryFilter
           categories={categories}
           value={category}
           onChange={(category) => list.setFilters({ category })}
         />
-      </Toolbar>
+      </ListToolbar>
       <QueryState
         query={query}
         loading={<LoadingState>Loading templates…</LoadingState>}

@@ -10,6 +10,7 @@ import {
   namesOf,
 } from '@/services/wholesale/buyers-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
+import { firstStep } from '@/shared/lists/first-step'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { Button } from '@/ui/button'
@@ -48,6 +49,11 @@ export default function B2BBuyersPage() {
       ['all', row.on_hold ? 'on_hold' : 'active'].includes(status) &&
       matchesSearch([customerLabel(row), row.payment_terms, paymentTermsLabel(row.payment_terms)], search),
   )
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+      New buyer
+    </Button>
+  )
   return (
     <PageFrame
       query={query}
@@ -55,11 +61,7 @@ export default function B2BBuyersPage() {
       title="Buyers"
       description="Wholesale accounts: terms, credit, and tax exemption."
       errorTitle="Failed to load buyers"
-      action={
-        <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-          New buyer
-        </Button>
-      }
+      action={add}
     >
       {({ accounts, settings, pending }) => (
         <>
@@ -82,6 +84,7 @@ export default function B2BBuyersPage() {
               icon={<Users />}
               title="No buyer accounts yet"
               description="Add a wholesale buyer to set their net terms, credit limit, and tax exemption."
+              action={firstStep(add, 'Add your first buyer')}
             />
           ) : (
             <>

@@ -1,13 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { ReceiptText } from 'lucide-react'
+import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
 import { type B2BInvoice, invoicesQuery } from '@/services/wholesale/orders-service'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
+import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -18,6 +21,7 @@ import { useInvoiceActions } from './use-invoice-actions'
 
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
+  { value: 'open', label: 'Outstanding' },
   { value: 'issued', label: 'Issued' },
   { value: 'partially_paid', label: 'Partially paid' },
   { value: 'overdue', label: 'Overdue' },
@@ -31,11 +35,12 @@ export default function B2BInvoicesPage() {
   const zone = useStoreTimezone()
   const list = useListFilters()
   const isTable = useMediaQuery('(min-width: 768px)')
+  useLinkedFilters(list, { status: STATUSES })
   const { actionsOf, dialogs } = useInvoiceActions()
   const { search, status } = list.filters
   const passing = (query.data ?? []).filter(
     (row) =>
-      ['all', row.status].includes(status) &&
+      (status === 'open' ? isOpenInvoice(row) : ['all', row.status].includes(status)) &&
       matchesSearch([row.invoice_number, row.order?.po_number, row.buyer_name], search),
   )
   return (
@@ -61,6 +66,11 @@ export default function B2BInvoicesPage() {
               icon={<ReceiptText />}
               title="No invoices yet"
               description="Terms invoices appear here once a purchase order is confirmed."
+              action={
+                <Link to="/b2b/purchase-orders" className={buttonStyles({ variant: 'primary' })}>
+                  Open purchase orders
+                </Link>
+              }
             />
           ) : (
             <>

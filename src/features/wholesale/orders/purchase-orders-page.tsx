@@ -1,13 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { ClipboardCheck } from 'lucide-react'
+import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
+import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { PageFrame } from '@/shared/wholesale/page-frame'
+import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -19,6 +22,7 @@ import { useOrderActions } from './use-order-actions'
 
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
+  { value: 'to_ship', label: 'To ship' },
   { value: 'issued', label: 'Issued' },
   { value: 'confirmed', label: 'Confirmed' },
   { value: 'partially_fulfilled', label: 'Partially fulfilled' },
@@ -26,16 +30,19 @@ const STATUSES = [
   { value: 'cancelled', label: 'Cancelled' },
 ]
 
+const TO_SHIP = ['issued', 'confirmed', 'partially_fulfilled']
+
 export default function B2BPurchaseOrdersPage() {
   const query = useQuery(purchaseOrdersQuery(useStoreId()))
   const { formatPrice } = useCurrency()
   const zone = useStoreTimezone()
   const list = useListFilters()
+  useLinkedFilters(list, { status: STATUSES })
   const { actionsOf, dialogs } = useOrderActions()
   const { search, status } = list.filters
   const passing = (query.data ?? []).filter(
     (order) =>
-      ['all', order.status].includes(status) &&
+      (status === 'to_ship' ? TO_SHIP.includes(order.status) : ['all', order.status].includes(status)) &&
       matchesSearch([order.po_number, order.buyer_name, paymentTermsLabel(order.payment_terms)], search),
   )
   return (
@@ -66,6 +73,11 @@ export default function B2BPurchaseOrdersPage() {
               icon={<ClipboardCheck />}
               title="No purchase orders yet"
               description="Purchase orders appear here when a buyer accepts a quote."
+              action={
+                <Link to="/b2b/quotes" className={buttonStyles({ variant: 'primary' })}>
+                  Quote a buyer
+                </Link>
+              }
             />
           ) : (
             <>

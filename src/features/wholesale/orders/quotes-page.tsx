@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { FileText, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -9,11 +10,12 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { formatCount } from '@/foundation/text/plural'
 import { namesOf } from '@/services/wholesale/buyers-service'
 import { type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
+import { firstStep } from '@/shared/lists/first-step'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -70,6 +72,16 @@ export default function B2BQuotesPage() {
     cell: (row: Listed) => formatStoreDate(row.created_at, zone),
   }
   const newest = query.data?.accounts[0]
+  const addBuyer = (
+    <Link to="/b2b/buyers" className={buttonStyles({ variant: 'primary' })}>
+      Add a buyer
+    </Link>
+  )
+  const add = newest && (
+    <Button variant="primary" icon={<Plus />} onClick={() => setTarget({ accountId: newest.id })}>
+      New quote
+    </Button>
+  )
 
   return (
     <PageFrame
@@ -78,13 +90,7 @@ export default function B2BQuotesPage() {
       title="RFQs & Quotes"
       description="Price buyer requests into quotes and track them."
       errorTitle="Failed to load RFQs & quotes"
-      action={
-        newest && (
-          <Button variant="primary" icon={<Plus />} onClick={() => setTarget({ accountId: newest.id })}>
-            New quote
-          </Button>
-        )
-      }
+      action={add}
     >
       {({ requests, quotes, accounts }) => {
         const search = requests.length + quotes.length > 0 && (
@@ -137,6 +143,7 @@ export default function B2BQuotesPage() {
                           icon={<FileText />}
                           title="No open requests"
                           description="When a buyer sends a request for quote, it appears here to price."
+                          action={!newest && addBuyer}
                         />
                       )
                     }
@@ -172,7 +179,8 @@ export default function B2BQuotesPage() {
                         <EmptyState
                           icon={<FileText />}
                           title="No quotes yet"
-                          description="Price an open request to send your first quote to a buyer."
+                          description="Price an open request, or send a quote to one of your buyers."
+                          action={newest ? firstStep(add, 'Send your first quote') : addBuyer}
                         />
                       )
                     }

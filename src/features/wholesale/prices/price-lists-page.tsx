@@ -18,6 +18,7 @@ import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
@@ -162,6 +163,11 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
   const query = useQuery(priceListItemsQuery(useStoreId(), list.id))
   const { formatPrice } = useCurrency()
   const [isEditing, setIsEditing] = useState(false)
+  const edit = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
+      Add / edit item
+    </Button>
+  )
   return (
     <Dialog
       size="lg"
@@ -174,16 +180,19 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
       footer={
         <>
           <Button onClick={onClose}>Done</Button>
-          <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
-            Add / edit item
-          </Button>
+          {edit}
         </>
       }
     >
       <QueryState
         query={query}
         errorTitle="Failed to load the prices"
-        empty={<EmptyState title="No items yet — add your first wholesale price." />}
+        empty={
+          <EmptyState
+            title="No items yet — add your first wholesale price."
+            action={firstStep(edit, 'Add your first price')}
+          />
+        }
       >
         {(items) => (
           <ResponsiveDataList
