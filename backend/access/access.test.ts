@@ -5,12 +5,14 @@ import { type Attempt, procedureCalls, requestOf } from './attempts.ts'
 import { type Audience, listOf, wordsOf } from './audiences.ts'
 import { functionActions, functionCall, routeCall } from './function-requests.ts'
 import { FUNCTIONS, ROUTES } from './functions.ts'
-import { PROCEDURES } from './procedures.ts'
+import { loadProcedures } from './procedures.ts'
 import { GUARDED_TABLES, PARTLY_SHOWN, VIEWS } from './relations.ts'
 import { type Outcome, openSandbox } from './sandbox.ts'
 import { INTRUDERS, type Intruder, idsIn, type Keeper, keepOnly, openWorld, type World } from './world.ts'
 
 const TIMEOUT = 300_000
+
+const PROCEDURES = await loadProcedures()
 
 let world: World
 let sandbox: Awaited<ReturnType<typeof openSandbox>>
@@ -115,8 +117,8 @@ const namesOf = (entries: [string, unknown][]) => entries.map(([name]) => name).
 
 test('every procedure admits its audience alone', { timeout: TIMEOUT }, async () => {
   const calls = await procedureCalls(world.backend.database)
-  expect.soft(namesOf(listOf(PROCEDURES))).toEqual([...calls.keys()].sort())
-  expect(await tryAll(listOf(PROCEDURES), (name) => calls.get(name))).toEqual([])
+  expect.soft(namesOf(PROCEDURES)).toEqual([...calls.keys()].sort())
+  expect(await tryAll(PROCEDURES, (name) => calls.get(name))).toEqual([])
 })
 
 test('every action of every edge function admits its audience alone', { timeout: TIMEOUT }, async () => {
@@ -185,7 +187,7 @@ test('no figure of a store or an agency counts the rows of others', { timeout: T
   const calls = await procedureCalls(world.backend.database)
   const answers = async () => {
     const found: Record<string, string> = {}
-    for (const [name, { keeper, discloses }] of listOf(PROCEDURES)) {
+    for (const [name, { keeper, discloses }] of PROCEDURES) {
       const attempt = calls.get(name)
       if (!attempt || !keeper || discloses || /operator|customer|builder/.test(keeper)) continue
       const outcome = await send(attempt, keeper === 'agency' ? 'rivalAgency' : 'rival', home)

@@ -45,8 +45,15 @@ const AUDIENCES = {
   signed: {},
 } satisfies Record<string, Audience>
 
+type AudienceName = keyof typeof AUDIENCES
+
+export const audienceOf = (name: AudienceName): Audience => AUDIENCES[name]
+
+/** The default export of `procedures/DOMAIN.ts`: the procedures of `backend/schema/DOMAIN.sql`, in alphabetical order. */
+export type Procedures = Record<string, AudienceName>
+
 /** Names, separated by white space, under their audience. */
-export type Entries = Partial<Record<keyof typeof AUDIENCES, string>>
+export type Entries = Partial<Record<AudienceName, string>>
 
 export const wordsOf = (text: string) => text.trim().split(/\s+/)
 

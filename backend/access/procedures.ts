@@ -1,115 +1,15 @@
-import type { Entries } from './audiences.ts'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Audience, audienceOf, type Procedures } from './audiences.ts'
 
-/** Every procedure that clients can call, by whom it is for. */
-export const PROCEDURES: Entries = {
-  anyone: `
-    calculate_delivery_fee check_store_is_open find_stores_within_radius get_applicable_delivery_zone
-    get_current_offers get_public_sale is_within_delivery_zone log_system_error resolve_branding
-    storefront_collections storefront_directory storefront_facet storefront_listings storefront_products
-    storefront_reviews storefront_specifications storefront_stats storefront_stores submit_agency_application
-    agency_invitation_name submit_contact_message validate_order_threshold validate_supplier_invite`,
-  accounts: 'resolve_onboarding_template',
-  signedIn: `
-    add_to_cart add_to_wishlist agency_session_required caller_has_store_permission clear_shopper_cart
-    gdpr_export_manifest get_or_create_shopper_profile get_shopper_cart get_shopper_wishlist
-    has_agency_session keep_checkout_hold kyb_requirements_for own_merchant_application remove_from_wishlist store_defaults`,
-  merchants: `
-    sourcing_browse_listings`,
-  till: `
-    approve_return approve_return_items compute_checkout_totals
-    compute_promotion_discount count_campaign_reach count_sales create_pos_sale create_return
-    custom_field_values_of_kind custom_fields_for_entity custom_fields_missing_required customer_figures
-    customer_purchases customer_segment_figures customer_tier_counts find_payments find_sales find_sales_to_return
-    get_currency_regions get_customer_rfm get_online_order_analytics get_return_stats
-    get_store_credit_summary get_till_payments gift_card_analytics gift_card_figures gift_card_rule_performance
-    hold_checkout_offers list_restorable_rows list_returnable_sale_items list_sellers
-    list_zero_priced_online_products
-    log_audit_event mark_refund_sent offer_store_credit pick_payment preview_kept_gifts preview_return
-    process_exchange process_return
-    reject_return_item release_checkout_holds repair_store_provisioning resolve_store_logo
-    resolve_storefront_builder sales_by_user search_products set_store_context stop_payment_wait
-    store_marketing_delivery_status store_starter_subcategories sum_sales_offers sum_sold_items
-    sync_customer_statistics workflow_limit_for_store`,
-  owner: `
-    activate_subcategory_with_ancestors add_order_status_note ads_active_promotions
-    ads_search_rule_performance ai_approve_proposal ai_reject_proposal approve_recurring_expense
-    autonomy_set_enabled b2b_create_direct_order b2b_mark_direct_order_paid b2b_my_payables
-    b2b_my_purchase_orders b2b_my_suppliers b2b_request_conversion change_variant_stock
-    close_operator_sessions collection_summary convert_inquiry_to_thread count_website_products
-    create_journal_entry create_owner_store create_product_with_variants custom_field_definition_delete
-    custom_field_definition_set custom_field_value_set dashboard_catalog dashboard_products dashboard_sales
-    ensure_order_thread ensure_store_currency find_sales_to_tie get_cms_post_breakdown get_cms_stats
-    get_general_ledger get_ledger_sums get_marketplace_earnings get_messaging_stats get_online_order_stats get_waiting_mails
-    get_review_stats get_shopping_conversion get_shopping_summary get_store_analytics
-    get_store_collections_with_members get_store_order_stats has_unseen_hmac_secret
-    import_product_specifications increment_store_storage list_abandoned_checkouts list_cart_lines
-    list_unposted list_user_invitations list_website_product_states list_website_products list_wishlist_entries mark_thread_read marketing_figures merchant_listing_status
-    order_invoice_payment_methods pay_invoice_as_sale post_campaign_budget_journal post_collection_journal post_unposted
-    post_expense_journal process_recurring_expenses proposed_promotion_ids provision_default_collections
-    provision_spec_templates provision_store_categories provision_store_defaults
-    publish_product_specifications record_collection_payment refund_order_in_part regenerate_store_hmac_secret
-    report_daily_trends report_inventory_snapshot report_marketing_totals report_monthly_profit
-    report_payment_methods report_product_profit report_returns report_sales_totals report_top_customers
-    report_top_products resolve_order_status_preset resolve_payment restore_row reveal_unseen_hmac_secret save_collection
-    save_pricing_rule save_specification_template save_store_details search_expenses
-    seed_cms_categories_for_store set_categories_active_bulk set_category_active_cascade
-    set_collection_members set_currency_regions set_fallback_currency set_operating_hours set_post_links
-    set_returns_enabled set_returns_window_days set_subcategory_active_cascade set_website_products
-    settle_product_save soft_delete_row store_profit_summary submit_merchant_listing sum_category_spending
-    sum_expenses update_online_order update_product_with_variants upsert_product_specification
-    upsert_store_settings workflow_settings_save workflow_update_by_merchant write_off_collection
-    write_product_rows write_store_hmac_secret assign_customer_tier issue_gift_card
-    post_gift_card_issuance_journal update_gift_card`,
-  accountLookup: 'find_account',
-  supplier: `
-    b2b_accept_quote b2b_cancel_purchase_order b2b_catalog_variant_ids b2b_confirm_credit_limit
-    b2b_confirm_purchase_order b2b_decide_approval b2b_item_counts b2b_order_shortages b2b_record_fulfillment
-    b2b_record_payment b2b_record_refund
-    b2b_replace_catalog_items b2b_resolve_price b2b_set_credit_limit b2b_summary b2b_variant_options
-    b2b_void_invoice b2b_withdraw_quote dashboard_wholesale`,
-  client: `
-    agency_api_host_for_store agency_extension_install agency_extension_set_enabled
-    b2b_my_conversion_request connect_agency_mark store_available_agency_apps store_hidden_providers`,
-  customer: `
-    get_shopper_order_stats get_shopper_orders recalculate_shopper_stats save_shopper_address
-    set_cart_quantity submit_order_review`,
-  builder: `
-    dev_client_ack_secret dev_client_rotate_secret get_my_connect_pending_secret`,
-  agency: `
-    agency_api_client_get agency_appearance_approve agency_appearance_get agency_appearance_revert
-    agency_category_template_upsert agency_client_counts agency_client_detail agency_connect_client_create
-    agency_connect_client_rotate_secret agency_connect_client_set_active agency_connect_clients_list
-    agency_extension_upsert agency_forward_supplier_application agency_integration_config_delete
-    agency_integration_config_set agency_member_capabilities_set agency_member_remove agency_member_set
-    agency_merchant_workflows agency_readiness agency_reject_supplier_application
-    agency_request_b2b_conversion agency_set_applicant_notification_mode agency_set_merchant_workflow
-    agency_spec_template_upsert agency_subcategory_template_upsert agency_taxonomy_get
-    agency_taxonomy_seed_from_platform agency_update_applicant_notice agency_withdraw_b2b_conversion
-    agency_workflow_default_save broadcast_audience_count broadcast_begin_send broadcast_list broadcast_save
-    delete_agency_onboarding_step delete_agency_onboarding_workflow list_agency_custom_fields
-    list_agency_extensions list_agency_integrations list_agency_invitations list_agency_members
-    reorder_agency_onboarding_steps resend_agency_invitation revoke_agency_invitation
-    upsert_agency_onboarding_step upsert_agency_onboarding_workflow write_agency_integration_secret`,
-  operator: `
-    agency_go_live brellix_agencies_overview brellix_b2b_conversion_queue
-    brellix_request_conversion_clarification brellix_request_supplier_clarification
-    brellix_review_b2b_conversion contact_set_priority dev_application_approve dev_application_reject
-    dev_client_set_active dev_client_update get_listing_review list_moderation_threads list_operator_admins
-    list_operator_keys list_pending_listing_reviews list_seller_fields list_system_errors
-    marketplace_dispute_resolve marketplace_dispute_set_status marketplace_operator_fulfill_transition
-    list_marketplace_disputes list_marketplace_payouts
-    marketplace_operator_fulfillment_counts marketplace_operator_fulfillment_queue marketplace_order_details marketplace_payout_adjust marketplace_payout_destination
-    marketplace_payout_mark_failed marketplace_payout_mark_paid
-    marketplace_refund_mark_sent marketplace_refunds_to_send
-    merchant_enforcement_set merchant_open_business mint_operator_key operator_audit_stats operator_customer_stats
-    operator_external_order_count operator_list_customers operator_list_merchants operator_list_orders
-    operator_list_products operator_order_stats operator_orders_by_day operator_overview operator_record_names operator_paid_sales
-    operator_product_stats operator_recent_orders operator_store_options operator_store_stats
-    operator_top_stores platform_get_throttle_config platform_saturation_metrics
-    platform_set_throttle_config platform_throttle_metrics provision_merchant_from_application
-    provision_seller_field reconcile_marketplace_payouts reject_merchant_application resolve_commission
-    resolve_system_error review_merchant_listing revoke_operator_key
-    save_onboarding_template set_default_onboarding_template set_super_admin_context
-    sourcing_review_supplier status_daily_uptime super_admin_capabilities super_admin_role_clear
-    super_admin_role_set system_error_summary update_deployment_branding withdraw_seller_field`,
+const FOLDER = join(import.meta.dirname, 'procedures')
+
+/** Every procedure that clients can call, with whom it is for. */
+export async function loadProcedures(): Promise<[name: string, audience: Audience][]> {
+  const domains: { default: Procedures }[] = await Promise.all(
+    readdirSync(FOLDER).map((file) => import(join(FOLDER, file))),
+  )
+  return domains
+    .flatMap((domain) => Object.entries(domain.default))
+    .map(([name, audience]): [string, Audience] => [name, audienceOf(audience)])
 }

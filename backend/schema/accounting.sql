@@ -28,105 +28,6 @@ create table chart_of_accounts (
   constraint chart_of_accounts_store_id_id_key unique (store_id, id)
 );
 
-create table collection_items (
-  id uuid primary key default gen_random_uuid(),
-  collection_id uuid not null,
-  store_id uuid not null,
-  line_total numeric generated always as (round(quantity * unit_price, 2)) stored,
-  sort_order integer default 0,
-  created_at timestamptz not null default now(),
-  is_product boolean not null,
-  variant_id uuid,
-  description text not null,
-  sku text,
-  quantity numeric not null,
-  unit_price numeric not null,
-  cost_price numeric not null default 0,
-  tracking_mode text default 'quantity',
-  image_url text
-);
-
-create table collection_payments (
-  id uuid primary key default gen_random_uuid(),
-  collection_id uuid not null,
-  store_id uuid not null,
-  amount numeric not null,
-  payment_date date not null,
-  payment_method text not null,
-  transaction_reference text,
-  notes text,
-  created_at timestamptz not null default now()
-);
-
-create table collection_types (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  deleted_at timestamptz,
-  description text,
-  constraint collection_types_store_id_id_key unique (store_id, id)
-);
-
-create table collections (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  customer_id uuid,
-  amount numeric not null,
-  deleted_at timestamptz,
-  collection_type_id uuid,
-  reference_number text,
-  amount_paid numeric not null default 0,
-  balance numeric generated always as (amount - amount_paid) stored,
-  status text not null default 'pending' check (status in ('pending', 'partial', 'paid', 'overdue', 'cancelled', 'written_off')),
-  issue_date date,
-  due_date date not null,
-  description text,
-  notes text,
-  -- Per cent; null without lines.
-  tax_rate numeric,
-  -- Whether the prices of the lines include that tax. The store's setting may have changed since.
-  is_tax_included boolean not null default false,
-  sale_id uuid,
-  sold_at timestamptz,
-  payment_method text,
-  payment_reference text,
-  invoice_pdf_url text,
-  invoice_sent_at timestamptz,
-  created_at timestamptz default now(),
-  constraint collections_store_id_id_key unique (store_id, id)
-);
-
-create table invoice_payment_settings (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  method_name text not null,
-  method_type text not null check (method_type in ('payment_link', 'card', 'bank_transfer', 'cash', 'check', 'crypto', 'custom')),
-  instructions text not null,
-  account_details jsonb not null,
-  display_order integer not null,
-  is_active boolean not null default true,
-  show_qr_code boolean not null default false,
-  qr_code_data text not null,
-  icon_name text default 'CreditCard',
-  color_hex text default '#6366f1'
-);
-
-create table invoice_settings (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz,
-  prefix text,
-  next_number integer,
-  footer text,
-  terms text,
-  show_logo boolean default true,
-  show_signature boolean default true,
-  tax_rate numeric,
-  decimal_places integer default 2,
-  constraint invoice_settings_store_id_key unique (store_id)
-);
-
 create table journal_entries (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -177,58 +78,31 @@ $$;
 alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (store_id, account_id) references chart_of_accounts (store_id, id);
-create index on journal_entry_lines (journal_entry_id);
-create index on journal_entry_lines (account_id);
-select app.members('journal_entry_lines', '{view_accounting}');
 
 alter table journal_entries add constraint journal_entries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+alter table chart_of_accounts add constraint chart_of_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table chart_of_accounts add constraint chart_of_accounts_account_type_id_fkey foreign key (store_id, account_type_id) references account_types (store_id, id);
+alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (store_id, parent_account_id) references chart_of_accounts (store_id, id) on delete set null (parent_account_id);
+
+alter table account_types add constraint account_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on journal_entry_lines (journal_entry_id);
+create index on journal_entry_lines (account_id);
 create unique index idx_journal_entries_reference_unique on journal_entries (store_id, reference_type, reference_id)
   where reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS');
 create index on journal_entries (store_id, entry_date desc, created_at desc);
+
+select app.members('journal_entry_lines', '{view_accounting}');
 select app.members('journal_entries', '{view_accounting}');
 -- Every open page posts pending sales, and first checks whether an entry exists.
 create policy "members read what the queue posts" on journal_entries for select to authenticated using (
   reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') and store_id = any ((select app.stores())::uuid[])
 );
-
-alter table chart_of_accounts add constraint chart_of_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table chart_of_accounts add constraint chart_of_accounts_account_type_id_fkey foreign key (store_id, account_type_id) references account_types (store_id, id);
-alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (store_id, parent_account_id) references chart_of_accounts (store_id, id) on delete set null (parent_account_id);
 -- Whoever records a sale or an expense looks up the accounts that its entry goes to.
 select app.members('chart_of_accounts', '{}', '{view_accounting}');
 select app.fixed('chart_of_accounts', 'balance');
-
-alter table account_types add constraint account_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('account_types', '{}', '{view_accounting,manage_settings}', rights := 'insert');
-
-alter table collection_payments add constraint collection_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
-create index on collection_payments (collection_id);
-select app.members('collection_payments', '{view_collections}');
-
-alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table collection_items add constraint collection_items_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
-alter table collection_items add constraint collection_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
-create index on collection_items (collection_id);
-select app.members('collection_items', '{view_collections}');
-
-alter table collections add constraint collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table collections add constraint collections_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
-alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
-create index on collections (store_id, due_date);
-select app.members('collections', '{view_collections}', app.permissions_to('change_receivables'), rights := 'update');
-select app.settable('collections', 'invoice_pdf_url');
-
-alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on collection_types (store_id);
-select app.members('collection_types', '{view_collections}', app.permissions_to('change_receivables'), rights := 'insert, update');
-
-alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-select app.members('invoice_settings');
-
-alter table invoice_payment_settings add constraint invoice_payment_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on invoice_payment_settings (store_id);
 
 -- == the books as people read them ==
 
@@ -508,53 +382,3 @@ begin
 end $$;
 create trigger turn_balance before update of account_type_id on chart_of_accounts
 for each row when (old.account_type_id <> new.account_type_id) execute function app.turn_balance();
-
-/** Settles an invoice with lines: they are sold, and the sale waits to be posted like any other. */
-create function pay_invoice_as_sale(p_store_id uuid, p_collection_id uuid, p_payload jsonb) returns jsonb
-language plpgsql security definer set search_path = public as $$
-declare
-  invoice collections;
-  lines_total numeric;
-  tax numeric;
-  sale uuid;
-begin
-  perform app.require_to(p_store_id, 'change_receivables');
-  select * into invoice from collections where id = p_collection_id and store_id = p_store_id and deleted_at is null for update;
-  if invoice.id is null then raise exception 'Invoice not found'; end if;
-  if invoice.sale_id is not null or invoice.status in ('paid', 'cancelled', 'written_off') then
-    raise exception 'This invoice is already settled';
-  end if;
-  select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
-  if lines_total is null then raise exception 'This invoice has no items'; end if;
-  tax := app.invoice_tax(invoice);
-  perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
-
-  insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
-    payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share)
-  select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount,
-    lines_total - case when invoice.is_tax_included then tax else 0 end, tax,
-    greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
-    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id()),
-    app.earned_share(invoice.amount - tax, lines_total)
-  returning id into sale;
-
-  insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select sale, p_store_id, variant_id, quantity, unit_price, line_total, tracking_mode,
-    jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
-  from collection_items where collection_id = invoice.id order by sort_order, created_at;
-  perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));
-  perform app.take_stock(p_store_id, variant_id, sum(quantity))
-  from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
-
-  -- Counts the purchase for the customer.
-  perform app.settle_offers(p_store_id, jsonb_build_object('total', invoice.amount), invoice.customer_id);
-
-  update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
-    payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
-  where id = invoice.id;
-  -- It may have been posted as a plain receivable before it got its lines.
-  perform app.post_collection(p_store_id, invoice.id);
-  return jsonb_build_object('sale_id', sale);
-end $$;
-select app.callable('pay_invoice_as_sale');
-comment on function pay_invoice_as_sale is '{{ sale_id: string }}';

@@ -109,6 +109,29 @@ create table ads_conversion_capture (
   uploaded_at timestamptz,
   unique (store_id, provider, record_id)
 );
+create table ads_account_health (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_approval_queue (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_marketing_goals (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_spend_daily (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
 
 -- == keys and policies ==
 
@@ -122,6 +145,12 @@ alter table ads_write_log add foreign key (store_id) references stores (id) on d
 alter table ads_conversion_capture add foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_experiment_variants add foreign key (store_id, experiment_id)
   references ads_experiments (store_id, id) on delete cascade;
+
+alter table ads_account_health add constraint ads_account_health_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_approval_queue add constraint ads_approval_queue_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_marketing_goals add constraint ads_marketing_goals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_spend_daily add constraint ads_spend_daily_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
 create index on ads_automation_rules (store_id);
 create index on ads_experiment_variants (store_id, experiment_id);
 create index on ads_write_log (store_id, provider, target, created_at);

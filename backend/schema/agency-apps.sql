@@ -1,5 +1,46 @@
 -- What an agency provides to its merchants: apps, provider credentials, its API specification, custom fields and
--- Connect clients. The tables are in agency.sql; the merchant's side of apps is in extensions.sql.
+-- Connect clients. The merchant's side of apps is in extensions.sql.
+
+create table agency_api_clients (
+  agency_id uuid primary key,
+  enabled boolean default false,
+  api_title text,
+  package_name text,
+  api_description text,
+  support_email text,
+  support_url text,
+  terms_url text,
+  keys_location text
+);
+
+create table agency_extensions (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid,
+  name text,
+  kind text check (kind in ('payment_adapter', 'shipping_rates', 'automation')),
+  tier text,
+  execution text check (execution in ('remote', 'hosted')),
+  provides text,
+  endpoint_url text,
+  is_sync boolean,
+  fail_mode text,
+  install_by_default boolean default false,
+  surface jsonb,
+  -- Null: every store event, for an app that provides no interface.
+  trigger_event text,
+  code text,
+  endpoint_secret_vault_id uuid,
+  manifest jsonb
+);
+
+create table agency_integrations (
+  agency_id uuid not null,
+  provider text not null check (provider in ('klaviyo', 'shopify', 'google_channel', 'meta_channel', 'quickbooks', 'google_ads', 'meta_ads')),
+  config jsonb,
+  secret_refs jsonb,
+  enabled boolean default false,
+  primary key (agency_id, provider)
+);
 
 -- The credentials that each provider's app consists of, as in `AGENCY_INTEGRATION_PROVIDERS`.
 create table app.agency_credentials (
@@ -21,11 +62,12 @@ insert into app.agency_credentials (provider, alias, is_secret) values
 
 -- == keys and policies ==
 
--- The definition without a store is the agency's original, of which every client store holds a copy.
-create unique index agency_custom_field_key on custom_field_definitions (agency_id, entity_type, field_name)
-  where store_id is null and owner_scope = 'agency';
-create index agency_custom_field_copies on custom_field_definitions (agency_id, entity_type, field_name, store_id)
-  where owner_scope = 'agency';
+alter table agency_api_clients add constraint agency_api_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_extensions add constraint agency_extensions_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_integrations add constraint agency_integrations_agency_id_fkey foreign key (agency_id) references agencies (id);
+
+create index on agency_api_clients (agency_id);
+create index on agency_extensions (agency_id);
 
 -- == procedures ==
 

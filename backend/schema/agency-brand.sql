@@ -1,6 +1,18 @@
 -- An agency's looks. A version is the draft, live, or retired; only retired ones can be gone back to.
 
+create table agency_appearance_versions (
+  agency_id uuid not null,
+  version integer,
+  overrides jsonb,
+  notes text,
+  state text,
+  created_at timestamptz not null default now(),
+  primary key (agency_id, version)
+);
+
 -- == keys and policies ==
+
+alter table agency_appearance_versions add constraint agency_appearance_versions_agency_id_fkey foreign key (agency_id) references agencies (id);
 
 create unique index on agency_appearance_versions (agency_id, state) where state in ('draft', 'live');
 

@@ -1,5 +1,40 @@
 -- The categories, starter subcategories and specifications that an agency's new stores begin with.
 
+create table agency_category_templates (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  name text not null,
+  display_name text,
+  description text,
+  image text,
+  sort_order integer,
+  is_enabled boolean default true,
+  is_platform boolean default false,
+  constraint agency_category_templates_agency_id_name_key unique (agency_id, name)
+);
+
+create table agency_spec_templates (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  category_name text not null,
+  name text,
+  description text,
+  fields jsonb,
+  is_enabled boolean default true,
+  constraint agency_spec_templates_agency_id_category_name_key unique (agency_id, category_name)
+);
+
+create table agency_subcategory_templates (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  category_name text,
+  name text,
+  description text,
+  parent_name text,
+  sort_order integer,
+  is_enabled boolean default true
+);
+
 -- What a store's category was made from, as it stood then: later changes to the templates reach no existing store.
 create table app.client_categories (
   category_id uuid primary key,
@@ -11,7 +46,13 @@ create table app.client_categories (
 
 -- == keys and policies ==
 
+alter table agency_category_templates add constraint agency_category_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_spec_templates add constraint agency_spec_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_subcategory_templates add constraint agency_subcategory_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
+
 alter table app.client_categories add foreign key (category_id) references categories (id) on delete cascade;
+
+create index on agency_subcategory_templates (agency_id);
 create unique index on agency_subcategory_templates (agency_id, category_name, lower(name));
 
 -- == procedures ==

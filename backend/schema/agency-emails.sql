@@ -1,5 +1,36 @@
 -- An agency's onboarding emails. They are sent by backend/server/agencies/onboarding.jobs.ts.
 
+create table agency_onboarding_triggers (
+  key text primary key,
+  label text,
+  description text,
+  context_keys text[],
+  sort_order integer,
+  active boolean
+);
+
+create table agency_onboarding_workflows (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  trigger_key text not null,
+  name text not null,
+  enabled boolean not null default true,
+  is_starter boolean default false,
+  created_at timestamptz not null default now(),
+  constraint agency_onboarding_workflows_agency_id_trigger_key_key unique (agency_id, trigger_key)
+);
+
+create table agency_onboarding_steps (
+  id uuid primary key default gen_random_uuid(),
+  workflow_id uuid not null,
+  position integer not null,
+  subject text not null,
+  body text not null,
+  delay_seconds integer not null default 0,
+  enabled boolean not null default true,
+  send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
+);
+
 -- Each moment happens once to a store, whether or not a workflow was waiting for it.
 create table app.onboarding_moments (
   store_id uuid not null,
@@ -17,9 +48,16 @@ create table app.onboarding_emails (
 
 -- == keys and policies ==
 
+alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_trigger_key_fkey foreign key (trigger_key) references agency_onboarding_triggers (key);
+alter table agency_onboarding_steps add constraint agency_onboarding_steps_workflow_id_fkey foreign key (workflow_id) references agency_onboarding_workflows (id) on delete cascade;
+
 alter table app.onboarding_moments add foreign key (store_id) references stores (id) on delete cascade;
 alter table app.onboarding_emails add foreign key (store_id) references stores (id) on delete cascade;
 alter table app.onboarding_emails add foreign key (step_id) references agency_onboarding_steps (id) on delete cascade;
+
+create index on agency_onboarding_workflows (trigger_key);
+create index on agency_onboarding_steps (workflow_id);
 create index on app.onboarding_emails (store_id);
 
 grant select on agency_onboarding_triggers to authenticated;

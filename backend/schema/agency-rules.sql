@@ -1,6 +1,24 @@
 -- The standing rules that an agency hands to new client stores, and its view of what runs in them.
 
+create table agency_workflow_defaults (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  name text,
+  description text,
+  template_key text check (template_key in ('seo_sweep', 'tag_top_sellers', 'propose_dormant_stock_promo', 'propose_clearance_for_aging_stock', 'propose_loyalty_gift_cards', 'propose_pricing_rule_for_aging_stock', 'propose_search_rule_for_failing_query', 'draft_recurring_post', 'draft_recurring_lookbook')),
+  condition jsonb default '{}',
+  action jsonb default '{}',
+  interval_hours integer default 168,
+  enabled boolean default true,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
 -- == keys and policies ==
+
+alter table agency_workflow_defaults add constraint agency_workflow_defaults_agency_id_fkey foreign key (agency_id) references agencies (id);
+
+create index on agency_workflow_defaults (agency_id);
 
 select app.agency_team('agency_workflow_defaults', 'merchants', 'select, update, delete');
 select app.settable('agency_workflow_defaults', 'enabled', 'updated_at');

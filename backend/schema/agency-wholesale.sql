@@ -1,5 +1,36 @@
 -- An agency's review of wholesale applicants, and the notices that tell them the outcome.
 
+create table agency_applicant_notices (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  subject_kind text check (subject_kind in ('b2b_conversion', 'supplier_application')),
+  subject_id uuid,
+  decision text,
+  recipient_email text,
+  subject text,
+  body text,
+  status text default 'draft' check (status in ('draft', 'sent', 'failed')),
+  sent_at timestamptz,
+  error text,
+  -- Until then a sending is under way.
+  claimed_until timestamptz,
+  created_at timestamptz not null default now()
+);
+
+create table agency_b2b_conversion_requests (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  -- Null where the store asked for itself.
+  agency_id uuid,
+  environment text not null default 'production',
+  vendor_type text check (vendor_type in ('wholesaler', 'distributor', 'manufacturer', 'supplier')),
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected', 'withdrawn', 'needs_clarification')),
+  rationale text,
+  clarification_reason text,
+  review_notes text,
+  requested_at timestamptz not null default now()
+);
+
 -- The know-your-business details that the platform verifies. An item without countries is asked of everyone.
 create table app.kyb_requirements (
   key text primary key,
@@ -12,9 +43,16 @@ create table app.kyb_requirements (
 
 -- == keys and policies ==
 
-select app.agency_team('b2b_supplier_applications', 'merchants');
-select app.agency_team('agency_applicant_notices', 'merchants');
+alter table agency_applicant_notices add constraint agency_applicant_notices_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_agency_id_fkey foreign key (agency_id) references agencies (id);
+
+create index on agency_applicant_notices (agency_id);
+create index on agency_b2b_conversion_requests (store_id);
+create index on agency_b2b_conversion_requests (agency_id);
 create index on agency_applicant_notices (subject_id);
+
+select app.agency_team('agency_applicant_notices', 'merchants');
 
 -- == procedures ==
 

@@ -1,3 +1,5 @@
+-- Who may do what in an agency, and its team, clients, invitations and launch.
+
 create table agencies (
   id uuid primary key default gen_random_uuid(),
   name text not null,
@@ -16,72 +18,6 @@ comment on column agencies.brand is '{{
   assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
   storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
 }}';
-
-create table agency_api_clients (
-  agency_id uuid primary key,
-  enabled boolean default false,
-  api_title text,
-  package_name text,
-  api_description text,
-  support_email text,
-  support_url text,
-  terms_url text,
-  keys_location text
-);
-
-create table agency_appearance_versions (
-  agency_id uuid not null,
-  version integer,
-  overrides jsonb,
-  notes text,
-  state text,
-  created_at timestamptz not null default now(),
-  primary key (agency_id, version)
-);
-
-create table agency_applicant_notices (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  subject_kind text check (subject_kind in ('b2b_conversion', 'supplier_application')),
-  subject_id uuid,
-  decision text,
-  recipient_email text,
-  subject text,
-  body text,
-  status text default 'draft' check (status in ('draft', 'sent', 'failed')),
-  sent_at timestamptz,
-  error text,
-  -- Until then a sending is under way.
-  claimed_until timestamptz,
-  created_at timestamptz not null default now()
-);
-
-create table agency_b2b_conversion_requests (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  -- Null where the store asked for itself.
-  agency_id uuid,
-  environment text not null default 'production',
-  vendor_type text check (vendor_type in ('wholesaler', 'distributor', 'manufacturer', 'supplier')),
-  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected', 'withdrawn', 'needs_clarification')),
-  rationale text,
-  clarification_reason text,
-  review_notes text,
-  requested_at timestamptz not null default now()
-);
-
-create table agency_category_templates (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  name text not null,
-  display_name text,
-  description text,
-  image text,
-  sort_order integer,
-  is_enabled boolean default true,
-  is_platform boolean default false,
-  constraint agency_category_templates_agency_id_name_key unique (agency_id, name)
-);
 
 create table agency_clients (
   id uuid primary key default gen_random_uuid(),
@@ -121,35 +57,6 @@ create table agency_domains (
   constraint agency_domains_agency_id_host_key unique (agency_id, host)
 );
 
-create table agency_extensions (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid,
-  name text,
-  kind text check (kind in ('payment_adapter', 'shipping_rates', 'automation')),
-  tier text,
-  execution text check (execution in ('remote', 'hosted')),
-  provides text,
-  endpoint_url text,
-  is_sync boolean,
-  fail_mode text,
-  install_by_default boolean default false,
-  surface jsonb,
-  -- Null: every store event, for an app that provides no interface.
-  trigger_event text,
-  code text,
-  endpoint_secret_vault_id uuid,
-  manifest jsonb
-);
-
-create table agency_integrations (
-  agency_id uuid not null,
-  provider text not null check (provider in ('klaviyo', 'shopify', 'google_channel', 'meta_channel', 'quickbooks', 'google_ads', 'meta_ads')),
-  config jsonb,
-  secret_refs jsonb,
-  enabled boolean default false,
-  primary key (agency_id, provider)
-);
-
 create table agency_members (
   id uuid primary key default gen_random_uuid(),
   agency_id uuid not null,
@@ -162,42 +69,6 @@ create table agency_members (
 );
 comment on column agency_members.role is $${'owner' | 'admin' | 'member'}$$;
 comment on column agency_members.capabilities is '{string[]}';
-
-create table agency_spec_templates (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  category_name text not null,
-  name text,
-  description text,
-  fields jsonb,
-  is_enabled boolean default true,
-  constraint agency_spec_templates_agency_id_category_name_key unique (agency_id, category_name)
-);
-
-create table agency_subcategory_templates (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  category_name text,
-  name text,
-  description text,
-  parent_name text,
-  sort_order integer,
-  is_enabled boolean default true
-);
-
-create table agency_workflow_defaults (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  name text,
-  description text,
-  template_key text check (template_key in ('seo_sweep', 'tag_top_sellers', 'propose_dormant_stock_promo', 'propose_clearance_for_aging_stock', 'propose_loyalty_gift_cards', 'propose_pricing_rule_for_aging_stock', 'propose_search_rule_for_failing_query', 'draft_recurring_post', 'draft_recurring_lookbook')),
-  condition jsonb default '{}',
-  action jsonb default '{}',
-  interval_hours integer default 168,
-  enabled boolean default true,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz
-);
 
 create table agency_applications (
   id uuid primary key default gen_random_uuid(),
@@ -216,65 +87,73 @@ create table agency_applications (
   created_at timestamptz not null default now()
 );
 
-create table agency_onboarding_triggers (
-  key text primary key,
-  label text,
-  description text,
-  context_keys text[],
-  sort_order integer,
-  active boolean
-);
+/** The sections that a member may open: the stored list, else the role's default. An owner always has all. */
+create function app.agency_sections(role text, stored jsonb) returns jsonb language sql immutable as $$
+  select case when role = 'owner' then '["all"]'
+    else coalesce(stored, case when role = 'admin' then '["all"]' else '["merchants", "support"]' end::jsonb) end
+$$;
 
-create table agency_onboarding_workflows (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  trigger_key text not null,
-  name text not null,
-  enabled boolean not null default true,
-  is_starter boolean default false,
-  created_at timestamptz not null default now(),
-  constraint agency_onboarding_workflows_agency_id_trigger_key_key unique (agency_id, trigger_key)
-);
+/**
+ * The agencies that the caller operates in this session, past the sign-in code and holding the section when one is
+ * named. Writing also takes an owner or admin, and an agency that isn't suspended.
+ */
+create function app.agencies(section text default null, writing boolean default false) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return array(
+    select m.agency_id from agency_members m
+    join agencies a on a.id = m.agency_id
+    join app.agency_sessions s on s.agency_id = m.agency_id and s.session_id = app.session_id()
+    where m.user_id = app.user_id() and m.status = 'active'
+      and (section is null or app.agency_sections(m.role, m.capabilities) ?| array['all', section])
+      and (not writing or m.role in ('owner', 'admin') and a.status <> 'suspended'));
+end $$;
 
-create table agency_onboarding_steps (
-  id uuid primary key default gen_random_uuid(),
-  workflow_id uuid not null,
-  position integer not null,
-  subject text not null,
-  body text not null,
-  delay_seconds integer not null default 0,
-  enabled boolean not null default true,
-  send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
-);
+create function app.may_agency(agency uuid, section text default null, writing boolean default false)
+returns boolean language sql stable as $$
+  select agency is not null and (app.is_service() or agency = any (app.agencies(section, writing)))
+$$;
+
+/** Ends a procedure unless the caller may read the section, or with `writing` change it. */
+create function app.require_agency(agency uuid, section text default null, writing boolean default false)
+returns void language plpgsql stable security definer set search_path = public as $$
+begin
+  if app.may_agency(agency, section, writing) then return; end if;
+  perform app.refuse(case
+    when not app.may_agency(agency) then 'This needs a member of the agency who has entered the sign-in code.'
+    when not app.may_agency(agency, section) then
+      format('Your access does not include the %s section. Ask an owner of the agency.', initcap(section))
+    when exists (select from agencies where id = agency and status = 'suspended') then 'This agency is suspended.'
+    else 'Only an owner or admin of the agency can change this.' end);
+end $$;
+
+/** Row-level security for an agency's table. `agency` is the SQL that finds the row's agency. */
+create function app.agency_team(
+  target regclass, section text, rights text default 'select', agency text default 'agency_id'
+) returns void language plpgsql set search_path = public as $$
+declare
+  act text;
+  rule text;
+begin
+  foreach act in array string_to_array(rights, ', ') loop
+    rule := format('%s = any ((select app.agencies(%L, %L))::uuid[])', agency, section, act <> 'select');
+    execute format('grant %s on %s to authenticated', act, target);
+    execute format('create policy %I on %s for %s to authenticated %s', 'agency ' || act, target, act,
+      case when act = 'insert' then '' else format('using (%s)', rule) end
+      || case when act in ('insert', 'update') then format(' with check (%s)', rule) else '' end);
+  end loop;
+end $$;
 
 -- == keys and policies ==
 
-alter table agency_api_clients add constraint agency_api_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_appearance_versions add constraint agency_appearance_versions_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_applicant_notices add constraint agency_applicant_notices_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_category_templates add constraint agency_category_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_clients add constraint agency_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_clients add constraint agency_clients_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table agency_invitations add constraint agency_invitations_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_invitations add constraint agency_invitations_client_id_fkey foreign key (client_id) references agency_clients (id) on delete cascade;
 alter table agency_domains add constraint agency_domains_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_extensions add constraint agency_extensions_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_integrations add constraint agency_integrations_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_members add constraint agency_members_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_members add constraint agency_members_user_id_fkey foreign key (user_id) references users (id);
-alter table agency_spec_templates add constraint agency_spec_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_subcategory_templates add constraint agency_subcategory_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_workflow_defaults add constraint agency_workflow_defaults_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_trigger_key_fkey foreign key (trigger_key) references agency_onboarding_triggers (key);
-alter table agency_onboarding_steps add constraint agency_onboarding_steps_workflow_id_fkey foreign key (workflow_id) references agency_onboarding_workflows (id) on delete cascade;
 
-create index on agency_api_clients (agency_id);
-create index on agency_applicant_notices (agency_id);
-create index on agency_b2b_conversion_requests (store_id);
-create index on agency_b2b_conversion_requests (agency_id);
 create index on agency_clients (store_id, created_at desc);
 create index on agency_clients (agency_id);
 create index on agency_invitations (agency_id);
@@ -283,10 +162,523 @@ create unique index on agency_invitations (token_hash);
 -- Anybody can claim a host; it belongs to the agency whose DNS records are in place.
 create unique index agency_domains_host_key on agency_domains (host) where status = 'active';
 create index on agency_members (user_id);
-create index on agency_extensions (agency_id);
-create index on agency_subcategory_templates (agency_id);
-create index on agency_workflow_defaults (agency_id);
-create index on agency_onboarding_workflows (trigger_key);
-create index on agency_onboarding_steps (workflow_id);
+
+select app.person('agency_members', rights => 'select');
+select app.agency_team('agency_clients', 'merchants');
+select app.agency_team('agency_domains', 'branding');
 
 -- == procedures ==
+
+-- Members read their agency before the sign-in code, which is asked for by its name. Its clients' staff read the
+-- name and the brand alone.
+create view seen.agencies with (security_barrier) as
+select a.id, a.name, a.brand, case when own then a.slug end as slug, case when own then a.status end as status,
+  case when own then a.resells_quarro end as resells_quarro,
+  case when own then a.resells_logistics end as resells_logistics,
+  case when own then a.applicant_notification_mode end as applicant_notification_mode,
+  case when own then a.quarro_agency_id end as quarro_agency_id, case when own then a.created_at end as created_at
+from agencies a, lateral (
+  select (select app.is_operator('agency_admin') or app.is_operator('merchant_admin'))
+    or exists (select from agency_members m
+      where m.agency_id = a.id and m.user_id = app.user_id() and m.status = 'active') as own
+) caller
+where own or a.id in (select s.agency_id from stores s where s.id = any ((select app.own_stores())::uuid[]));
+grant select on seen.agencies to authenticated;
+
+/** No agency is exempt from the sign-in code. */
+create function agency_session_required(p_agency_id uuid) returns boolean language sql stable as $$
+  select true
+$$;
+select app.callable('agency_session_required');
+
+/** What merchants know the agency as. */
+create function app.agency_name(agency agencies) returns text language sql immutable as $$
+  select coalesce(nullif(trim(agency.brand ->> 'brand_name'), ''), agency.name)
+$$;
+
+-- == the team ==
+
+create function list_agency_members(p_agency_id uuid) returns table (
+  id uuid, user_id uuid, name text, email text, role text, status text, created_at timestamptz, capabilities jsonb
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_agency(p_agency_id, 'team');
+  return query
+  select m.id, m.user_id, u.name, u.email, m.role, m.status, m.created_at,
+    app.agency_sections(m.role, m.capabilities)
+  from agency_members m join users u on u.id = m.user_id where m.agency_id = p_agency_id order by m.created_at;
+end $$;
+select app.callable('list_agency_members');
+comment on function list_agency_members is $${{
+  id: string; user_id: string; name: string | null; email: string; role: 'owner' | 'admin' | 'member'
+  status: string; created_at: string; capabilities: string[]
+}[]}$$;
+
+create function app.owns_agency(agency uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select app.is_service() or exists (select from agency_members
+    where agency_id = agency and user_id = app.user_id() and role = 'owner' and status = 'active')
+$$;
+
+create function app.require_agency_owner(agency uuid, what text) returns void language plpgsql stable as $$
+begin
+  if not app.owns_agency(agency) then perform app.refuse(format('Only an owner can %s.', what)); end if;
+end $$;
+
+/** Somebody whom an owner has narrowed to some sections hands out no others. */
+create function app.require_sections(agency uuid, given jsonb) returns void language plpgsql stable as $$
+begin
+  if exists (select from unnest('{merchants,integrations,branding,team,support}'::text[]) section
+    where given ?| array['all', section] and not app.may_agency(agency, section)) then
+    perform app.refuse('Only an owner can let someone open more than you can.');
+  end if;
+end $$;
+
+/** The member whom the caller is about to change. The lock keeps two owners from removing each other. */
+create function app.agency_member_to_change(agency uuid, person uuid) returns agency_members
+language plpgsql set search_path = public as $$
+declare
+  member agency_members;
+begin
+  perform app.require_agency(agency, 'team', writing => true);
+  perform from agencies where id = agency for no key update;
+  select * into member from agency_members where agency_id = agency and user_id = person;
+  if not found then raise exception 'This person is not on the team.' using errcode = 'P0002'; end if;
+  return member;
+end $$;
+
+create function app.keep_agency_owner(agency uuid) returns void language plpgsql set search_path = public as $$
+begin
+  if not exists (select from agency_members where agency_id = agency and role = 'owner' and status = 'active') then
+    raise exception 'An agency always keeps at least one owner.';
+  end if;
+end $$;
+
+create function agency_member_set(p_agency_id uuid, p_user_id uuid, p_role text, p_status text default 'active')
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  member agency_members := app.agency_member_to_change(p_agency_id, p_user_id);
+begin
+  if not coalesce(p_role in ('owner', 'admin', 'member') and p_status in ('active', 'inactive'), false) then
+    raise exception 'There is no such role or status.' using errcode = '22023';
+  end if;
+  if 'owner' in (member.role, p_role) then
+    perform app.require_agency_owner(p_agency_id, 'grant or revoke the owner role');
+  elsif p_status = 'active' and (member.status <> 'active' or p_role = 'admin' and member.role <> 'admin') then
+    perform app.require_sections(p_agency_id, app.agency_sections(p_role, member.capabilities));
+  end if;
+  update agency_members set role = p_role, status = p_status,
+    capabilities = case when p_role <> 'owner' then capabilities end
+  where id = member.id;
+  perform app.keep_agency_owner(p_agency_id);
+end $$;
+select app.callable('agency_member_set');
+
+/** Null is the role's default. Naming the sections that the member already has needs no owner. */
+create function agency_member_capabilities_set(p_agency_id uuid, p_user_id uuid, p_capabilities text[])
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  member agency_members := app.agency_member_to_change(p_agency_id, p_user_id);
+  wanted jsonb := to_jsonb(nullif(p_capabilities, '{}'));
+  held jsonb := app.agency_sections(member.role, member.capabilities);
+begin
+  if not p_capabilities <@ '{merchants,integrations,branding,team,support}' then
+    raise exception 'There is no such section.' using errcode = '22023';
+  end if;
+  if not (held @> app.agency_sections(member.role, wanted) and held <@ app.agency_sections(member.role, wanted)) then
+    perform app.require_agency_owner(p_agency_id, 'decide what someone can open');
+  end if;
+  -- Only an owner's call is stored: a list swapped for an equal default would widen with the next promotion.
+  -- An owner's own list counts once they step down.
+  update agency_members set capabilities = wanted where id = member.id and app.owns_agency(p_agency_id);
+end $$;
+select app.callable('agency_member_capabilities_set');
+
+create function agency_member_remove(p_agency_id uuid, p_user_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  member agency_members := app.agency_member_to_change(p_agency_id, p_user_id);
+begin
+  if member.role = 'owner' then perform app.require_agency_owner(p_agency_id, 'remove an owner'); end if;
+  delete from agency_members where id = member.id;
+  delete from app.agency_sessions s using auth.sessions own
+  where s.agency_id = p_agency_id and s.session_id = own.id and own.user_id = p_user_id;
+  perform app.keep_agency_owner(p_agency_id);
+end $$;
+select app.callable('agency_member_remove');
+
+-- == invitations ==
+
+create function app.invitation_section(kind text) returns text language sql immutable as $$
+  select case kind when 'client' then 'merchants' else 'team' end
+$$;
+
+create function app.require_inviter(agency uuid, kind text, role text) returns void language plpgsql stable as $$
+begin
+  perform app.require_agency(agency, app.invitation_section(kind), writing => true);
+  if role = 'owner' then perform app.require_agency_owner(agency, 'grant or revoke the owner role'); end if;
+end $$;
+
+/** Without a kind: those of the sections that the caller holds. */
+create function list_agency_invitations(p_agency_id uuid, p_kind text default null) returns table (
+  id uuid, email text, kind text, role text, status text, created_at timestamptz, last_sent_at timestamptz,
+  sent_count integer, expires_at timestamptz, accepted_at timestamptz
+) language plpgsql stable security definer set search_path = public as $$
+declare
+  kinds text[] := array(select one from unnest('{client,member}'::text[]) one
+    where one = coalesce(p_kind, one) and app.may_agency(p_agency_id, app.invitation_section(one)));
+begin
+  if kinds = '{}' then perform app.require_agency(p_agency_id, app.invitation_section(p_kind)); end if;
+  return query
+  select i.id, i.email, i.kind, i.role,
+    case when i.status = 'pending' and i.expires_at <= app.now() then 'expired' else i.status end,
+    i.created_at, i.last_sent_at, i.sent_count, i.expires_at, i.accepted_at
+  from agency_invitations i where i.agency_id = p_agency_id and i.kind = any (kinds) order by i.created_at desc;
+end $$;
+select app.callable('list_agency_invitations');
+comment on function list_agency_invitations is $${{
+  id: string; email: string; kind: 'client' | 'member'; role: 'owner' | 'admin' | 'member' | null; status: string
+  created_at: string; last_sent_at: string | null; sent_count: number; expires_at: string | null
+  accepted_at: string | null
+}[]}$$;
+
+/** Stores an invitation, or renews the open one of that address. The link is made when its mail is sent. */
+create function app.invite_to_agency(agency uuid, address text, invited_as text, member_role text, client uuid)
+returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  standing text;
+  invitation agency_invitations;
+begin
+  perform app.require_inviter(agency, invited_as, member_role);
+  select status into standing from agencies where id = agency for no key update;
+  if invited_as = 'member' then
+    perform app.require_sections(agency, app.agency_sections(member_role, null));
+    if exists (select from agency_members m join users u on u.id = m.user_id
+      where m.agency_id = agency and u.email = address) then
+      raise exception 'This person is already on the team.';
+    end if;
+  elsif standing <> 'active' then
+    raise exception 'Merchants can be invited once the agency is live.';
+  elsif not exists (select from agency_clients
+    where id = client and agency_id = agency and contact_email = address and store_id is null) then
+    raise exception 'No merchant with this address is waiting for an invitation.' using errcode = 'P0002';
+  end if;
+
+  select * into invitation from agency_invitations
+  where agency_id = agency and email = address and kind = invited_as and status = 'pending';
+  if found then
+    perform app.require_inviter(agency, invitation.kind, invitation.role);
+    update agency_invitations set role = member_role, client_id = client, sent_count = sent_count + 1,
+      last_sent_at = app.now(), expires_at = app.now() + interval '14 days'
+    where id = invitation.id;
+  else
+    insert into agency_invitations (agency_id, client_id, email, kind, role, last_sent_at, expires_at)
+    values (agency, client, address, invited_as, member_role, app.now(), app.now() + interval '14 days')
+    returning * into invitation;
+  end if;
+  return invitation.id;
+end $$;
+
+create function app.open_agency_invitation(invite uuid) returns agency_invitations
+language plpgsql set search_path = public as $$
+declare
+  invitation agency_invitations;
+begin
+  select * into invitation from agency_invitations where id = invite for update;
+  perform app.require_inviter(invitation.agency_id, invitation.kind, invitation.role);
+  if invitation.status <> 'pending' then raise exception 'This invitation is no longer open.'; end if;
+  return invitation;
+end $$;
+
+create function resend_agency_invitation(p_invite_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  invitation agency_invitations := app.open_agency_invitation(p_invite_id);
+begin
+  if auth.attempt('mail:' || invitation.email || ' ' || app.user_id(), 10, interval '20 minutes') > 0 then
+    raise exception 'This address has had many emails just now. Please try again later.';
+  end if;
+  update agency_invitations set sent_count = sent_count + 1, last_sent_at = app.now(),
+    expires_at = app.now() + interval '14 days'
+  where id = p_invite_id;
+  perform app.enqueue('agencies.mail-invitation', jsonb_build_object('invitationId', p_invite_id),
+    key => p_invite_id::text);
+end $$;
+select app.callable('resend_agency_invitation');
+
+create function revoke_agency_invitation(p_invite_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.open_agency_invitation(p_invite_id);
+  update agency_invitations set status = 'revoked' where id = p_invite_id;
+end $$;
+select app.callable('revoke_agency_invitation');
+
+/** Whose invitation a link is, also before the agency's own address serves its brand. */
+create function agency_invitation_name(p_token text) returns text
+language sql stable security definer set search_path = public as $$
+  select app.agency_name(a) from agency_invitations i join agencies a on a.id = i.agency_id
+  where i.token_hash = encode(sha256(convert_to(p_token, 'UTF8')), 'hex')
+$$;
+select app.callable('agency_invitation_name', true);
+
+-- == clients ==
+
+/**
+ * What a store gets for being opened under an agency, whichever way it came: its client record, and then whatever the
+ * functions named `app.equip_client_*(agency uuid, store uuid)` add, in the order of their names.
+ */
+create function app.adopt_client_store(store uuid) returns void language plpgsql set search_path = public as $$
+declare
+  shop stores;
+  address text;
+  is_proven boolean;
+  client uuid;
+  step regproc;
+begin
+  select * into shop from stores where id = store;
+  if shop.agency_id is null or exists (select from agency_clients where store_id = store) then return; end if;
+  select u.email, a.confirmed_at is not null into address, is_proven
+  from users u left join auth.accounts a on a.id = u.id where u.id = shop.owner_id;
+
+  -- Someone who was invited may sign up instead. Only a proven address takes over the waiting record.
+  update agency_clients set store_id = store
+  where id = (select id from agency_clients
+    where is_proven and agency_id = shop.agency_id and contact_email = address and store_id is null
+    order by created_at limit 1 for update)
+  returning id into client;
+  if found then
+    update agency_invitations set status = 'accepted', accepted_at = app.now()
+    where client_id = client and status = 'pending';
+  else
+    insert into agency_clients (agency_id, store_id, name, contact_email)
+    values (shop.agency_id, store, shop.store_name, address);
+  end if;
+
+  for step in select oid from pg_proc
+    where pronamespace = 'app'::regnamespace and starts_with(proname, 'equip_client_') order by proname
+  loop
+    execute format('select %s($1, $2)', step) using shop.agency_id, store;
+  end loop;
+end $$;
+
+create function agency_client_counts(p_agency_id uuid) returns json
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_agency(p_agency_id, 'merchants');
+  return (select json_build_object('live', count(store_id), 'awaiting', count(*) - count(store_id), 'total', count(*))
+    from agency_clients where agency_id = p_agency_id);
+end $$;
+select app.callable('agency_client_counts');
+comment on function agency_client_counts is '{{ live: number; awaiting: number; total: number }}';
+
+/** Null when the agency has no such client. */
+create function agency_client_detail(p_agency_id uuid, p_client_id uuid) returns json
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_agency(p_agency_id, 'merchants');
+  return (
+    select json_build_object(
+      'client', to_json(c),
+      'store', (select to_json(shown) from (
+        select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency,
+          app.sells_only_wholesale(id) as wholesale_only
+        from stores where id = c.store_id) shown),
+      'consumption', json_build_object('orders', (
+        select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
+        from app.counted_sales(c.store_id, null, null, 'all'))),
+      'conversion_request', (select to_json(latest) from (
+        select id, agency_id, status, vendor_type, requested_at, review_notes from agency_b2b_conversion_requests
+        where store_id = c.store_id and environment = 'production' order by requested_at desc limit 1) latest))
+    from agency_clients c where c.id = p_client_id and c.agency_id = p_agency_id);
+end $$;
+select app.callable('agency_client_detail');
+comment on function agency_client_detail is $${{
+  client: Database['public']['Tables']['agency_clients']['Row']
+  store: {
+    id: string; store_name: string; is_active: boolean; b2b_enabled: boolean; vendor_type: string | null
+    currency: string | null; wholesale_only: boolean
+  } | null
+  consumption: { orders: { order_count: number; revenue: number } }
+  conversion_request: {
+    id: string; agency_id: string | null; status: string; vendor_type: string | null; requested_at: string
+    review_notes: string | null
+  } | null
+} | null}$$;
+
+/** A new request answers one that the operator sent back for clarification, and takes its place. */
+create function agency_request_b2b_conversion(p_store_id uuid, p_vendor_type text, p_rationale text default null)
+returns agency_b2b_conversion_requests language plpgsql security definer set search_path = public as $$
+declare
+  shop stores;
+  created agency_b2b_conversion_requests;
+begin
+  perform app.require_agency((select agency_id from stores where id = p_store_id), 'merchants', writing => true);
+  -- The lock keeps two windows from opening a request each.
+  select * into shop from stores where id = p_store_id for no key update;
+  if p_vendor_type is null then raise exception 'Say what kind of business this merchant is.'; end if;
+  if length(p_rationale) > 1000 then raise exception 'Give your reasons in at most 1,000 characters.'; end if;
+  if shop.b2b_enabled then raise exception 'already_wholesale'; end if;
+  if not shop.is_active then raise exception 'This merchant''s store is not active.'; end if;
+  if exists (select from agency_b2b_conversion_requests
+    where store_id = p_store_id and environment = 'production' and status = 'pending') then
+    raise exception 'request_already_open';
+  end if;
+  update agency_b2b_conversion_requests set status = 'withdrawn'
+  where store_id = p_store_id and environment = 'production' and status = 'needs_clarification';
+  insert into agency_b2b_conversion_requests (store_id, agency_id, vendor_type, rationale)
+  values (p_store_id, shop.agency_id, p_vendor_type, p_rationale) returning * into created;
+  return created;
+end $$;
+select app.callable('agency_request_b2b_conversion');
+
+create function agency_withdraw_b2b_conversion(p_request_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_agency((select s.agency_id from agency_b2b_conversion_requests r
+    join stores s on s.id = r.store_id where r.id = p_request_id), 'merchants', writing => true);
+  update agency_b2b_conversion_requests set status = 'withdrawn'
+  where id = p_request_id and status in ('pending', 'needs_clarification', 'withdrawn');
+  if not found then raise exception 'This request has already been decided.'; end if;
+end $$;
+select app.callable('agency_withdraw_b2b_conversion');
+
+-- == from application to launch ==
+
+/** Records the operator's decision on a pending application. */
+create function app.decide_agency_application(application uuid, decision text, reason text default null)
+returns agency_applications language plpgsql security definer set search_path = public as $$
+declare
+  decided agency_applications;
+begin
+  perform app.require_operator('agency_admin');
+  update agency_applications
+  set status = decision, rejection_reason = reason, reviewed_by = app.user_id(), reviewed_at = app.now()
+  where id = application and status = 'pending' returning * into decided;
+  if not found then raise exception 'This application has already been reviewed.'; end if;
+  perform app.audit_operator(case decision when 'approved' then 'APPROVE' else 'REJECT' end || '_AGENCY_APPLICATION',
+    'agency_applications', application::text, jsonb_strip_nulls(jsonb_build_object('reason', reason)));
+  return decided;
+end $$;
+
+/** Creates the agency with its included address, and returns the id of its owner's invitation. */
+/**
+ * Invites the first owner of an agency, or again if the link was lost; one that went to another address is void then. It
+ * lasts longer than other invitations, because the agency has nobody yet who could send it again.
+ */
+create function app.invite_agency_owner(agency uuid, address text)
+returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  invitation uuid;
+begin
+  perform app.require_operator('agency_admin');
+  perform from agencies where id = agency for no key update;
+  if not found then raise exception 'There is no such agency.' using errcode = 'P0002'; end if;
+  if exists (select from agency_members where agency_id = agency and role = 'owner' and status = 'active') then
+    raise exception 'This agency has an owner, who invites the others.';
+  end if;
+  update agency_invitations set status = 'revoked'
+  where agency_id = agency and kind = 'member' and role = 'owner' and status = 'pending' and email <> address;
+  update agency_invitations set role = 'owner', sent_count = sent_count + 1, last_sent_at = app.now(),
+    expires_at = app.now() + interval '90 days'
+  where agency_id = agency and kind = 'member' and status = 'pending' and email = address returning id into invitation;
+  if not found then
+    insert into agency_invitations (agency_id, email, kind, role, last_sent_at, expires_at)
+    values (agency, address, 'member', 'owner', app.now(), app.now() + interval '90 days') returning id into invitation;
+  end if;
+  return invitation;
+end $$;
+
+create function app.approve_agency_application(application uuid, chosen_slug text, included_host text)
+returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  approved agency_applications := app.decide_agency_application(application, 'approved');
+  agency uuid;
+begin
+  insert into agencies (name, slug, brand) values (approved.business_name, chosen_slug, jsonb_strip_nulls(
+    jsonb_build_object('key_prefix',
+      substring(regexp_replace(lower(approved.business_name), '[^a-z0-9]', '', 'g') from '^.{2,20}'))))
+  on conflict (slug) do nothing returning id into agency;
+  if not found then raise exception 'Another agency has this slug.'; end if;
+  insert into agency_domains (agency_id, host, kind, status) values (agency, included_host, 'subdomain', 'active');
+  perform app.add_starter_onboarding(agency);
+  return app.invite_agency_owner(agency, lower(approved.applicant_email));
+end $$;
+
+create function app.reject_agency_application(application uuid, reason text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  rejected agency_applications := app.decide_agency_application(application, 'rejected', reason);
+begin
+  perform app.queue_mail(jsonb_build_object('to', rejected.applicant_email, 'subject', 'Your agency application was not approved',
+    'text', array[format('Thank you for applying with %s. We are unable to approve the application.',
+      rejected.business_name), reason]));
+end $$;
+
+/** The go-live checklist. `passes` is null where an item doesn't apply yet. */
+create function app.agency_checklist(a agencies)
+returns table (key text, category text, label text, detail text, passes boolean)
+language sql stable set search_path = public as $$
+  values
+    ('owner', 'blocking', 'An owner has joined', 'The owner accepts the invitation sent on approval.',
+      exists (select from agency_members where agency_id = a.id and role = 'owner' and status = 'active')),
+    ('address', 'blocking', 'An address is serving', 'The included subdomain is enough.',
+      exists (select from agency_domains where agency_id = a.id and status = 'active')),
+    ('brand_name', 'blocking', 'Brand name', 'What merchants know the platform as. Set in Brand & Theme.',
+      coalesce(a.brand ->> 'brand_name', '') ~ '\S'),
+    ('support_email', 'blocking', 'Support email', 'Where merchants ask for help. Set in Brand & Theme.',
+      coalesce(a.brand ->> 'support_email', '') ~ '\S@\S'),
+    ('logo', 'recommended', 'Logo', 'Without one, the brand name stands in its place.',
+      coalesce(a.brand ->> 'logo_url', '') ~ '\S'),
+    ('appearance', 'recommended', 'Appearance', 'Without one, merchants see the default colours.',
+      exists (select from agency_appearance_versions where agency_id = a.id and state = 'live')),
+    ('key_prefix', 'recommended', 'API key prefix', 'Without one, merchants'' keys carry the default prefix.',
+      coalesce(a.brand ->> 'key_prefix', '') ~ '\S'),
+    ('first_merchant', 'recommended', 'A first merchant', 'Merchants can be invited once the agency is live.',
+      case when a.status = 'active' then exists (select from stores where agency_id = a.id) end)
+$$;
+
+create function agency_readiness(p_agency_id uuid) returns json
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not app.is_operator('agency_admin') then perform app.require_agency(p_agency_id); end if;
+  return (
+    select json_build_object(
+      'status', a.status,
+      'ready', bool_and(item.passes or item.category <> 'blocking'),
+      'blocking_failed', count(*) filter (where item.category = 'blocking' and not item.passes),
+      'items', json_agg(json_build_object('key', item.key, 'category', item.category, 'label', item.label,
+        'detail', item.detail,
+        'status', case item.passes when true then 'pass' when false then 'fail' else 'not_applicable' end)
+        order by item.ordinality))
+    from agencies a, app.agency_checklist(a) with ordinality item where a.id = p_agency_id group by a.status);
+end $$;
+select app.callable('agency_readiness');
+comment on function agency_readiness is $${{
+  status: string; ready: boolean; blocking_failed: number
+  items: {
+    key: string; label: string; detail: string | null; status: 'pass' | 'fail' | 'not_applicable'
+    category: 'blocking' | 'recommended'
+  }[]
+} | null}$$;
+
+create function agency_go_live(p_agency_id uuid, p_otp_code text default null) returns json
+language plpgsql security definer set search_path = public as $$
+declare
+  agency agencies;
+  outstanding text;
+begin
+  perform app.require_operator('agency_admin');
+  select * into agency from agencies where id = p_agency_id for no key update;
+  if not found then raise exception 'There is no such agency.' using errcode = 'P0002'; end if;
+  if agency.status = 'active' then return json_build_object('already_live', true); end if;
+  select string_agg(label, ', ') into outstanding from app.agency_checklist(agency)
+  where category = 'blocking' and not passes;
+  if outstanding is not null then raise exception 'not_ready: %', outstanding; end if;
+  perform app.confirm('agency_go_live', p_otp_code);
+  update agencies set status = 'active' where id = p_agency_id;
+  perform app.audit_operator('AGENCY_GO_LIVE', 'agencies', p_agency_id::text);
+  return json_build_object('already_live', false);
+end $$;
+select app.callable('agency_go_live');
+comment on function agency_go_live is '{{ already_live: boolean }}';

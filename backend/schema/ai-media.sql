@@ -16,6 +16,7 @@ create table media_generation_jobs (
 -- == keys and policies ==
 
 alter table media_generation_jobs add foreign key (store_id) references stores (id) on delete cascade;
+
 create index on media_generation_jobs (store_id);
 
 -- == procedures ==

@@ -453,9 +453,9 @@ declare
 begin
   for one in
     select c.oid::regclass as target,
-      string_agg(format('pg_column_size(new.%I) > %s', a.attname, app.longest(a.attname, a.atttypid)), ' or ') as long,
+      string_agg(format('pg_column_size(new.%I) > %s', a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as long,
       string_agg(format('pg_column_size(new.%1$I) > %2$s and new.%1$I::text is distinct from old.%1$I::text',
-        a.attname, app.longest(a.attname, a.atttypid)), ' or ') as grown
+        a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as grown
     from pg_class c join pg_attribute a on a.attrelid = c.oid
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
       and a.attgenerated = '' and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)

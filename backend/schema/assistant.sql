@@ -1,17 +1,3 @@
-create table ai_action_proposals (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  target_table text not null check (target_table in ('gift_cards', 'promotions', 'search_rules', 'pricing_rules')),
-  target_id uuid not null,
-  rationale text,
-  decided_by uuid,
-  decided_at timestamptz,
-  decision_note text,
-  created_at timestamptz not null default now()
-);
-
 create table assistant_conversations (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -39,32 +25,16 @@ create table assistant_messages (
   created_at timestamptz not null default now()
 );
 
-create table product_events (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table storefront_events (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 comment on column assistant_messages.charts is '{{
   id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
   rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[]}';
 
 -- == keys and policies ==
 
-alter table ai_action_proposals add constraint ai_action_proposals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table assistant_conversations add constraint assistant_conversations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table assistant_messages add constraint assistant_messages_conversation_id_fkey foreign key (conversation_id) references assistant_conversations (id) on delete cascade;
 alter table assistant_messages add constraint assistant_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_events add constraint product_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table storefront_events add constraint storefront_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
-create index on ai_action_proposals (store_id, created_at desc);
 create index on assistant_conversations (store_id, last_message_at desc);
 create index on assistant_messages (store_id, created_at desc);
 create index on assistant_messages (conversation_id, seq);

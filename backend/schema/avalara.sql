@@ -20,10 +20,22 @@ create table app.tax_documents (
   document jsonb not null
 );
 
+create table avalara_tax_code_map (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  category_name text,
+  avatax_code text,
+  constraint avalara_tax_code_map_store_id_category_name_key unique (store_id, category_name)
+);
+
 -- == keys and policies ==
 
 alter table app.tax_quotes add foreign key (store_id) references stores (id) on delete cascade;
 alter table app.tax_documents add foreign key (sale_id) references sales (id) on delete cascade;
+alter table avalara_tax_code_map add constraint avalara_tax_code_map_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+select app.members('avalara_tax_code_map', '{}', '{manage_settings}');
+create policy "platform defaults" on avalara_tax_code_map for select to authenticated using (store_id is null);
 
 -- == procedures ==
 

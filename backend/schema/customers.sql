@@ -48,156 +48,6 @@ create table customer_tiers (
   created_at timestamptz default now()
 );
 
-create table gift_cards (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  code text not null,
-  value numeric not null,
-  balance numeric not null,
-  status text not null default 'active' check (status in ('active', 'inactive', 'expired', 'draft')),
-  type text not null default 'standard' check (type in ('standard', 'loyalty', 'promotional')),
-  customer_id uuid,
-  issued_to text,
-  issued_date date,
-  last_used timestamptz,
-  expiry_date date,
-  minimum_purchase_amount numeric default 0,
-  maximum_usage_percentage numeric,
-  max_redemptions integer,
-  usage_restrictions jsonb,
-  created_at timestamptz not null default now(),
-  redemption_count integer default 0,
-  source_return_id uuid
-);
-comment on column gift_cards.source_return_id is 'The return whose refund this card took, when the card that had paid could not.';
-comment on column gift_cards.usage_restrictions is '{{
-  excluded_categories?: string[]
-  excluded_products?: string[]
-  minimum_items?: number
-  time_restrictions?: { allowed_hours?: { start: string; end: string }; allowed_days?: string[] }
-}}';
-
-create table gift_card_automation_rules (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  threshold numeric not null,
-  reward numeric not null,
-  status text not null default 'active'
-);
-
-create table store_credits (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  customer_id uuid not null,
-  amount numeric,
-  balance numeric,
-  status text default 'active' check (status in ('active', 'depleted', 'expired', 'void')),
-  source_type text check (source_type in ('return_offer', 'return_exchange', 'manual', 'adjustment')),
-  source_return_id uuid,
-  created_at timestamptz not null default now()
-);
-
-create table store_credit_transactions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table promotions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  name text not null,
-  type text check (type in ('discount', 'percentage', 'fixed', 'bundle', 'bogo')),
-  value text,
-  min_purchase numeric,
-  status text check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
-  start_date date,
-  end_date date,
-  bundle_products jsonb,
-  bogo_required_products jsonb,
-  bogo_free_products jsonb,
-  has_time_restrictions boolean default false,
-  time_zone text,
-  start_time time,
-  end_time time,
-  apply_to_days text[],
-  created_at timestamptz not null default now(),
-  conditions text,
-  image text,
-  image_mobile text,
-  target_countries text[],
-  usage_count integer default 0,
-  total_discount_given numeric,
-  attributed_revenue numeric,
-  revenue numeric default 0
-);
-comment on column promotions.bundle_products is '{{ productId: string; quantity: number; discountedPrice: string }[]}';
-comment on column promotions.bogo_required_products is '{{ productId: string; quantity: number }[]}';
-comment on column promotions.bogo_free_products is '{{ productId: string; quantity: number }[]}';
-
-create table campaigns (
-  id uuid primary key default gen_random_uuid(),
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  store_id uuid not null,
-  name text not null,
-  type text not null default 'seasonal' check (type in ('seasonal', 'clearance', 'flash', 'holiday')),
-  status text not null default 'active' check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
-  start_date date not null,
-  end_date date not null,
-  budget numeric,
-  budget_spent numeric default 0,
-  -- How much of a prepaid budget the ledger holds.
-  budget_posted numeric not null default 0,
-  budget_type text default 'immediate' check (budget_type in ('immediate', 'prepaid')),
-  budget_account_id uuid,
-  discount_type text default 'percentage' check (discount_type in ('percentage', 'fixed_amount')),
-  discount_value numeric default 5,
-  applies_to text default 'all' check (applies_to in ('all', 'online', 'pos')),
-  channels text[] default '{}',
-  target_audience text,
-  image text,
-  image_mobile text,
-  reach integer default 0,
-  engagement integer default 0,
-  conversions integer default 0,
-  revenue numeric default 0,
-  has_time_restrictions boolean default false,
-  start_time time,
-  end_time time,
-  time_zone text,
-  apply_to_days text[],
-  created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
-);
-
-create table campaign_audiences (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table campaign_spend_events (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-/** How a campaign was last handed to the marketing provider, so that a request that is repeated mails nobody twice. */
-create table app.campaign_sends (
-  campaign_id uuid primary key,
-  send_key uuid not null,
-  began_at timestamptz not null,
-  answer jsonb
-);
-comment on column app.campaign_sends.answer is 'Null while it is being sent.';
-
 -- == keys and policies ==
 
 alter table customers add constraint customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -205,36 +55,11 @@ alter table customer_stores add constraint customer_stores_customer_id_fkey fore
 alter table customer_stores add constraint customer_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table customer_addresses add constraint customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table customer_tiers add constraint customer_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table gift_cards add constraint gift_cards_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table gift_cards add constraint gift_cards_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table gift_card_automation_rules add constraint gift_card_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
-alter table gift_cards add constraint gift_cards_source_return_id_fkey foreign key (source_return_id) references returns (id);
-alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (store_id, budget_account_id) references chart_of_accounts (store_id, id);
-alter table app.campaign_sends add foreign key (campaign_id) references campaigns (id) on delete cascade;
-alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
-create unique index gift_cards_code_key on gift_cards (store_id, environment, code) where deleted_at is null;
 create index on customers (store_id, name);
 create index on customers (store_id, lower(email));
 create index on customer_stores (store_id, last_purchase_date desc);
 create index on customer_tiers (store_id, sort_order);
-create index on gift_cards (store_id, created_at desc);
-create index on gift_cards (customer_id);
-create index on gift_cards (source_return_id);
-create index on gift_card_automation_rules (store_id, threshold desc);
-create index on store_credits (store_id, created_at desc);
-create index on store_credits (customer_id);
-create index on promotions (store_id, start_date desc);
-create index on promotions (start_date) where status = 'scheduled';
-create index on campaigns (store_id, start_date desc);
-create index on campaigns (start_date) where status = 'scheduled';
 
 select app.members('customers', '{}', app.permissions_to('add_customers'), rights := 'insert');
 select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
@@ -245,29 +70,8 @@ create policy "affiliates read" on customers for select to authenticated using (
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
 select app.members('customer_stores', '{}');
 select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
-select app.members('gift_cards', '{view_gift_cards,create_sales}');
-select app.members('gift_card_automation_rules', '{}');
-select app.members('promotions', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
-select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_given', 'attributed_revenue',
-  'revenue');
-select app.members('campaigns', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
-select app.fixed('campaigns', 'deleted_at', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
-  'revenue');
 
 -- == procedures ==
-
-/** A campaign stays in the store whose ledger holds its budget. */
-create function app.guard_campaign() returns trigger language plpgsql as $$
-begin
-  if app.is_direct() and new.store_id <> old.store_id then
-    perform app.refuse('not authorized to change this about the campaign');
-  end if;
-  if new.budget < 0 and new.budget is distinct from old.budget then
-    raise exception 'The budget cannot be below 0.' using errcode = '23514';
-  end if;
-  return new;
-end $$;
-create trigger guard before insert or update on campaigns for each row execute function app.guard_campaign();
 
 select app.touched('customers', 'campaigns');
 
@@ -468,18 +272,3 @@ begin
   return assigned;
 end $$;
 select app.callable('assign_customer_tier');
-
-/** Counts an offer for each of the campaigns and answers those that the store has. */
-create function count_campaign_reach(p_store_id uuid, p_campaign_ids uuid[]) returns uuid[]
-language plpgsql security definer set search_path = public as $$
-declare
-  counted uuid[];
-begin
-  perform app.require(p_store_id, 'create_sales', 'view_campaigns');
-  select array_agg(id) into counted from (
-    select id from campaigns where store_id = p_store_id and environment = 'production' and id = any (p_campaign_ids) order by id for update
-  ) found;
-  update campaigns set reach = coalesce(reach, 0) + 1 where id = any (counted);
-  return coalesce(counted, '{}');
-end $$;
-select app.callable('count_campaign_reach');

@@ -142,21 +142,6 @@ create trigger emit after insert or update on integration_settings for each row
   when (new.shippo_enabled and new.shippo_token_vault_id is not null)
   execute function app.emit_shipping_connected();
 
--- == gift cards and promotions ==
-
-select app.emits('gift_cards', 'gift_card.issued', 'insert', '{id,type,value,balance,customer_id,expiry_date}',
-  $$new.status <> 'draft'$$);
-select app.emits('gift_cards', 'gift_card.issued', 'update', '{id,type,value,balance,customer_id,expiry_date}',
-  $$new.status = 'active' and old.status = 'draft'$$);
-select app.emits('gift_cards', 'gift_card.expired', 'update', '{id,type,value,balance,customer_id,expiry_date}',
-  $$new.status = 'expired' and old.status <> 'expired'$$);
-select app.emits('promotions', 'promotion.created', 'insert', '{id,name,type,value,status,start_date,end_date}');
-select app.emits('promotions', 'promotion.activated', 'update', '{id,name,type,value,status,start_date,end_date}',
-  $$new.status = 'active' and old.status is distinct from 'active'$$);
-select app.emits('promotions', 'promotion.deactivated', 'update', '{id,name,type,value,status,start_date,end_date}',
-  $$old.status = 'active' and old.deleted_at is null
-    and (new.status is distinct from 'active' or new.deleted_at is not null)$$);
-
 -- == products ==
 
 /** Runs at commit, when the variants are in, and emits once for a product however many rows the save wrote. */

@@ -1,4 +1,4 @@
--- Expenses, their categories and budgets, and the templates of those that recur. Their entries: postings.sql.
+-- Expenses, their categories and budgets, and the templates of those that recur. Their entries: accounting-postings.sql.
 
 create table expense_categories (
   id uuid primary key default gen_random_uuid(),
@@ -77,19 +77,23 @@ create table recurring_expense_instances (
 
 alter table expense_categories add constraint expense_categories_store_id_fkey
   foreign key (store_id) references stores (id) on delete cascade;
-select app.members('expense_categories', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert, update');
-select app.fixed('expense_categories', 'deleted_at', 'spent');
 
 alter table expense_category_templates add constraint expense_category_templates_store_id_fkey
   foreign key (store_id) references stores (id) on delete cascade;
+
 create unique index on expense_category_templates (store_id, business_type, category_name);
+create index on expenses (store_id, date desc);
+create unique index on recurring_expense_instances (store_id, template_id, due_date);
+create index on recurring_expense_instances (expense_id);
+
+select app.members('expense_categories', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert, update');
+select app.fixed('expense_categories', 'deleted_at', 'spent');
 select app.members('expense_category_templates', '{view_expenses}');
 
 alter table expenses
   add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
   add constraint expenses_category_id_fkey foreign key (store_id, category_id)
     references expense_categories (store_id, id);
-create index on expenses (store_id, date desc);
 select app.members('expenses', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert, update');
 select app.fixed('expenses', 'deleted_at', 'approved_by');
 select app.settable('expenses',
@@ -109,8 +113,6 @@ alter table recurring_expense_instances
     references recurring_expense_templates (store_id, id) on delete set null (template_id),
   add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id)
     references expenses (store_id, id);
-create unique index on recurring_expense_instances (store_id, template_id, due_date);
-create index on recurring_expense_instances (expense_id);
 select app.members('recurring_expense_instances', '{view_expenses}', app.permissions_to('change_expenses'), rights := 'insert');
 select app.fixed('recurring_expense_instances', 'status', 'approved_by', 'approved_at', 'expense_id');
 

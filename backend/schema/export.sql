@@ -15,6 +15,7 @@ comment on column data_export_jobs.row_counts is '{Record<string, number>}';
 -- == keys and policies ==
 
 alter table data_export_jobs add foreign key (store_id) references stores (id) on delete cascade;
+
 create index on data_export_jobs (store_id, created_at desc);
 create unique index data_export_jobs_open_key on data_export_jobs (store_id) where status in ('pending', 'running');
 

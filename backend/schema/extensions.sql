@@ -64,6 +64,18 @@ language sql stable set search_path = public as $$
   where s.store_id = store and s.interface = wanted and s.environment = 'production'
 $$;
 
+create table extension_audit_findings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table extension_usage (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
 -- == keys and policies ==
 
 alter table merchant_extensions add foreign key (store_id) references stores (id) on delete cascade;
@@ -74,6 +86,8 @@ alter table extension_runs add foreign key (store_id, extension_id)
 alter table store_provider_selection add foreign key (store_id) references stores (id) on delete cascade;
 alter table store_provider_selection add foreign key (store_id, extension_id)
   references merchant_extensions (store_id, id) on delete cascade;
+alter table extension_audit_findings add constraint extension_audit_findings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table extension_usage add constraint extension_usage_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on merchant_extensions (store_id, id) where enabled;
 create index on extension_runs (store_id, extension_id, created_at desc);

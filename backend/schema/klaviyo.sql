@@ -16,8 +16,8 @@ create table app.klaviyo_activity (
 -- == keys and policies ==
 
 alter table app.klaviyo_activity add foreign key (store_id) references stores (id) on delete cascade;
+
 create index on app.klaviyo_activity (store_id, updated_at desc);
-create index on integration_settings (store_id) where klaviyo_enabled;
 -- Those whom Klaviyo has yet to subscribe or unsubscribe.
 create index on newsletter_subscribers (store_id) where (status = 'subscribed') = (klaviyo_synced_at is null);
 

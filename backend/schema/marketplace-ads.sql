@@ -91,11 +91,8 @@ create table ad_bookings (
 alter table ad_campaigns add foreign key (store_id) references stores (id) on delete cascade;
 alter table ad_events add foreign key (store_id) references stores (id) on delete cascade;
 alter table ad_rate_cards add foreign key (slot_id) references ad_slots (id);
+
 create unique index on ad_campaigns (store_id, id);
-alter table ad_bookings
-  add foreign key (slot_id) references ad_slots (id),
-  add foreign key (merchant_store_id) references stores (id) on delete cascade,
-  add foreign key (merchant_store_id, campaign_id) references ad_campaigns (store_id, id) on delete cascade;
 
 create index on ad_rate_cards (slot_id);
 create index on ad_bookings (slot_id, ends_at);
@@ -103,6 +100,11 @@ create index on ad_bookings (merchant_store_id, campaign_id);
 create index on ad_bookings (status);
 create unique index on ad_bookings (payment_intent_id);
 create unique index on ad_bookings (card_setup_id);
+
+alter table ad_bookings
+  add foreign key (slot_id) references ad_slots (id),
+  add foreign key (merchant_store_id) references stores (id) on delete cascade,
+  add foreign key (merchant_store_id, campaign_id) references ad_campaigns (store_id, id) on delete cascade;
 
 -- == procedures ==
 

@@ -57,6 +57,15 @@ create table marketplace_promotion_optins (
 
 -- == keys and policies ==
 
+create unique index on marketplace_collection_items
+  (collection_id, coalesce(product_id, promotion_id, merchant_store_id));
+create index on marketplace_collection_items (merchant_store_id);
+create index on marketplace_collection_items (product_id);
+create index on marketplace_collection_items (promotion_id);
+create unique index on marketplace_promotion_optins (marketplace_promotion_id, merchant_store_id);
+create index on marketplace_promotion_optins (merchant_store_id);
+create index on marketplace_promotion_optins (merchant_promotion_id);
+
 alter table marketplace_collection_items
   add foreign key (collection_id) references marketplace_collections (id) on delete cascade,
   add foreign key (merchant_store_id) references stores (id) on delete cascade,
@@ -66,15 +75,6 @@ alter table marketplace_promotion_optins
   add foreign key (marketplace_promotion_id) references marketplace_promotions (id) on delete cascade,
   add foreign key (merchant_store_id) references stores (id) on delete cascade,
   add foreign key (merchant_promotion_id) references promotions (id) on delete set null;
-
-create unique index on marketplace_collection_items
-  (collection_id, coalesce(product_id, promotion_id, merchant_store_id));
-create index on marketplace_collection_items (merchant_store_id);
-create index on marketplace_collection_items (product_id);
-create index on marketplace_collection_items (promotion_id);
-create unique index on marketplace_promotion_optins (marketplace_promotion_id, merchant_store_id);
-create index on marketplace_promotion_optins (merchant_store_id);
-create index on marketplace_promotion_optins (merchant_promotion_id);
 
 -- == procedures ==
 

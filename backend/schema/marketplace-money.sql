@@ -12,18 +12,120 @@ create table app.payout_queue (
   -- A correction is due with its sale, so that no cycle takes a sale without its refunds.
   due_at timestamptz not null
 );
+create table marketplace_commissions (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid,
+  category_id uuid,
+  tiers jsonb,
+  priority integer not null default 100,
+  is_active boolean not null default true,
+  name text not null,
+  description text,
+  commission_type text not null check (commission_type in ('percentage', 'flat')),
+  commission_value numeric not null default 0,
+  created_at timestamptz not null default now()
+);
+
+create table marketplace_disputes (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  sourcing_escrow_id uuid,
+  order_id uuid,
+  reason text not null,
+  description text,
+  status text not null default 'open' check (status in ('open', 'under_review', 'awaiting_buyer', 'awaiting_seller', 'resolved', 'rejected', 'cancelled')),
+  resolution text check (resolution in ('refund', 'store_credit', 'penalty', 'release_to_seller')),
+  resolution_amount numeric,
+  resolution_tax numeric,
+  created_at timestamptz not null default now()
+);
+
+comment on column marketplace_disputes.resolution_tax is
+  'How much of the amount given back was sales tax; unknown where it was decided before this was kept.';
+
+create table marketplace_fulfillment_exceptions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table marketplace_order_groups (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  group_number text not null,
+  customer_name text,
+  currency text,
+  payment_status text,
+  created_at timestamptz not null default now()
+);
+
+create table marketplace_order_splits (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  order_group_id uuid,
+  order_id uuid,
+  gross_amount numeric not null,
+  commission_amount numeric not null,
+  net_amount numeric not null,
+  status text not null,
+  -- The merchant is owed net_amount - refunded_amount + commission_refunded, unless the status is 'cancelled'.
+  refunded_amount numeric not null default 0,
+  commission_refunded numeric not null default 0,
+  -- What the merchant gave back itself, as store credit or in an exchange. No refund or cancellation takes it again.
+  credited_amount numeric not null default 0,
+  created_at timestamptz not null default now()
+);
+
+create table marketplace_payouts (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  -- Settled: nothing is transferred for it, since it came out even or is part of the payout in settled_in.
+  status text not null default 'pending' check (status in ('pending', 'paid', 'processing', 'failed', 'settled')),
+  net_payout numeric not null,
+  currency text not null default 'USD',
+  period_start timestamptz not null,
+  period_end timestamptz not null,
+  paid_at timestamptz,
+  gross_sales numeric not null default 0,
+  commission_deducted numeric not null default 0,
+  payout_method text,
+  payout_reference text,
+  notes text,
+  -- The statement, whose amounts add up to net_payout. Payouts from before it was kept have none.
+  lines jsonb not null default '[]',
+  settled_in uuid,
+  failure_reason text,
+  created_at timestamptz not null default now()
+);
 
 -- == keys and policies ==
 
 alter table app.payout_queue add foreign key (store_id) references stores (id) on delete cascade;
 alter table marketplace_disputes add constraint marketplace_disputes_order_id_fkey
   foreign key (order_id) references online_orders (id) on delete set null;
+alter table marketplace_order_splits add constraint marketplace_order_splits_order_id_fkey
+  foreign key (order_id) references online_orders (id) on delete set null;
+
+alter table marketplace_commissions add constraint marketplace_commissions_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_commissions add constraint marketplace_commissions_category_id_fkey foreign key (category_id) references categories (id);
+alter table marketplace_disputes add constraint marketplace_disputes_sourcing_escrow_id_fkey foreign key (sourcing_escrow_id) references sourcing_escrows (id);
+alter table marketplace_fulfillment_exceptions add constraint marketplace_fulfillment_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table marketplace_order_splits add constraint marketplace_order_splits_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_order_splits add constraint marketplace_order_splits_order_group_id_fkey foreign key (order_group_id) references marketplace_order_groups (id);
+alter table marketplace_payouts add constraint marketplace_payouts_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_payouts add foreign key (settled_in) references marketplace_payouts (id) on delete set null;
 
 create index on marketplace_disputes (order_id);
 create index on marketplace_payouts (merchant_store_id, created_at desc);
 create index on marketplace_payouts (created_at desc);
 create index on marketplace_payouts (settled_in);
 create index marketplace_payouts_open on marketplace_payouts (id) where status in ('pending', 'failed');
+create unique index on marketplace_order_splits (order_id);
+create index on marketplace_order_splits (merchant_store_id, created_at desc);
+
+create index on marketplace_commissions (category_id);
+create index on marketplace_disputes (sourcing_escrow_id);
+create index on marketplace_order_splits (order_group_id);
 
 select app.operators('marketplace_commissions', 'money_movement', 'select, insert, update, delete');
 select app.operators('marketplace_payouts', 'money_movement');

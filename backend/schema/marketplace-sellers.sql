@@ -19,29 +19,113 @@ begin
     where is_active and not is_master_store and coalesce(marketplace_status, 'active') = 'active');
 end $$;
 
+create table marketplace_rejection_reasons (
+  id uuid primary key default gen_random_uuid(),
+  label text not null,
+  sort_order integer not null default 0,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now()
+);
+
+create table merchant_listing_reviews (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  status text not null default 'pending',
+  decision_reason text,
+  auto_approved boolean,
+  submitted_at timestamptz not null default now(),
+  reviewed_at timestamptz
+);
+
+create table merchant_listing_items (
+  review_id uuid not null,
+  product_id uuid not null,
+  status text default 'pending',
+  reason text,
+  primary key (review_id, product_id)
+);
+
+create table merchant_onboarding_templates (
+  id uuid primary key default gen_random_uuid(),
+  name text not null,
+  fields jsonb not null default '[]',
+  listing_required boolean not null default false,
+  is_active boolean not null default true,
+  description text,
+  is_default boolean not null default false,
+  listing_mode text not null default 'operator_approval' check (listing_mode in ('operator_approval', 'self_serve')),
+  listing_auto_approve_threshold integer not null default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+comment on column merchant_onboarding_templates.fields is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
+
+create table merchant_applications (
+  id uuid primary key default gen_random_uuid(),
+  applicant_user_id uuid,
+  template_id uuid,
+  selected_category_id uuid,
+  reviewed_by uuid,
+  applicant_email text not null,
+  applicant_name text not null,
+  business_name text not null,
+  template_snapshot jsonb,
+  field_values jsonb,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  reviewed_at timestamptz,
+  rejection_reason text,
+  business_details jsonb,
+  selected_category_name text,
+  created_at timestamptz not null default now()
+);
+comment on column merchant_applications.template_snapshot is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
+
+create table merchant_template_scopes (
+  id uuid primary key default gen_random_uuid(),
+  template_id uuid not null,
+  category_id uuid,
+  scope text not null check (scope in ('all', 'selectable', 'category'))
+);
+
 -- == keys and policies ==
 
 alter table app.listing_gates add foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_onboarding_templates add check (listing_auto_approve_threshold >= 0);
+alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
+alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
+alter table merchant_applications add constraint merchant_applications_applicant_user_id_fkey foreign key (applicant_user_id) references users (id);
+alter table merchant_applications add constraint merchant_applications_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete set null;
+alter table merchant_applications add constraint merchant_applications_selected_category_id_fkey foreign key (selected_category_id) references categories (id);
+alter table merchant_applications add constraint merchant_applications_reviewed_by_fkey foreign key (reviewed_by) references users (id);
+alter table merchant_template_scopes add constraint merchant_template_scopes_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete cascade;
+alter table merchant_template_scopes add constraint merchant_template_scopes_category_id_fkey foreign key (category_id) references categories (id);
+
 create index on merchant_listing_reviews (merchant_store_id, submitted_at desc);
 create unique index on merchant_listing_reviews (merchant_store_id) where status = 'pending';
-create unique index on custom_field_definitions (entity_type, field_name)
-  where store_id is null and owner_scope = 'marketplace';
-create index on ecommerce_message_threads (last_message_at desc, id desc);
+create index on merchant_listing_items (product_id);
+create index on merchant_applications (template_id);
+create index on merchant_applications (applicant_user_id, created_at desc);
+create index on merchant_applications (selected_category_id);
 
-comment on column b2b_supplier_applications.vendor_type is
-  $${'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null}$$;
-comment on column b2b_supplier_invites.status is $${'pending' | 'accepted' | 'expired' | 'revoked'}$$;
+alter table merchant_onboarding_templates add check (listing_auto_approve_threshold >= 0);
 comment on column merchant_onboarding_templates.listing_mode is $${'operator_approval' | 'self_serve'}$$;
 
 select app.operators('marketplace_rejection_reasons', 'merchant_admin', 'select, insert, update, delete');
-select app.operators('b2b_supplier_applications', 'merchant_admin');
-select app.operators('b2b_supplier_invites', 'merchant_admin');
 
-create policy "moderators read" on ecommerce_message_threads for select to authenticated
-  using (store_id = any ((select app.moderated_stores())::uuid[]));
-create policy "moderators read" on ecommerce_messages for select to authenticated
-  using (store_id = any ((select app.moderated_stores())::uuid[]) and is_internal_note is not true);
+select app.visitors('merchant_onboarding_templates', 'is_active');
+select app.operators('merchant_onboarding_templates', 'merchant_admin', 'select, insert, update, delete');
+select app.visitors('merchant_template_scopes');
+select app.operators('merchant_template_scopes', 'merchant_admin', 'select, insert, delete');
+
+-- Anyone may apply, and is told the new application's id; who else reads it decides about it.
+alter table merchant_applications enable row level security;
+grant insert on merchant_applications to anon, authenticated;
+grant select (id, created_at) on merchant_applications to anon;
+create policy "applicants insert" on merchant_applications for insert to anon, authenticated with check (
+  status = 'pending' and reviewed_by is null and reviewed_at is null and rejection_reason is null and created_at = now()
+  and (applicant_user_id is null or applicant_user_id = (select app.user_id())));
+create policy "applicants learn the id" on merchant_applications for select to anon, authenticated using (created_at = now());
+select app.operators('merchant_applications', 'merchant_admin');
 
 -- == procedures ==
 
@@ -589,3 +673,29 @@ comment on function list_moderation_threads is '{{
   id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
   priority: string | null; last_message_at: string; unread_count_store: number
 }[]}';
+
+select app.one_row_a_sender('merchant_applications');
+
+/** The operator reads and searches the category's name. */
+create function app.name_selected_category() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.selected_category_name := (select name from categories where id = new.selected_category_id);
+  return new;
+end $$;
+create trigger name_selected_category before insert on merchant_applications for each row
+  when (new.selected_category_id is not null) execute function app.name_selected_category();
+
+/** The questions for someone who applies to sell: those they picked, else those for their category, else everybody's. */
+create function resolve_onboarding_template(p_template_id uuid default null, p_category_id uuid default null)
+returns setof merchant_onboarding_templates language sql stable set search_path = public as $$
+  select t.* from merchant_onboarding_templates t
+  cross join lateral (
+    select coalesce(bool_or(s.scope = 'category' and s.category_id = p_category_id), false) as category,
+      coalesce(bool_or(s.scope = 'all'), false) as everybody
+    from merchant_template_scopes s where s.template_id = t.id
+  ) meant
+  where t.is_active and case when p_template_id is null then meant.category or meant.everybody or t.is_default else t.id = p_template_id end
+  order by meant.category desc, t.is_default desc, t.created_at limit 1
+$$;
+select app.callable('resolve_onboarding_template');

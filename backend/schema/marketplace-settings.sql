@@ -1,6 +1,22 @@
 -- What operators set for the marketplace as a whole: its branding and its keys.
 
+create table deployment_config (
+  id integer primary key default 1 check (id = 1),
+  mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
+  feature_overrides jsonb not null default '{}',
+  branding jsonb not null default '{}',
+  stores_a_day integer not null default 10
+);
+comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
+comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
+comment on column deployment_config.branding is '{Record<string, string>}';
+
 -- == keys and policies ==
+
+select app.visitors('deployment_config');
+select app.operators('deployment_config', 'platform_config', 'update');
+
+insert into deployment_config default values;
 
 -- == procedures ==
 
@@ -66,3 +82,25 @@ begin
   perform app.audit_operator('REVOKE_OPERATOR_KEY', 'api_keys', p_key_id::text) where was_active;
 end $$;
 select app.callable('revoke_operator_key');
+
+-- == the look of a host and of a store ==
+
+create function resolve_branding(p_host text) returns json language sql stable security definer set search_path = public as $$
+  select coalesce((
+    select json_build_object(
+      'is_agency', true, 'brand_name', coalesce(nullif(trim(a.brand ->> 'brand_name'), ''), a.name), 'product_noun', a.brand -> 'product_noun',
+      'logo_url', a.brand -> 'logo_url', 'favicon_url', a.brand -> 'favicon_url', 'support_email', a.brand -> 'support_email',
+      'hide_mv_credit', coalesce(a.brand -> 'hide_mv_credit', 'true'), 'key_prefix', a.brand -> 'key_prefix',
+      'assistant_name', a.brand -> 'assistant_name', 'assistant_enabled', coalesce(a.brand -> 'assistant_enabled', 'true'),
+      'appearance', coalesce((select v.overrides from agency_appearance_versions v where v.agency_id = a.id and v.state = 'live'
+        order by v.version desc limit 1), '{}'))
+    from agency_domains d join agencies a on a.id = d.agency_id
+    where d.host = split_part(lower(trim(p_host)), ':', 1) and d.status = 'active' and a.status = 'active'
+  ), json_build_object('is_agency', false))
+$$;
+select app.callable('resolve_branding', true);
+comment on function resolve_branding is '{{
+  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
+  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
+    nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } }}';

@@ -1,6 +1,69 @@
 -- What a store is told of. The rows of transactional_notification_logs are what the bell and every other channel show.
 
+create table merchant_notification_prefs (
+  store_id uuid not null,
+  event_key text not null,
+  in_app_enabled boolean default true,
+  email_enabled boolean default true,
+  push_enabled boolean default true,
+  sms_enabled boolean default false,
+  updated_at timestamptz,
+  primary key (store_id, event_key)
+);
+
+create table merchant_presence (
+  store_id uuid not null,
+  user_id uuid not null,
+  environment text not null default 'production',
+  last_seen_at timestamptz,
+  bell_seen_at timestamptz,
+  primary key (store_id, user_id)
+);
+
+create table transactional_notification_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  trigger_key text not null,
+  status text,
+  record_id text,
+  created_at timestamptz not null default now()
+);
+
+create table ecommerce_notifications (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  recipient_type text not null,
+  recipient_id uuid not null,
+  store_id uuid not null default app.shop(),
+  title text,
+  message text,
+  channels text[] default '{in_app}',
+  is_read boolean default false,
+  read_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
 -- == keys and policies ==
+
+alter table merchant_notification_prefs add constraint merchant_notification_prefs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_presence add constraint merchant_presence_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_presence add constraint merchant_presence_user_id_fkey foreign key (user_id) references users (id) on delete cascade;
+alter table transactional_notification_logs add constraint transactional_notification_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+alter table ecommerce_notifications add foreign key (store_id) references stores (id) on delete cascade;
+
+create index on transactional_notification_logs (store_id, created_at desc);
+create index on ecommerce_notifications (store_id, recipient_id, created_at desc);
+
+select app.members('merchant_notification_prefs', '{}', '{manage_settings}');
+select app.members('transactional_notification_logs', '{}');
+
+alter table merchant_presence enable row level security;
+grant select, insert, update on merchant_presence to authenticated;
+create policy "own presence" on merchant_presence for all to authenticated
+  using (user_id = (select app.user_id()) and store_id = any ((select app.stores())::uuid[]));
+select app.members('ecommerce_notifications', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
 
 -- == procedures ==
 
@@ -135,21 +198,3 @@ begin
 end $$;
 create trigger stamp_bell_seen before insert or update of bell_seen_at on merchant_presence for each row
   when (new.bell_seen_at is not null and app.is_direct()) execute function app.stamp_bell_seen();
-
-/** Where a store builds its online shop: its agency's builder, else the platform's own. No row leaves it to the client. */
-create function resolve_storefront_builder(p_store_id uuid) returns table (url text, label text, logo_url text, source text)
-language plpgsql stable security definer set search_path = public as $$
-begin
-  perform app.require(p_store_id);
-  return query
-  select b.url, coalesce(nullif(trim(b.label), ''), 'Build Storefront'), nullif(b.logo_url, ''), b.source from (
-    select 1 as rank, trim(a.brand ->> 'storefront_builder_url') as url, a.brand ->> 'storefront_builder_label' as label,
-      a.brand ->> 'storefront_builder_logo_url' as logo_url, 'agency' as source
-    from stores s join agencies a on a.id = s.agency_id and a.status = 'active' where s.id = p_store_id
-    union all
-    select 2, d.branding ->> 'storefront_builder_url', d.branding ->> 'storefront_builder_label',
-      d.branding ->> 'storefront_builder_logo_url', 'platform' from deployment_config d
-  ) b where b.url like 'https://%' order by b.rank limit 1;
-end $$;
-comment on function resolve_storefront_builder is '{{ url: string; label: string; logo_url: string | null; source: string }[]}';
-select app.callable('resolve_storefront_builder');

@@ -10,6 +10,12 @@
 -- the word of its provider (app.record_payment, app.confirm_c2b_payment). While it has no outcome it is unclaimed: its
 -- checkout can use it, then every till, and the sales history lists it until somebody settles it.
 
+create table store_payment_authorizations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
 -- What customers pay to the store's own M-Pesa number, and the tills' waits for it.
 create table pending_c2b_payments (
   id uuid primary key default gen_random_uuid(),
@@ -76,13 +82,63 @@ comment on column app.payments.picked_by is
   'Who chose it by hand for its sale, which had asked for none or for another one. So in pending_c2b_payments.';
 comment on column app.payments.held_until is 'Until then only its own checkout may use the payment; null once that has given up.';
 
+create table payment_settings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  cash boolean default false,
+  paystack boolean default false,
+  mpesa boolean default false,
+  stripe boolean default false,
+  paypal boolean default false,
+  bank_transfer boolean default false,
+  mpesa_integration_mode text default 'manual' check (mpesa_integration_mode in ('merchant_api', 'manual')),
+  mpesa_environment text default 'sandbox' check (mpesa_environment in ('sandbox', 'production')),
+  mpesa_callback_url text,
+  auto_reconciliation boolean default false,
+  default_payment_method text default 'cash' check (default_payment_method in ('cash', 'stripe', 'paypal', 'paystack', 'mpesa')),
+  minimum_amount numeric default 0,
+  maximum_amount numeric,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  cash_instore boolean,
+  paystack_instore boolean,
+  stripe_instore boolean,
+  paypal_instore boolean,
+  mpesa_instore boolean,
+  mpesa_c2b_enabled boolean,
+  mpesa_c2b_instore boolean,
+  stripe_environment text check (stripe_environment in ('test', 'live')),
+  paystack_environment text check (paystack_environment in ('test', 'live')),
+  paypal_environment text check (paypal_environment in ('sandbox', 'live')),
+  mpesa_business_number text,
+  mpesa_c2b_timeout_minutes integer default 10,
+  stripe_secret_key_vault_id text,
+  bank_transfer_instore boolean,
+  stripe_default_currency text,
+  paypal_default_currency text,
+  mpesa_c2b_validation_enabled boolean,
+  stripe_publishable_key_vault_id text,
+  stripe_webhook_secret_vault_id text,
+  paypal_client_id_vault_id text,
+  paypal_secret_vault_id text,
+  paystack_public_key_vault_id text,
+  paystack_secret_key_vault_id text,
+  mpesa_api_key_vault_id text,
+  mpesa_api_secret_vault_id text,
+  mpesa_passkey_vault_id text,
+  constraint payment_settings_store_id_key unique (store_id)
+);
+
 -- == keys and policies ==
+
+alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 alter table pending_c2b_payments add constraint pending_c2b_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table pending_c2b_payments add constraint pending_c2b_payments_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
 alter table payment_transaction_logs add constraint payment_transaction_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table app.payments add constraint payments_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
+alter table payment_settings add constraint payment_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on pending_c2b_payments (store_id, transaction_id);
 create index on pending_c2b_payments (store_id, expires_at) where status = 'pending';
@@ -99,6 +155,10 @@ create index on app.payments (sale_id);
 select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
   only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by, picked_by) = 0$$);
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
+select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
+select app.hide('payment_settings', 'stripe_publishable_key_vault_id', 'stripe_secret_key_vault_id', 'stripe_webhook_secret_vault_id',
+  'paypal_client_id_vault_id', 'paypal_secret_vault_id', 'paystack_public_key_vault_id', 'paystack_secret_key_vault_id',
+  'mpesa_api_key_vault_id', 'mpesa_api_secret_vault_id', 'mpesa_passkey_vault_id');
 
 -- == procedures ==
 

@@ -123,98 +123,6 @@ create table store_settings (
   constraint store_settings_store_id_key unique (store_id)
 );
 
-create table store_currencies (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  currency_code text not null,
-  currency_name text,
-  currency_symbol text,
-  is_default boolean default false,
-  is_active boolean default true,
-  is_fallback boolean default false,
-  exchange_rate numeric default 1,
-  is_auto_conversion boolean default true,
-  auto_conversion_rate numeric default 1,
-  manual_rate_override numeric check (manual_rate_override > 0 and manual_rate_override < 'Infinity'),
-  region_labels jsonb,
-  updated_at timestamptz,
-  constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
-);
-comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
-
-create table merchant_notification_prefs (
-  store_id uuid not null,
-  event_key text not null,
-  in_app_enabled boolean default true,
-  email_enabled boolean default true,
-  push_enabled boolean default true,
-  sms_enabled boolean default false,
-  updated_at timestamptz,
-  primary key (store_id, event_key)
-);
-
-create table merchant_presence (
-  store_id uuid not null,
-  user_id uuid not null,
-  environment text not null default 'production',
-  last_seen_at timestamptz,
-  bell_seen_at timestamptz,
-  primary key (store_id, user_id)
-);
-
-create table transactional_notification_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  trigger_key text not null,
-  status text,
-  record_id text,
-  created_at timestamptz not null default now()
-);
-
-create table audit_log (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  environment text not null default 'production',
-  occurred_at timestamptz not null default now(),
-  actor_id uuid,
-  actor_type text check (actor_type in ('user', 'ai', 'system', 'super_admin', 'legacy')),
-  actor_email text,
-  action text not null,
-  summary text,
-  entity_type text,
-  entity_id text,
-  entity_label text,
-  changed jsonb,
-  metadata jsonb default '{}',
-  source text,
-  ip_address text
-);
-
-create table system_error_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  environment text not null default 'production',
-  source text not null,
-  error_code text,
-  message text,
-  detail jsonb,
-  occurrence_count integer not null default 1,
-  first_seen_at timestamptz not null default now(),
-  last_seen_at timestamptz not null default now(),
-  resolved_at timestamptz
-);
-
-create table deployment_config (
-  id integer primary key default 1 check (id = 1),
-  mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
-  feature_overrides jsonb not null default '{}',
-  branding jsonb not null default '{}',
-  stores_a_day integer not null default 10
-);
-comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
-comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
-comment on column deployment_config.branding is '{Record<string, string>}';
-
 -- == keys and policies ==
 
 alter table users add constraint users_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
@@ -224,26 +132,11 @@ alter table user_stores add constraint user_stores_user_id_fkey foreign key (use
 alter table user_stores add constraint user_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table roles add constraint roles_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_settings add constraint store_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_currencies add constraint store_currencies_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_notification_prefs add constraint merchant_notification_prefs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_presence add constraint merchant_presence_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_presence add constraint merchant_presence_user_id_fkey foreign key (user_id) references users (id) on delete cascade;
-alter table transactional_notification_logs add constraint transactional_notification_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table audit_log add constraint audit_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table audit_log add constraint audit_log_actor_id_fkey foreign key (actor_id) references users (id);
-alter table system_error_logs add constraint system_error_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on users (store_id);
 create index on stores (owner_id);
 create index on stores (agency_id);
 create index on user_stores (store_id);
-create index on transactional_notification_logs (store_id, created_at desc);
-create index on audit_log (store_id, occurred_at desc);
-create index on audit_log (actor_id);
-create index on system_error_logs (last_seen_at desc);
-create index on system_error_logs (first_seen_at);
-create unique index system_error_logs_open_key on system_error_logs (source, coalesce(error_code, ''), md5(coalesce(message, '')),
-  coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null;
 create unique index roles_global_name_key on roles (name) where store_id is null;
 
 select app.person('users', 'id', 'select, update');
@@ -274,19 +167,6 @@ select app.members('user_stores', '{view_users,manage_users}', '{manage_users}')
 select app.members('roles', '{}', '{manage_roles}');
 create policy "global roles" on roles for select to authenticated using (store_id is null);
 select app.members('store_settings', '{}', '{manage_settings}');
-select app.members('store_currencies', '{}', app.permissions_to('change_currencies'));
-select app.visitors('store_currencies', 'is_active');
-select app.members('merchant_notification_prefs', '{}', '{manage_settings}');
-select app.members('transactional_notification_logs', '{}');
-select app.members('audit_log', '{view_activity_log,view_users}');
-select app.operators('system_error_logs', 'observability');
-select app.visitors('deployment_config');
-select app.operators('deployment_config', 'platform_config', 'update');
-
-alter table merchant_presence enable row level security;
-grant select, insert, update on merchant_presence to authenticated;
-create policy "own presence" on merchant_presence for all to authenticated
-  using (user_id = (select app.user_id()) and store_id = any ((select app.stores())::uuid[]));
 
 /** Whether a store that was opened for wholesale has had no shopper yet. */
 create function app.sells_only_wholesale(store uuid) returns boolean
@@ -339,8 +219,6 @@ cross join app.own_stores() as mine (ids)
 cross join lateral (select s.id = any (mine.ids) as own, s.id = any (mine.ids) or s.is_active as open) may
 where not s.is_master_store;
 grant select on seen.stores to anon, authenticated;
-
-insert into deployment_config default values;
 -- Its code is longer than a merchant's can be, so it never conflicts.
 insert into stores (id, store_name, store_code, is_master_store, setup_complete)
 values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, true);
@@ -472,190 +350,6 @@ begin
 end $$;
 select app.callable('find_account');
 comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
-
--- == what happened ==
-
-create function log_audit_event(
-  p_store_id uuid, p_action text, p_summary text default null, p_entity_type text default null, p_entity_id text default null,
-  p_entity_label text default null, p_metadata jsonb default '{}', p_source text default null
-) returns void language plpgsql security definer set search_path = public as $$
-begin
-  perform app.require(p_store_id);
-  if pg_column_size(p_metadata) > 16000 then raise exception 'The details of this event are too long.' using errcode = '22001'; end if;
-  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id, entity_label, metadata, source)
-  select p_store_id, w.id, w.type, w.email, left(p_action, 100), left(p_summary, 500), left(p_entity_type, 100), left(p_entity_id, 200),
-    left(p_entity_label, 200), coalesce(p_metadata, '{}'), coalesce(left(p_source, 20), 'admin')
-  from app.actor() w;
-end $$;
-select app.callable('log_audit_event');
-
-create function app.actor() returns table (id uuid, type text, email text) language sql stable security definer set search_path = public as $$
-  select u.id, case when u.id is null then 'system' when app.is_everywhere() then 'super_admin' else 'user' end, u.email
-  from (select app.user_id() as id) me left join users u on u.id = me.id
-$$;
-
-/** Adds an entry in the caller's name; none for the backend's own work. */
-create function app.note_activity(
-  store uuid, action text, entity text, entity_id text, label text, changed jsonb default null, summary text default null
-) returns void language sql security definer set search_path = public as $$
-  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, summary, source)
-  select store, w.id, w.type, w.email, entity || '.' || action, entity, entity_id, left(label, 200), changed, summary, 'admin'
-  from app.actor() w
-  -- Deleting a store deletes its log too.
-  where w.id is not null and (store is null or exists (select from stores where id = store))
-$$;
-
-/** What people call the row that a foreign key points at; any other value as it is. */
-create function app.named(source regclass, field text, value jsonb) returns jsonb
-language plpgsql stable security definer set search_path = public as $$
-declare
-  target regclass := (select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = source and a.attnum = any (k.conkey)
-    where k.conrelid = source and k.contype = 'f' and a.attname = field and field <> 'store_id' limit 1);
-  found_one jsonb;
-begin
-  if target is null or coalesce(value, 'null') = 'null' then return value; end if;
-  execute format('select to_jsonb(t) from %s t where id = %L limit 1', target, value #>> '{}') into found_one;
-  return coalesce(case target when 'users'::regclass then found_one -> 'email' end,
-    found_one -> 'account_name', found_one -> 'sku', found_one -> 'name', value);
-end $$;
-
-/** The fields that a change is told by: of an object only the keys that differ, of a secret column only its name. */
-create function app.told_changes(source regclass, fields text[], before jsonb, after jsonb) returns jsonb
-language sql stable security definer set search_path = public as $$
-  select jsonb_object_agg(coalesce(part, regexp_replace(field, '_id$', '')),
-    case when has_column_privilege('authenticated', source, field, 'select')
-      then jsonb_build_object('from', app.brief(told.was), 'to', app.brief(told.now)) else '"changed"' end)
-  from unnest(fields) field
-  cross join lateral (
-    select null as part, app.named(source, field, before -> field) as was, app.named(source, field, after -> field) as now
-    where 'object' not in (coalesce(jsonb_typeof(before -> field), ''), coalesce(jsonb_typeof(after -> field), ''))
-    union all
-    select key, before -> field -> key, after -> field -> key
-    from jsonb_object_keys(app.object_or_none(before -> field) || app.object_or_none(after -> field)) key
-    where before -> field -> key is distinct from after -> field -> key
-  ) told
-$$;
-
-create function app.object_or_none(value jsonb) returns jsonb language sql immutable as $$
-  select case jsonb_typeof(value) when 'object' then value else '{}' end
-$$;
-
-/** Logs a user's change to the activity log, as `app.audited` declares it for the table. */
-create function app.audit() returns trigger language plpgsql security definer set search_path = public as $$
-declare
-  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
-  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
-  one jsonb := coalesce(after, before);
-  store uuid := one ->> tg_argv[1];
-  fields text[] := nullif(tg_argv[2], '');
-  act text := lower(tg_op);
-  differing text[];
-begin
-  if app.user_id() is null then return null; end if;
-  if tg_op = 'UPDATE' then
-    differing := array(select field from unnest(app.changes(before, after)) field where coalesce(field = any (fields),
-      field not in ('updated_at', 'last_active', 'last_login_at', 'storage_bytes', 'permissions', 'setup_complete')));
-    if differing = '{}' then return null; end if;
-    if 'deleted_at' = any (differing) then act := case when after ->> 'deleted_at' is null then 'restored' else 'delete' end; end if;
-  end if;
-  perform app.note_activity(store, act, tg_table_name, coalesce(one ->> 'id', one ->> 'store_id'),
-    app.named(tg_relid, tg_argv[0], one -> tg_argv[0]) #>> '{}',
-    case when act = 'update' then app.told_changes(tg_relid, differing, before, after) end,
-    app.money_text(store, (one ->> tg_argv[3])::numeric));
-  return null;
-end $$;
-
-create function app.brief(value jsonb) returns jsonb language sql immutable as $$
-  select case when length(value::text) > 300 then to_jsonb(left(value #>> '{}', 300) || '…') else value end
-$$;
-
-/**
- * Enters what users change in a table in the activity log. `fields` are the columns whose change matters (by default
- * all), `amount` the one that says how much money a row is about, and `only_when` the trigger's condition: what a sale
- * writes costs it nothing, and doesn't bury the rest.
- */
-create function app.audited(target regclass, label_column text default null, store_column text default 'store_id',
-  acts text default 'insert or update or delete', fields text[] default null, amount text default null, only_when text default 'true'
-) returns void language plpgsql as $$
-begin
-  execute format('create trigger %I after %s on %s for each row when (%s) execute function app.audit(%L, %L, %L, %L)', 'audit ' || acts,
-    replace(acts, 'update', 'update' || coalesce(' of ' || array_to_string(fields, ', '), '')), target, only_when,
-    coalesce(label_column, ''), store_column, coalesce(fields::text, ''), coalesce(amount, ''));
-end $$;
-
-select app.audited('products', 'name');
-select app.audited('product_variants', 'sku', acts := 'update');
-select app.audited('stores', 'store_name', 'id', 'update');
-select app.audited('users', 'email', acts := 'update or delete');
-select app.audited('user_stores', 'user_id');
-select app.audited('roles', 'label');
-select app.audited('store_currencies', 'currency_code');
-select app.audited('payment_settings');
-select app.audited('tax_settings');
-select app.audited('invoice_settings');
-select app.audited('integration_settings');
-select app.audited('api_keys', 'name');
-select app.audited('merchant_extensions');
-select app.audited('gift_cards', 'issued_to', acts := 'insert', amount := 'value');
-select app.audited('gift_cards', 'issued_to', acts := 'update', only_when := 'new.redemption_count is not distinct from old.redemption_count');
-select app.audited('invoice_payment_settings', 'method_name');
-select app.audited('expenses', 'description', amount := 'amount',
-  fields := '{date,category_id,description,amount,payment_method,status,deleted_at}');
--- A new store's accounts and categories are no one's change.
-select app.audited('expense_categories', 'name', acts := 'insert', only_when := 'app.is_direct()');
-select app.audited('expense_categories', 'name', acts := 'update', fields := '{name,budget,deleted_at}');
-select app.audited('recurring_expense_templates', 'name', amount := 'amount',
-  fields := '{name,amount,category_id,frequency,start_date,end_date,payment_method,approval_required,auto_approve_threshold,is_active}');
-select app.audited('collections', 'reference_number', amount := 'balance',
-  fields := '{customer_id,amount,amount_paid,status,issue_date,due_date,deleted_at}');
-select app.audited('chart_of_accounts', 'account_name', acts := 'insert', only_when := 'app.is_direct()');
-select app.audited('chart_of_accounts', 'account_name', acts := 'update or delete', fields := '{account_code,account_name,account_type_id,is_active,opening_balance}');
-select app.audited('journal_entries', 'description', acts := 'insert', amount := 'total_debit',
-  only_when := $$new.reference_type in ('MANUAL', 'ADJUSTMENT', 'CLOSING', 'CORRECTION')$$);
-select app.audited('online_orders', 'order_number', acts := 'update', fields := '{payment_status}', amount := 'total_amount',
-  only_when := 'new.payment_status is distinct from old.payment_status and app.may(new.store_id)');
-select app.audited('store_closure_exceptions', 'exception_date');
-select app.audited('inventory_tracking', 'variant_id', acts := 'update', fields := '{stock,threshold}', only_when := 'app.is_direct()');
-
-/** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
-create function log_system_error(
-  p_source text, p_message text, p_error_code text default null, p_detail jsonb default null, p_store_id uuid default null, p_environment text default null
-) returns void language plpgsql security definer set search_path = public as $$
-begin
-  insert into system_error_logs as known (source, message, error_code, detail, store_id, environment)
-  select coalesce(left(p_source, 200), 'unknown'), left(p_message, 1000), left(p_error_code, 100),
-    case when length(p_detail::text) > 4000 then jsonb_build_object('detail', left(p_detail::text, 3500)) else p_detail end,
-    (select id from stores where id = p_store_id), coalesce(left(p_environment, 20), 'production')
-  -- The cap is for clients: a visitor who fills the log must not hide the backend's own failures.
-  where app.is_service()
-    or (select count(*) from system_error_logs where first_seen_at > now() - interval '1 hour') < 500
-    or exists (select from system_error_logs where source = left(p_source, 200) and message = left(p_message, 1000) and resolved_at is null)
-  on conflict (source, coalesce(error_code, ''), md5(coalesce(message, '')), coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null
-  do update set occurrence_count = known.occurrence_count + 1, last_seen_at = now(), detail = coalesce(excluded.detail, known.detail);
-end $$;
-select app.callable('log_system_error', true);
-
--- == the look of a host and of a store ==
-
-create function resolve_branding(p_host text) returns json language sql stable security definer set search_path = public as $$
-  select coalesce((
-    select json_build_object(
-      'is_agency', true, 'brand_name', coalesce(nullif(trim(a.brand ->> 'brand_name'), ''), a.name), 'product_noun', a.brand -> 'product_noun',
-      'logo_url', a.brand -> 'logo_url', 'favicon_url', a.brand -> 'favicon_url', 'support_email', a.brand -> 'support_email',
-      'hide_mv_credit', coalesce(a.brand -> 'hide_mv_credit', 'true'), 'key_prefix', a.brand -> 'key_prefix',
-      'assistant_name', a.brand -> 'assistant_name', 'assistant_enabled', coalesce(a.brand -> 'assistant_enabled', 'true'),
-      'appearance', coalesce((select v.overrides from agency_appearance_versions v where v.agency_id = a.id and v.state = 'live'
-        order by v.version desc limit 1), '{}'))
-    from agency_domains d join agencies a on a.id = d.agency_id
-    where d.host = split_part(lower(trim(p_host)), ':', 1) and d.status = 'active' and a.status = 'active'
-  ), json_build_object('is_agency', false))
-$$;
-select app.callable('resolve_branding', true);
-comment on function resolve_branding is '{{
-  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
-  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
-  appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
-    nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } }}';
 
 create function resolve_store_logo(p_store_id uuid, p_placement text default 'primary') returns json
 language plpgsql stable security definer set search_path = public as $$
@@ -930,15 +624,5 @@ begin
 end $$;
 create trigger settle_owner after insert or update of owner_id on stores for each row
   when (new.owner_id is not null) execute function app.settle_owner();
-
-/** Keeps a single default currency: setting another one clears the previous flag. */
-create function app.single_default_currency() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  update store_currencies set is_default = false where store_id = new.store_id and id <> new.id and is_default;
-  return null;
-end $$;
-create trigger single_default after insert or update of is_default on store_currencies for each row
-  when (new.is_default) execute function app.single_default_currency();
 
 select app.touched('users', 'stores', 'user_stores', 'roles', 'store_currencies', 'merchant_notification_prefs');

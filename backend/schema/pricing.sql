@@ -41,6 +41,7 @@ alter table pricing_rules add constraint pricing_rules_store_id_fkey foreign key
 alter table pricing_rule_conditions add constraint pricing_rule_conditions_rule_id_fkey foreign key (store_id, rule_id)
   references pricing_rules (store_id, id) on delete cascade;
 alter table pricing_rule_conditions add constraint pricing_rule_conditions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
 create index on pricing_rules (store_id, created_at desc);
 create index on pricing_rule_conditions (store_id, created_at desc);
 create index on pricing_rule_conditions (rule_id);

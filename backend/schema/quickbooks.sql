@@ -31,6 +31,7 @@ alter table app.quickbooks_accounts add foreign key (store_id, account_id)
   references chart_of_accounts (store_id, id) on delete cascade;
 alter table app.quickbooks_entries add foreign key (store_id, entry_id)
   references journal_entries (store_id, id) on delete cascade;
+
 create index on app.quickbooks_entries (store_id, realm_id, status, due_at);
 
 -- == procedures ==

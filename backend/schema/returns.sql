@@ -1,5 +1,24 @@
 -- Returns of sales and online orders, and the store credit that they issue.
 
+create table store_credits (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  customer_id uuid not null,
+  amount numeric,
+  balance numeric,
+  status text default 'active' check (status in ('active', 'depleted', 'expired', 'void')),
+  source_type text check (source_type in ('return_offer', 'return_exchange', 'manual', 'adjustment')),
+  source_return_id uuid,
+  created_at timestamptz not null default now()
+);
+
+create table store_credit_transactions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
 create table returns (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -60,14 +79,13 @@ comment on column return_items.added_tax is 'tax_amount where it was charged on 
 
 -- == keys and policies ==
 
-alter table returns
-  add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
-  add constraint returns_original_sale_id_fkey foreign key (store_id, original_sale_id) references sales (store_id, id),
-  add constraint returns_exchange_sale_id_fkey foreign key (store_id, exchange_sale_id) references sales (store_id, id),
-  add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id),
-  add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table return_items
-  add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
+alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
+alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on store_credits (store_id, created_at desc);
+create index on store_credits (customer_id);
 
 create unique index returns_return_number_key on returns (store_id, return_number);
 create unique index returns_idempotency_key on returns (store_id, idempotency_key);
@@ -79,6 +97,15 @@ create index on returns (customer_id);
 create index on return_items (return_id);
 create index on return_items (source_item_id);
 create index on store_credits (source_return_id);
+
+alter table returns
+  add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
+  add constraint returns_original_sale_id_fkey foreign key (store_id, original_sale_id) references sales (store_id, id),
+  add constraint returns_exchange_sale_id_fkey foreign key (store_id, exchange_sale_id) references sales (store_id, id),
+  add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id),
+  add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table return_items
+  add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
 
 select app.members('returns', '{view_returns}', '{view_returns}', rights := 'delete',
   only_rows := $$status = 'pending'$$);

@@ -91,10 +91,6 @@ create table app.checkouts (
 -- == keys and policies ==
 
 alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on app.checkouts (updated_at);
-create unique index sales_checkout_key on sales (store_id, checkout_key);
--- References of manually settled invoices are free text, and may repeat.
-create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
 
 alter table sales add constraint sales_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table sales add constraint sales_customer_id_fkey foreign key (customer_id) references customers (id);
@@ -104,6 +100,11 @@ alter table sale_items add constraint sale_items_sale_id_fkey foreign key (store
 alter table sale_items add constraint sale_items_inventory_id_fkey foreign key (store_id, inventory_id) references product_variants (store_id, id);
 alter table printed_receipts_log add constraint printed_receipts_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table printed_receipts_log add constraint printed_receipts_log_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
+
+create index on app.checkouts (updated_at);
+create unique index sales_checkout_key on sales (store_id, checkout_key);
+-- References of manually settled invoices are free text, and may repeat.
+create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
 
 create index on sales (store_id, created_at desc);
 create index on sales (customer_id);

@@ -12,7 +12,8 @@ create table specification_templates (
   updated_by uuid,
   deleted_at timestamptz,
   created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  updated_at timestamptz default now(),
+  unique (store_id, id)
 );
 
 create table product_specifications (
@@ -69,7 +70,6 @@ create table specification_field_values (
 
 -- == keys and policies ==
 
-alter table specification_templates add constraint specification_templates_store_id_id_key unique (store_id, id);
 alter table specification_templates add constraint specification_templates_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
 alter table specification_templates add constraint specification_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_specifications add constraint product_specifications_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

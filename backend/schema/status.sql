@@ -1,5 +1,19 @@
 -- The status monitor's checks and incidents, and the operators' view of the error log.
 
+create table system_error_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  environment text not null default 'production',
+  source text not null,
+  error_code text,
+  message text,
+  detail jsonb,
+  occurrence_count integer not null default 1,
+  first_seen_at timestamptz not null default now(),
+  last_seen_at timestamptz not null default now(),
+  resolved_at timestamptz
+);
+
 create table api_status_checks (
   id uuid primary key default gen_random_uuid(),
   checked_at timestamptz not null default now(),
@@ -27,8 +41,17 @@ create table status_incidents (
 
 -- == keys and policies ==
 
+alter table system_error_logs add constraint system_error_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on system_error_logs (last_seen_at desc);
+create index on system_error_logs (first_seen_at);
+create unique index system_error_logs_open_key on system_error_logs (source, coalesce(error_code, ''), md5(coalesce(message, '')),
+  coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null;
+
 create index on api_status_checks (checked_at desc);
 create index on status_incidents (created_at desc);
+
+select app.operators('system_error_logs', 'observability');
 
 select app.operators('api_status_checks', 'observability');
 select app.operators('status_incidents', 'observability', 'select, insert, update, delete');
@@ -38,6 +61,24 @@ comment on column api_status_checks.results is
   '{{ workers?: Record<string, { status: string; latency_ms: number | null }> }}';
 
 -- == procedures ==
+
+/** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
+create function log_system_error(
+  p_source text, p_message text, p_error_code text default null, p_detail jsonb default null, p_store_id uuid default null, p_environment text default null
+) returns void language plpgsql security definer set search_path = public as $$
+begin
+  insert into system_error_logs as known (source, message, error_code, detail, store_id, environment)
+  select coalesce(left(p_source, 200), 'unknown'), left(p_message, 1000), left(p_error_code, 100),
+    case when length(p_detail::text) > 4000 then jsonb_build_object('detail', left(p_detail::text, 3500)) else p_detail end,
+    (select id from stores where id = p_store_id), coalesce(left(p_environment, 20), 'production')
+  -- The cap is for clients: a visitor who fills the log must not hide the backend's own failures.
+  where app.is_service()
+    or (select count(*) from system_error_logs where first_seen_at > now() - interval '1 hour') < 500
+    or exists (select from system_error_logs where source = left(p_source, 200) and message = left(p_message, 1000) and resolved_at is null)
+  on conflict (source, coalesce(error_code, ''), md5(coalesce(message, '')), coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null
+  do update set occurrence_count = known.occurrence_count + 1, last_seen_at = now(), detail = coalesce(excluded.detail, known.detail);
+end $$;
+select app.callable('log_system_error', true);
 
 -- == incidents ==
 

@@ -28,6 +28,7 @@ create table app.last_address (
 -- == keys and policies ==
 
 alter table app.files add constraint files_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
+
 create index on app.files (store_id);
 create index on app.files (person_id) where person_id is not null;
 create index on app.files (agency_id) where agency_id is not null;

@@ -40,8 +40,6 @@ alter table app.shop_checkouts add foreign key (group_id) references marketplace
 alter table app.checkout_orders add foreign key (order_id) references online_orders (id) on delete cascade;
 alter table app.checkout_orders add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
 alter table app.checkout_payments add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
-alter table marketplace_order_splits add constraint marketplace_order_splits_order_id_fkey
-  foreign key (order_id) references online_orders (id) on delete set null;
 
 create index on app.shop_checkouts (request_key, created_at desc);
 create index on app.shop_checkouts (shopper_id);
@@ -51,8 +49,6 @@ create index on app.shop_checkouts (group_id);
 create index on app.checkout_orders (checkout_id);
 create index on online_orders (lower(customer_email));
 create index on app.checkout_payments (checkout_id);
-create unique index on marketplace_order_splits (order_id);
-create index on marketplace_order_splits (merchant_store_id, created_at desc);
 
 -- == procedures ==
 

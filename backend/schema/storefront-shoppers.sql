@@ -1,13 +1,60 @@
 -- A shopper's own data on the storefront: profile, addresses, cart, wishlist and reviews.
 
+create table marketplace_customers (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  user_id uuid not null,
+  email text not null,
+  full_name text not null,
+  phone text,
+  avatar_url text,
+  verified_email boolean default false,
+  last_login_at timestamptz,
+  total_orders integer not null default 0,
+  total_spent numeric not null default 0,
+  lifetime_value numeric not null default 0,
+  average_order_value numeric not null default 0,
+  last_order_date timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now(),
+  constraint marketplace_customers_user_id_key unique (user_id)
+);
+
+create table marketplace_customer_addresses (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  customer_id uuid not null,
+  full_name text,
+  phone text,
+  address_line1 text,
+  address_line2 text,
+  city text,
+  state_province text,
+  postal_code text,
+  country text default 'Kenya',
+  label text,
+  is_default boolean not null default false,
+  is_billing boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now()
+);
+
 -- == keys and policies ==
+
+alter table marketplace_customers add constraint marketplace_customers_contact_check
+  check (length(full_name) between 1 and 200 and length(phone) <= 50 and length(avatar_url) <= 2000);
+alter table marketplace_customers add constraint marketplace_customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
+alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on marketplace_customers (store_id, created_at desc);
+create index on marketplace_customer_addresses (store_id, created_at desc);
+create index on marketplace_customer_addresses (customer_id);
 
 -- Pricing rules and store customers are matched by the verified email address, so clients can't set either column.
 select app.person('marketplace_customers', rights => 'select, update');
 select app.settable('marketplace_customers', 'full_name', 'phone', 'avatar_url');
 select app.touched('marketplace_customers', 'marketplace_customer_addresses');
-alter table marketplace_customers add constraint marketplace_customers_contact_check
-  check (length(full_name) between 1 and 200 and length(phone) <= 50 and length(avatar_url) <= 2000);
 
 alter table marketplace_customer_addresses enable row level security;
 grant select, delete on marketplace_customer_addresses to authenticated;

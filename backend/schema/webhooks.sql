@@ -46,16 +46,17 @@ create table webhook_deliveries (
 
 alter table webhook_endpoints add foreign key (store_id) references stores (id) on delete cascade;
 alter table webhook_events add foreign key (store_id) references stores (id) on delete cascade;
-alter table webhook_deliveries
-  add foreign key (store_id) references stores (id) on delete cascade,
-  add foreign key (store_id, event_id) references webhook_events (store_id, id) on delete cascade,
-  add foreign key (store_id, endpoint_id) references webhook_endpoints (store_id, id) on delete cascade;
 
 create index on webhook_endpoints (store_id) where deleted_at is null;
 create index on webhook_events (store_id, created_at desc);
 create index on webhook_events (store_id, type, created_at desc);
 create index on webhook_deliveries (store_id, event_id);
 create index on webhook_deliveries (store_id, endpoint_id, success);
+
+alter table webhook_deliveries
+  add foreign key (store_id) references stores (id) on delete cascade,
+  add foreign key (store_id, event_id) references webhook_events (store_id, id) on delete cascade,
+  add foreign key (store_id, endpoint_id) references webhook_endpoints (store_id, id) on delete cascade;
 
 -- Payloads hold customers and takings, and a URL may hold a token: seeing the settings is not enough.
 select app.members('webhook_endpoints', '{manage_settings,manage_integrations}',
@@ -67,8 +68,6 @@ select app.members('webhook_events', '{manage_settings,manage_integrations}');
 select app.members('webhook_deliveries', '{manage_settings,manage_integrations}');
 
 -- == procedures ==
-
-select app.audited('webhook_endpoints');
 
 -- Every type, so that the event log also shows what no endpoint has subscribed to.
 select app.consumes('webhooks.fan-out', $$select store_id, '*' from webhook_endpoints where deleted_at is null$$);

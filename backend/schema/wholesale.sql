@@ -1,4 +1,4 @@
--- Wholesale buyers, prices and catalogues. Orders, invoices and payments move in wholesale_orders.sql.
+-- Wholesale buyers, prices and catalogues. Orders, invoices and payments move in wholesale-orders.sql.
 
 create table b2b_buyer_accounts (
   id uuid primary key default gen_random_uuid(),
@@ -16,7 +16,8 @@ create table b2b_buyer_accounts (
   on_hold boolean not null default false,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
-  constraint b2b_buyer_accounts_store_id_customer_id_environment_key unique (store_id, customer_id, environment)
+  constraint b2b_buyer_accounts_store_id_customer_id_environment_key unique (store_id, customer_id, environment),
+  unique (store_id, id)
 );
 
 create table b2b_business_units (
@@ -29,7 +30,8 @@ create table b2b_business_units (
   cost_centre text,
   spend_limit_cents bigint check (spend_limit_cents >= 0),
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
+  updated_at timestamptz not null default now(),
+  unique (store_id, id)
 );
 
 create table b2b_buyer_users (
@@ -44,25 +46,8 @@ create table b2b_buyer_users (
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
-  constraint b2b_buyer_users_unique_member unique (buyer_account_id, customer_id)
-);
-
-create table b2b_approvals (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  buyer_account_id uuid not null,
-  requested_by uuid,
-  decided_by uuid,
-  subject_type text not null,
-  amount_cents bigint,
-  threshold_cents bigint,
-  currency text,
-  requested_at timestamptz not null default now(),
-  purchase_order_id uuid,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  decided_at timestamptz,
-  reason text
+  constraint b2b_buyer_users_unique_member unique (buyer_account_id, customer_id),
+  unique (store_id, id)
 );
 
 create table b2b_credit_limit_changes (
@@ -78,85 +63,6 @@ create table b2b_credit_limit_changes (
   requested_at timestamptz not null default now(),
   confirmed_by uuid,
   confirmed_at timestamptz
-);
-
-create table b2b_rfqs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  buyer_account_id uuid not null,
-  line_items jsonb not null default '[]',
-  status text not null default 'open' check (status in ('open', 'quoted', 'declined')),
-  created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
-);
-
-create table b2b_quotes (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  rfq_id uuid,
-  buyer_account_id uuid not null,
-  status text not null check (status in ('draft', 'sent', 'accepted', 'rejected', 'expired')),
-  line_items jsonb not null default '[]',
-  currency text not null default 'USD',
-  subtotal numeric not null default 0,
-  tax_amount numeric not null default 0,
-  total numeric not null default 0,
-  valid_until date,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
-);
-
-create table b2b_purchase_orders (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  buyer_account_id uuid not null,
-  quote_id uuid,
-  po_number text not null,
-  status text not null default 'issued' check (status in ('issued', 'confirmed', 'partially_fulfilled', 'fulfilled', 'cancelled')),
-  payment_terms text,
-  total numeric not null,
-  line_items jsonb not null default '[]',
-  -- Paid before it ships, and so outside the credit limit.
-  requires_payment boolean not null default false,
-  tax_amount numeric not null default 0,
-  note text,
-  shipping_address jsonb,
-  cancellation_reason text,
-  idempotency_key text,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
-);
-
-create table b2b_fulfillments (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  purchase_order_id uuid not null,
-  line_items jsonb not null default '[]',
-  tracking_number text,
-  idempotency_key text,
-  created_at timestamptz not null default now()
-);
-
-create table b2b_invoices (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  buyer_account_id uuid not null,
-  purchase_order_id uuid,
-  -- Set on a direct order that is paid up front: the id by which its buyer reports the payment.
-  online_order_id uuid unique,
-  invoice_number text not null,
-  status text not null default 'issued' check (status in ('issued', 'partially_paid', 'overdue', 'paid', 'void')),
-  amount numeric not null,
-  amount_paid numeric not null default 0,
-  due_date date,
-  payment_claimed_at timestamptz,
-  void_reason text,
-  created_at timestamptz not null default now()
 );
 
 create table b2b_buyer_price_assignments (
@@ -176,7 +82,8 @@ create table b2b_catalogs (
   is_default boolean not null default false,
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
+  updated_at timestamptz not null default now(),
+  unique (store_id, id)
 );
 
 create table b2b_catalog_assignments (
@@ -199,18 +106,6 @@ create table b2b_catalog_items (
   primary key (catalog_id, variant_id)
 );
 
-create table b2b_payments (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  invoice_id uuid not null,
-  -- Negative where money was given back.
-  amount numeric not null,
-  payment_method text not null,
-  payment_reference text,
-  created_at timestamptz not null default now()
-);
-
 create table b2b_price_lists (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -220,7 +115,8 @@ create table b2b_price_lists (
   is_default boolean not null default false,
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  updated_at timestamptz default now(),
+  unique (store_id, id)
 );
 
 create table b2b_price_list_items (
@@ -254,58 +150,12 @@ create table b2b_settings (
   constraint b2b_settings_store_id_environment_key unique (store_id, environment)
 );
 
-create table b2b_supplier_applications (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid,
-  business_name text not null,
-  applicant_name text,
-  applicant_email text not null,
-  country text,
-  phone text,
-  vendor_type text check (vendor_type in ('supplier', 'manufacturer', 'distributor', 'wholesaler')),
-  status text not null default 'pending' check (status in ('pending', 'agency_review', 'pending_platform', 'approved', 'rejected', 'withdrawn')),
-  business_details jsonb,
-  kyb_dossier jsonb,
-  kyb_requirements_version text,
-  agency_recommendation text,
-  rejection_reason text,
-  agency_reviewed_at timestamptz,
-  created_at timestamptz not null default now()
-);
-
-create table b2b_supplier_invites (
-  id uuid primary key default gen_random_uuid(),
-  applicant_email text not null,
-  status text not null default 'pending' check (status in ('pending', 'accepted', 'expired', 'revoked')),
-  expires_at timestamptz not null,
-  sent_count integer not null default 1,
-  last_sent_at timestamptz,
-  created_at timestamptz not null default now()
-);
-
 -- == keys and policies ==
-
-alter table b2b_buyer_accounts add unique (store_id, id);
-alter table b2b_business_units add unique (store_id, id);
-alter table b2b_buyer_users add unique (store_id, id);
-alter table b2b_rfqs add unique (store_id, id);
-alter table b2b_quotes add unique (store_id, id);
-alter table b2b_purchase_orders add unique (store_id, id);
-alter table b2b_invoices add unique (store_id, id);
-alter table b2b_catalogs add unique (store_id, id);
-alter table b2b_price_lists add unique (store_id, id);
 
 alter table b2b_buyer_accounts add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_business_units add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_buyer_users add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_approvals add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_credit_limit_changes add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_rfqs add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_quotes add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_purchase_orders add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_fulfillments add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_invoices add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_payments add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_buyer_price_assignments add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalogs add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id) references stores (id) on delete cascade;
@@ -316,21 +166,9 @@ alter table b2b_settings add foreign key (store_id) references stores (id) on de
 alter table b2b_buyer_accounts add foreign key (customer_id) references customers (id);
 alter table b2b_buyer_accounts add foreign key (buyer_store_id) references stores (id) on delete set null;
 alter table b2b_buyer_users add foreign key (customer_id) references customers (id);
-alter table b2b_supplier_applications add constraint b2b_supplier_applications_agency_id_fkey
-  foreign key (agency_id) references agencies (id);
 alter table b2b_business_units add foreign key (store_id, buyer_account_id)
   references b2b_buyer_accounts (store_id, id);
 alter table b2b_buyer_users add foreign key (store_id, buyer_account_id)
-  references b2b_buyer_accounts (store_id, id);
-alter table b2b_approvals add foreign key (store_id, buyer_account_id)
-  references b2b_buyer_accounts (store_id, id);
-alter table b2b_rfqs add foreign key (store_id, buyer_account_id)
-  references b2b_buyer_accounts (store_id, id);
-alter table b2b_quotes add foreign key (store_id, buyer_account_id)
-  references b2b_buyer_accounts (store_id, id);
-alter table b2b_purchase_orders add foreign key (store_id, buyer_account_id)
-  references b2b_buyer_accounts (store_id, id);
-alter table b2b_invoices add foreign key (store_id, buyer_account_id)
   references b2b_buyer_accounts (store_id, id);
 alter table b2b_credit_limit_changes add foreign key (store_id, buyer_account_id)
   references b2b_buyer_accounts (store_id, id) deferrable initially deferred;
@@ -342,22 +180,6 @@ alter table b2b_business_units add foreign key (store_id, parent_id)
   references b2b_business_units (store_id, id) on delete set null (parent_id);
 alter table b2b_buyer_users add foreign key (store_id, business_unit_id)
   references b2b_business_units (store_id, id) on delete set null (business_unit_id);
-alter table b2b_approvals add foreign key (store_id, requested_by)
-  references b2b_buyer_users (store_id, id);
-alter table b2b_approvals add foreign key (store_id, decided_by)
-  references b2b_buyer_users (store_id, id);
-alter table b2b_approvals add foreign key (store_id, purchase_order_id)
-  references b2b_purchase_orders (store_id, id);
-alter table b2b_quotes add foreign key (store_id, rfq_id)
-  references b2b_rfqs (store_id, id);
-alter table b2b_purchase_orders add foreign key (store_id, quote_id)
-  references b2b_quotes (store_id, id);
-alter table b2b_fulfillments add foreign key (store_id, purchase_order_id)
-  references b2b_purchase_orders (store_id, id);
-alter table b2b_invoices add foreign key (store_id, purchase_order_id)
-  references b2b_purchase_orders (store_id, id);
-alter table b2b_payments add foreign key (store_id, invoice_id)
-  references b2b_invoices (store_id, id);
 alter table b2b_buyer_price_assignments add foreign key (store_id, price_list_id)
   references b2b_price_lists (store_id, id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id, catalog_id)
@@ -382,23 +204,8 @@ create index on b2b_business_units (parent_id);
 create index on b2b_buyer_users (store_id, created_at desc);
 create index on b2b_buyer_users (customer_id);
 create index on b2b_buyer_users (business_unit_id);
-create index on b2b_approvals (store_id);
-create index on b2b_approvals (buyer_account_id);
-create index on b2b_approvals (requested_by);
-create index on b2b_approvals (decided_by);
 create index on b2b_credit_limit_changes (store_id);
 create index on b2b_credit_limit_changes (buyer_account_id);
-create index on b2b_rfqs (store_id, created_at desc);
-create index on b2b_rfqs (buyer_account_id);
-create index on b2b_quotes (store_id, created_at desc);
-create index on b2b_quotes (rfq_id);
-create index on b2b_quotes (buyer_account_id);
-create index on b2b_purchase_orders (store_id, created_at desc);
-create index on b2b_purchase_orders (buyer_account_id);
-create index on b2b_fulfillments (store_id, created_at desc);
-create index on b2b_fulfillments (purchase_order_id);
-create index on b2b_invoices (store_id, created_at desc);
-create index on b2b_invoices (buyer_account_id);
 create index on b2b_catalogs (store_id, created_at desc);
 create index on b2b_catalog_assignments (store_id, created_at desc);
 create index on b2b_catalog_assignments (catalog_id);
@@ -408,33 +215,20 @@ create index on b2b_catalog_items (variant_id);
 create index on b2b_price_lists (store_id, created_at desc);
 create index on b2b_price_list_items (store_id, created_at desc);
 create index on b2b_price_list_items (variant_id);
-create index on b2b_supplier_applications (agency_id);
 create unique index b2b_catalogs_one_default_per_store on b2b_catalogs (store_id, environment) where is_default;
 create index on b2b_buyer_accounts (buyer_store_id);
-create index on b2b_approvals (purchase_order_id);
-create index on b2b_payments (invoice_id);
 create index on b2b_buyer_price_assignments (buyer_account_id);
-create unique index on b2b_invoices (purchase_order_id) where status <> 'void';
-create unique index on b2b_purchase_orders (quote_id);
-create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
 create unique index b2b_price_lists_one_default_per_store on b2b_price_lists (store_id, environment) where is_default;
 
 select app.members('b2b_buyer_accounts', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_business_units', '{view_b2b}', '{manage_b2b}');
 select app.members('b2b_buyer_users', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
-select app.members('b2b_quotes', '{view_b2b}', '{manage_b2b}', rights => 'insert');
 select app.members('b2b_catalogs', '{view_b2b}', '{manage_b2b}');
 select app.members('b2b_catalog_assignments', '{view_b2b}', '{manage_b2b}', rights => 'insert, delete');
 select app.members('b2b_price_lists', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_price_list_items', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
 select app.members('b2b_settings', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
-select app.members('b2b_approvals', '{view_b2b}');
 select app.members('b2b_credit_limit_changes', '{view_b2b}');
-select app.members('b2b_rfqs', '{view_b2b}');
-select app.members('b2b_purchase_orders', '{view_b2b}');
-select app.members('b2b_fulfillments', '{view_b2b}');
-select app.members('b2b_invoices', '{view_b2b}');
-select app.members('b2b_payments', '{view_b2b}');
 select app.members('b2b_catalog_items', '{view_b2b}');
 select app.settable('b2b_buyer_accounts', 'payment_terms', 'tax_exempt', 'exemption_ref', 'checkout_policy',
   'upfront_orders_required', 'updated_at');
@@ -445,11 +239,6 @@ select app.fixed('b2b_buyer_accounts', 'credit_used', 'on_hold', 'buyer_store_id
 select app.fixed('b2b_settings', 'credit_second_approval_above');
 select app.touched('b2b_buyer_accounts', 'b2b_business_units', 'b2b_buyer_users', 'b2b_rfqs', 'b2b_quotes',
   'b2b_purchase_orders', 'b2b_catalogs', 'b2b_price_list_items', 'b2b_settings');
-
-comment on column b2b_rfqs.line_items is '{{ variant_id: string; quantity: number }[]}';
-comment on column b2b_fulfillments.line_items is '{{ variant_id: string; quantity: number }[]}';
-comment on column b2b_purchase_orders.line_items is
-  '{{ variant_id: string; quantity: number; name: string | null; sku: string | null }[]}';
 comment on column b2b_price_list_items.tier_breaks is '{{ min_qty: number; price: number }[]}';
 
 -- == procedures ==

@@ -76,10 +76,11 @@ alter table automation_workflow_runs add foreign key (workflow_id) references au
 alter table automation_workflow_runs add foreign key (store_id) references stores (id) on delete cascade;
 alter table store_autonomy_config add foreign key (store_id) references stores (id) on delete cascade;
 alter table store_workflow_settings add foreign key (store_id) references stores (id) on delete cascade;
+alter table app.workflow_drafts add foreign key (workflow_id) references automation_workflows (id) on delete cascade;
+
 create index on automation_workflows (store_id, created_at desc);
 create index on automation_workflow_runs (store_id, created_at desc);
 create index on automation_workflow_runs (workflow_id, created_at desc);
-alter table app.workflow_drafts add foreign key (workflow_id) references automation_workflows (id) on delete cascade;
 create index on app.workflow_drafts (workflow_id);
 
 select app.members('automation_workflows', '{view_settings,manage_settings}', '{manage_settings}',

@@ -3,5 +3,4 @@ import type { TableAccess } from '../../testing/table-access.ts'
 export default {
   analytics_daily: {},
   analytics_daily_dim: {},
-  credit_score_calculations: {},
 } satisfies TableAccess

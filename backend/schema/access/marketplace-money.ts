@@ -6,5 +6,4 @@ export default {
   marketplace_order_groups: { hiddenFromOwner: true },
   marketplace_order_splits: { hiddenFromOwner: true },
   marketplace_payouts: { hiddenFromOwner: true },
-  sourcing_suppliers: { hiddenFromOwner: true },
 } satisfies TableAccess

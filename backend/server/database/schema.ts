@@ -13,7 +13,8 @@ export function schemaScript(folder = FOLDER): string {
   const read = (file: string) => readFileSync(join(folder, file), 'utf8')
   const domains = readdirSync(folder)
     .filter((file) => file.endsWith('.sql') && file !== 'app.sql')
-    .sort()
+    // A domain before its parts: "sales" before "sales-history".
+    .sort((one, other) => (one.replace('.sql', '') < other.replace('.sql', '') ? -1 : 1))
     .map((file) => ({ file, passes: read(file).split(MARKS) }))
   for (const { file, passes } of domains) {
     if (passes.length !== 3)

@@ -6,7 +6,7 @@ import { minorUnits, requirePlatformStripeKey } from '../payments/platform-strip
 import { siteOf } from '../sites.ts'
 import { type Escrow, groupOf, moveMoney, processorFor, Refusal, readPayment } from './escrow-money.ts'
 
-// What buyers and operators do with an order that is paid into escrow: schema/sourcing.sql draws its states.
+// What buyers and operators do with an order that is paid into escrow: schema/wholesale-sourcing.sql draws its states.
 
 export async function loadEscrow({ database }: Backend, storeId: string, id: string): Promise<Escrow> {
   const [escrow] = await database.query<Escrow>(

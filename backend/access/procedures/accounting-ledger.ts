@@ -1,0 +1,6 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  get_general_ledger: 'owner',
+  get_ledger_sums: 'owner',
+} satisfies Procedures

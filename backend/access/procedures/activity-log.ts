@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  log_audit_event: 'till',
+} satisfies Procedures

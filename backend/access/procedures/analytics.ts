@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  get_store_analytics: 'owner',
+} satisfies Procedures

@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  agency_api_host_for_store: 'client',
+} satisfies Procedures

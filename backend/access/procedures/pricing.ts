@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  save_pricing_rule: 'owner',
+} satisfies Procedures

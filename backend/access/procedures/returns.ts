@@ -1,0 +1,18 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  approve_return: 'till',
+  approve_return_items: 'till',
+  create_return: 'till',
+  find_sales_to_return: 'till',
+  get_return_stats: 'till',
+  get_store_credit_summary: 'till',
+  list_returnable_sale_items: 'till',
+  offer_store_credit: 'till',
+  preview_kept_gifts: 'till',
+  preview_return: 'till',
+  process_exchange: 'till',
+  process_return: 'till',
+  reject_return_item: 'till',
+  set_returns_window_days: 'owner',
+} satisfies Procedures

@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  upsert_store_settings: 'owner',
+} satisfies Procedures

@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  ads_search_rule_performance: 'owner',
+} satisfies Procedures

@@ -1,0 +1,5 @@
+import type { Procedures } from '../audiences.ts'
+
+export default {
+  provision_spec_templates: 'owner',
+} satisfies Procedures

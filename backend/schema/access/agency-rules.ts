@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  agency_workflow_defaults: { hiddenFromOwner: true },
+} satisfies TableAccess

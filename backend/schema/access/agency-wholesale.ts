@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  agency_applicant_notices: { hiddenFromOwner: true },
+} satisfies TableAccess

@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  credit_score_calculations: {},
+} satisfies TableAccess

@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  integration_settings: { cashier: ['select'] },
+} satisfies TableAccess

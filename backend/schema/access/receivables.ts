@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  invoice_settings: { cashier: ['select'] },
+} satisfies TableAccess

@@ -1,0 +1,5 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  search_rules: {},
+} satisfies TableAccess

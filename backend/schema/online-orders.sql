@@ -1,0 +1,726 @@
+-- The merchant's side of online orders: status moves, notes, saved messages and product reviews.
+
+create table online_orders (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  marketplace_order_group_id uuid,
+  customer_id uuid,
+  order_number text not null,
+  total_amount numeric not null,
+  payment_status text default 'pending' check (payment_status in ('pending', 'paid', 'failed', 'refunded', 'partially_refunded')),
+  paid_at timestamptz,
+  accounting_status text default 'pending' check (accounting_status in ('pending', 'processing', 'complete', 'failed')),
+  accounting_retry_count integer not null default 0,
+  last_accounting_error text,
+  order_status text default 'pending' check (order_status in ('pending', 'confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
+  customer_name text,
+  customer_email text,
+  customer_phone text,
+  payment_method text,
+  tracking_number text,
+  carrier text,
+  subtotal numeric,
+  discount_amount numeric default 0,
+  shipping_amount numeric default 0,
+  -- Part of shipping_amount.
+  small_order_fee numeric,
+  fulfillment_method text check (fulfillment_method in ('delivery', 'pickup')),
+  tax_amount numeric default 0,
+  notes text,
+  shipping_address jsonb,
+  billing_address jsonb,
+  attribution jsonb,
+  tax_source text,
+  last_retry_at timestamptz,
+  accounting_completed_at timestamptz,
+  order_date timestamptz,
+  payment_reference text,
+  estimated_delivery text,
+  -- Whether the order's goods are out of stock, and which coded units: see app.set_order_stock.
+  stock_taken boolean not null default false,
+  stock_unit_ids uuid[] not null default '{}',
+  shipped_at timestamptz,
+  delivered_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now(),
+  unique (store_id, id),
+  constraint online_orders_order_number_key unique (order_number)
+);
+
+create table online_order_items (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  order_id uuid not null,
+  variant_id uuid,
+  product_id uuid,
+  quantity numeric not null,
+  product_name text not null,
+  product_sku text,
+  unit_price numeric not null,
+  total_price numeric not null,
+  category_name text,
+  product_options jsonb,
+  -- The rule that set the price.
+  pricing_rule_id uuid,
+  created_at timestamptz not null default now()
+);
+
+create table order_status_note_presets (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  category_id uuid,
+  subcategory_id uuid,
+  to_status text not null check (to_status in ('confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
+  name text not null,
+  body text not null,
+  enabled boolean default true,
+  send_message boolean default true,
+  is_system_template boolean default false,
+  updated_at timestamptz
+);
+
+create table order_status_notes (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  order_id uuid not null,
+  preset_id uuid,
+  thread_id uuid,
+  from_status text,
+  to_status text,
+  body text not null,
+  is_customer_visible boolean default true,
+  created_by uuid,
+  messaged_at timestamptz,
+  created_at timestamptz not null default now()
+);
+
+create table product_reviews (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  product_id uuid,
+  -- The order that a shopper reviewed, once.
+  order_id uuid unique,
+  rating integer not null,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  rejection_reason text,
+  customer_name text,
+  title text,
+  body text,
+  verified_purchase boolean default false,
+  media_urls text[],
+  helpful_count integer default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
+create table stock_reservations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  variant_id uuid not null,
+  customer_id uuid,
+  quantity integer not null,
+  session_id text,
+  expires_at timestamptz not null,
+  status text not null,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+
+-- == keys and policies ==
+
+alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
+alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id) on delete cascade;
+alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
+alter table online_order_items add constraint online_order_items_pricing_rule_id_fkey foreign key (store_id, pricing_rule_id) references pricing_rules (store_id, id);
+alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
+alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
+alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
+alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
+alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_reviews add constraint product_reviews_order_id_fkey foreign key (order_id) references online_orders (id) on delete set null;
+alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
+alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
+alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index journal_entries_of_order_reversals on journal_entries (store_id, reference_id)
+  where reference_type in ('ONLINE_ORDER_REFUND', 'ONLINE_ORDER_RESTOCK');
+
+create index on online_orders (store_id, created_at desc);
+create index on online_orders (customer_id);
+create index on online_orders (marketplace_order_group_id);
+create index on online_order_items (store_id, created_at desc);
+create index on online_order_items (order_id);
+create index on online_order_items (product_id);
+create index on online_order_items (variant_id);
+create index on online_order_items (pricing_rule_id);
+create index on order_status_note_presets (store_id);
+create index on order_status_note_presets (category_id);
+create index on order_status_note_presets (subcategory_id);
+create index on order_status_notes (store_id, created_at desc);
+create index on order_status_notes (order_id);
+create index on order_status_notes (preset_id);
+create index on order_status_notes (thread_id);
+create index on product_reviews (store_id, created_at desc);
+create index on product_reviews (product_id);
+create index on stock_reservations (store_id, created_at desc);
+create index on stock_reservations (variant_id);
+create index on stock_reservations (customer_id);
+create index on stock_reservations (session_id);
+create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
+
+-- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
+select app.members('online_orders', null, app.permissions_to('handle_orders'), rights := 'insert, delete', only_rows := $$
+  payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
+  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null$$);
+select app.members('online_order_items', null, app.permissions_to('handle_orders'), only_rows := $$
+  quantity > 0 and exists (
+    select from online_orders o
+    where o.id = order_id and o.paid_at is null and not o.stock_taken
+      and o.payment_status in ('pending', 'failed') and o.marketplace_order_group_id is null)$$);
+
+select app.members('order_status_notes', '{view_ecommerce}');
+select app.members('order_status_note_presets', '{view_ecommerce}', app.permissions_to('handle_orders'));
+select app.fixed('order_status_note_presets', 'is_system_template');
+
+select app.members('product_reviews', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'update, delete');
+select app.settable('product_reviews', 'status', 'rejection_reason');
+
+select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}',
+  app.posting_permissions('ONLINE_ORDER'), rights := 'update');
+select app.settable('online_orders', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
+select app.members('online_order_items', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}');
+
+/**
+ * Whether an order counts as paid. It still does once part of its money went back, but "partially refunded" can also be
+ * set by hand for an order that nobody paid. Without settings of its own, so that the planner can inline it.
+ */
+create function app.is_paid(payment_status text, paid_at timestamptz) returns boolean language sql immutable as $$
+  select payment_status = 'paid' or payment_status = 'partially_refunded' and paid_at is not null
+$$;
+
+create view online_product_sales_summary with (security_invoker = true) as
+select i.store_id, i.product_id, sum(i.quantity) as total_quantity_sold, sum(i.total_price) as total_revenue
+from online_order_items i join online_orders o on o.id = i.order_id
+where i.product_id is not null and o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
+  and o.order_status <> 'cancelled'
+group by i.store_id, i.product_id;
+grant select on online_product_sales_summary to authenticated, service_role;
+select app.always('online_product_sales_summary', 'store_id', 'product_id', 'total_quantity_sold', 'total_revenue');
+select app.view_key('online_product_sales_summary', 'product_id', 'products');
+
+create view product_reviews_summary with (security_invoker = true) as
+select store_id, environment, product_id, round(avg(rating), 2) as average_rating, count(*)::integer as total_reviews
+from product_reviews where status = 'approved' and product_id is not null
+group by store_id, environment, product_id;
+select app.always('product_reviews_summary', 'store_id', 'environment', 'product_id', 'average_rating', 'total_reviews');
+
+-- == procedures ==
+
+grant select on product_reviews_summary to authenticated;
+select app.touched('order_status_note_presets', 'product_reviews');
+
+-- == stock ==
+
+/** An order's units by variant, less those that came back through a return. */
+create function app.order_units(order_key uuid) returns table (variant_id uuid, units numeric)
+language sql stable set search_path = public as $$
+  select i.variant_id, greatest(0, sum(i.quantity) - coalesce((
+    select sum(ri.quantity_returned) from returns r join return_items ri on ri.return_id = r.id
+    where r.online_order_id = order_key and r.status = 'processed' and ri.item_status = 'approved'
+      and ri.inventory_id = i.variant_id), 0))
+  from online_order_items i where i.order_id = order_key and i.variant_id is not null
+  group by i.variant_id order by i.variant_id
+$$;
+
+/** What a variant's stock lacks though it is still on the shelf: units of online orders that nobody has begun to pack. */
+create function app.units_to_pack(variant uuid) returns integer
+language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity), 0)::integer from online_order_items i join online_orders o on o.id = i.order_id
+  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
+$$;
+
+/**
+ * The coded units that left the stock with an order and are with its customer. Orders of earlier versions don't name theirs:
+ * those that were sold when the order was. Goods that were counted by number then have none.
+ */
+create function app.units_of_order(order_key uuid, variant uuid) returns setof uuid
+language sql stable set search_path = public as $$
+  select u.id from online_orders o join barcode_inventory u on u.variant_id = variant and u.status = 'sold'
+  where o.id = order_key and (u.id = any (o.stock_unit_ids) or o.stock_unit_ids = '{}' and u.created_at <= o.created_at
+    and u.updated_at between o.created_at and coalesce(o.paid_at, o.created_at) + interval '1 minute')
+  order by u.updated_at desc, u.barcode
+$$;
+
+/** The online orders whose goods lie on the shelf without being known by their codes, and how many units each has there. */
+create function app.uncoded_to_pack(variant uuid) returns table (order_id uuid, units integer)
+language sql stable set search_path = public as $$
+  select o.id, (sum(i.quantity) - (select count(*) from app.units_of_order(o.id, variant)))::integer
+  from online_order_items i join online_orders o on o.id = i.order_id
+  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
+  group by o.id having sum(i.quantity) > (select count(*) from app.units_of_order(o.id, variant))
+$$;
+
+/** Gives some available units to the online orders whose goods were scanned with them: they had left the stock already. */
+create function app.name_units_to_pack(variant uuid, most integer) returns void
+language plpgsql set search_path = public as $$
+declare
+  holding record;
+  named uuid[];
+begin
+  for holding in
+    select o.id, u.units from app.uncoded_to_pack(variant) u join online_orders o on o.id = u.order_id
+    -- Orders are locked before the stock elsewhere, so this must not wait for one.
+    order by o.created_at for no key update of o skip locked
+  loop
+    named := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit least(holding.units, most));
+    update barcode_inventory set status = 'sold' where id = any (named);
+    update online_orders set stock_unit_ids = stock_unit_ids || named where id = holding.id;
+    most := most - cardinality(named);
+  end loop;
+end $$;
+
+/** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
+create function app.set_order_stock(order_key uuid, taken boolean) returns void
+language plpgsql set search_path = public as $$
+declare
+  store uuid;
+  line record;
+begin
+  update online_orders set stock_taken = taken where id = order_key and stock_taken <> taken
+  returning store_id into store;
+  if not found then return; end if;
+  perform app.lock_stock(array(select variant_id from app.order_units(order_key)));
+  for line in
+    select u.variant_id, u.units, v.tracking_mode from app.order_units(order_key) u
+    join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
+  loop
+    if taken then
+      perform app.take_stock(store, line.variant_id, line.units);
+      -- The units that this transaction has just marked as sold.
+      update online_orders set stock_unit_ids = stock_unit_ids || array(
+        select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
+          and id <> all (stock_unit_ids) order by created_at desc limit line.units)
+      where id = order_key and line.tracking_mode = 'barcode';
+    else
+      -- Those of goods that are counted by now too: they may be tracked by unit again.
+      update barcode_inventory set status = 'available'
+      where id in (select unit from app.units_of_order(order_key, line.variant_id) unit limit line.units);
+      update inventory_tracking set stock = stock + line.units
+      where variant_id = line.variant_id and line.tracking_mode is distinct from 'barcode';
+    end if;
+  end loop;
+  if not taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
+end $$;
+
+-- == the ledger ==
+
+/**
+ * Debits less credits on some accounts: of the order's own entries, of what its returns, disputes and partial refunds gave
+ * back, and of its reversals.
+ */
+create function app.posted_for_order(o online_orders, codes text[], out sold numeric, out returned numeric,
+  out reversed numeric) language sql stable set search_path = public as $$
+  with entries as (
+    select id, 'sold' as kind from journal_entries where store_id = o.store_id and reference_id = o.id::text
+      and reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS')
+    union all
+    select id, 'reversed' from journal_entries where store_id = o.store_id and reference_id = o.id::text
+      and reference_type in ('ONLINE_ORDER_REFUND', 'ONLINE_ORDER_RESTOCK')
+    union all
+    select e.id, 'returned' from returns r
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text where r.online_order_id = o.id
+    union all
+    select e.id, 'returned' from marketplace_disputes d
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = d.id::text where d.order_id = o.id
+    union all
+    select e.id, 'returned' from refunds r
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text
+    where r.online_order_id = o.id and r.is_partial
+  )
+  select coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'sold'), 0),
+    coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'returned'), 0),
+    coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'reversed'), 0)
+  from entries e join journal_entry_lines l on l.journal_entry_id = e.id
+  join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
+$$;
+
+/** The sales tax of an order that nothing has given back yet. Its own entry may still wait for the posting queue. */
+create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
+  select greatest(0, coalesce(nullif(-posted.sold, 0), o.tax_amount, 0) - posted.returned)
+  from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
+$$;
+
+/**
+ * Posts what the ledger lacks of an order's reversal: for a refunded order, or one that was marked paid by mistake,
+ * the money that no return has given back, for a cancelled one the cost of the goods that are in stock again. Undoing
+ * either status undoes its entry.
+ */
+create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
+declare
+  money record;
+  tax record;
+  cost record;
+  gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
+  unpaid boolean := o.payment_status in ('pending', 'failed');
+  -- Store credit leaves less to refund, but doesn't bring in what was never paid.
+  returned numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
+    else '{1001,1002,1105,2003,2300}' end)).returned;
+  refund numeric := 0;
+  refund_tax numeric := 0;
+  restocked numeric := 0;
+  revalued numeric;
+  lines jsonb;
+begin
+  -- What the buyer of a marketplace order paid is split between the receivable and the commission.
+  select * into money from app.posted_for_order(o, '{1001,1002,1105,6017}');
+  select * into tax from app.posted_for_order(o, '{2101}');
+  select * into cost from app.posted_for_order(o, '{5001}');
+  if (unpaid or o.payment_status = 'refunded') and money.sold + returned > 0 then
+    refund := money.sold + returned;
+    -- What a gift card paid is not refunded, nor is its share of the tax.
+    refund_tax := round(greatest(0, -tax.sold - tax.returned) * refund / (refund + greatest(0, gift_card)), 2);
+  end if;
+  refund := refund + money.reversed;
+  refund_tax := refund_tax - tax.reversed;
+  select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+    'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
+  from (values ('4004', case when unpaid then 'Order not paid' else 'Order refunded' end, refund - refund_tax),
+    ('2101', 'Sales tax reversed', refund_tax), (app.refund_account(o.id, o.payment_method),
+      case when unpaid then 'Payment not received' else 'Refund to the customer' end, -refund)) l (code, label, amount)
+  left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
+  if lines is not null then
+    perform app.post_entry(o.store_id, jsonb_build_object(
+      'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
+      'created_by', (select email from app.actor()),
+      'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
+        else 'Refund of' end, ' online order ', o.order_number),
+      'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
+  end if;
+
+  if o.order_status = 'cancelled' then
+    select coalesce(round(cost.sold * sum(u.units * v.cost_price) / nullif(sum(v.cost_price * (
+      select sum(i.quantity) from online_order_items i where i.order_id = o.id and i.variant_id = v.id)), 0), 2), 0)
+    into restocked from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+  end if;
+  perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
+    'Goods of cancelled online order ' || o.order_number, restocked + cost.reversed,
+    '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
+  -- They are worth today's cost price again, not that of the sale.
+  if restocked + cost.reversed <> 0 and cost.sold > 0 then
+    select round((restocked + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revalued
+    from online_order_items i join product_variants v on v.id = i.variant_id where i.order_id = o.id;
+    perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
+      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revalued, 0),
+      '{1201,Stock revalued}', '{5002,Stock revalued}');
+  end if;
+end $$;
+
+/** The posting queue may finish with an order after it was refunded or cancelled. */
+create function app.reverse_late_posting() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.post_order_reversal(new);
+  return null;
+end $$;
+create trigger reverse_late_posting after update of accounting_status on online_orders for each row
+  when (new.accounting_status = 'complete' and old.accounting_status <> 'complete'
+    and (new.payment_status <> 'paid' or new.order_status = 'cancelled'))
+  execute function app.reverse_late_posting();
+
+-- == status moves ==
+
+create function app.emit_order(o online_orders, type text) returns void language sql set search_path = public as $$
+  select app.emit(o.store_id, type, jsonb_build_object(
+    'id', o.id, 'order_number', o.order_number, 'order_status', o.order_status, 'payment_status', o.payment_status,
+    'total_amount', o.total_amount, 'customer_id', o.customer_id, 'customer_name', o.customer_name,
+    'customer_email', o.customer_email, 'tracking_number', o.tracking_number))
+  where type is not null and o.environment = 'production'
+$$;
+
+/**
+ * The one way to change an order's status or payment status (null keeps it): stamps, stock, ledger, the customer's mail,
+ * the store's bell and events. The caller has checked who asks. A move to where the order already is does nothing.
+ */
+create function app.move_order(order_key uuid, to_status text default null, to_payment text default null)
+returns online_orders language plpgsql set search_path = public as $$
+declare
+  was online_orders;
+  o online_orders;
+  requeue boolean;
+  is_refund boolean;
+  refunds_all boolean;
+begin
+  select * into was from online_orders where id = order_key for no key update;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  to_status := coalesce(to_status, was.order_status, 'pending');
+  to_payment := coalesce(to_payment, was.payment_status, 'pending');
+  -- The marketplace holds this payment, and owes the seller nothing for a cancelled order: the shopper gets it back.
+  if to_status = 'cancelled' and was.order_status is distinct from 'cancelled'
+    and was.marketplace_order_group_id is not null and app.is_paid(was.payment_status, was.paid_at) then
+    to_payment := 'refunded';
+  end if;
+  if to_status = was.order_status and to_payment = was.payment_status then return was; end if;
+
+  if to_status = 'cancelled' then
+    perform app.set_order_stock(was.id, false);
+  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered')
+    -- Reopening books the cost of the goods again, so they leave stock again too.
+    or was.order_status = 'cancelled' and was.paid_at is not null then
+    perform app.set_order_stock(was.id, true);
+  end if;
+
+  requeue := to_payment = 'paid' and was.payment_status is distinct from 'paid'
+    and coalesce(was.accounting_status, 'pending') not in ('complete', 'processing');
+  update online_orders set order_status = to_status, payment_status = to_payment, updated_at = now(),
+    shipped_at = coalesce(shipped_at, case when to_status in ('shipped', 'delivered') then now() end),
+    delivered_at = case when to_status = 'delivered' then coalesce(delivered_at, now()) end,
+    paid_at = coalesce(paid_at, case when to_payment = 'paid' then now() end),
+    accounting_status = case when requeue then 'pending' else accounting_status end,
+    accounting_retry_count = case when requeue then 0 else accounting_retry_count end,
+    last_accounting_error = case when not requeue then last_accounting_error end
+  where id = was.id returning * into o;
+
+  if to_payment is distinct from was.payment_status then perform app.follow_payment_status(was, o); end if;
+  if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
+    perform app.post_order_reversal(o);
+  end if;
+  refunds_all := to_payment = 'refunded' and was.payment_status = 'paid';
+  if to_status is distinct from was.order_status then
+    perform app.queue_order_message(o, 'order_' || to_status, refunds_all) where to_status <> 'pending';
+    perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
+      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
+  end if;
+  is_refund := to_payment is distinct from was.payment_status and to_payment in ('refunded', 'partially_refunded');
+  perform app.notify(o.store_id, 'order_status_changed', o.id)
+  where o.environment = 'production' and (to_status is distinct from was.order_status or is_refund);
+  if to_payment is distinct from was.payment_status then
+    -- Nobody is told of money back who never paid.
+    perform app.queue_order_message(o, 'order_refunded', refunds_all) where to_payment = 'refunded'
+      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
+      -- The message of the cancellation says so, unless the store has worded its own.
+      and not (refunds_all and to_status = 'cancelled' and was.order_status is distinct from 'cancelled' and not exists (
+        select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
+    perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
+      when is_refund then 'order.refunded'
+      when to_payment = 'failed' then 'payment.failed' end);
+  end if;
+  perform app.emit_order(o, 'order.updated');
+  return o;
+end $$;
+
+select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id,rating,title,body,customer_name}',
+  $$new.status = 'approved' and old.status <> 'approved'$$);
+select app.emits('online_orders', 'order.created', 'insert',
+  '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
+
+/**
+ * Changes an order's statuses and its details, never its amounts. No row when the store has no such order. `p_seen`
+ * holds the two statuses that the caller decided on: a page may show for hours what was cancelled or paid long ago.
+ */
+create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb, p_seen jsonb default null)
+returns setof online_orders language plpgsql security definer set search_path = public as $$
+declare
+  details jsonb := p_changes - '{order_status,payment_status}'::text[];
+  current jsonb;
+begin
+  perform app.require_to(p_store_id, 'handle_orders');
+  if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
+    billing_address}'::text[] <> '{}' then
+    perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
+  end if;
+  update online_orders o set updated_at = now()
+  where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
+  if not found then return; end if;
+  -- A repeated change has arrived already.
+  if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
+  then
+    raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
+      replace(current ->> 'payment_status', '_', ' ');
+  end if;
+  if p_changes ->> 'order_status' <> current ->> 'order_status'
+    and exists (select from app.operator_fulfilled_orders where id = p_order_id) then
+    raise exception 'The marketplace ships this order, so only it can change the status.';
+  end if;
+  if p_changes ->> 'payment_status' = 'partially_refunded' and current ->> 'payment_status' <> 'partially_refunded' then
+    raise exception 'A partial refund needs its amount.';
+  end if;
+  perform app.write_given('online_orders', p_order_id, details);
+  return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
+end $$;
+select app.callable('update_online_order');
+
+/** The figures above the order list. The dates are UTC days, both included. */
+create function get_online_order_stats(
+  p_store_id uuid, p_order_status text default null, p_payment_status text default null,
+  p_from date default null, p_to date default null
+) returns table (total integer, awaiting integer, paid_revenue numeric, refunded integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return query
+  select count(*)::integer, (count(*) filter (where order_status in ('pending', 'confirmed', 'processing')))::integer,
+    coalesce(sum(total_amount) filter (where app.is_paid(payment_status, paid_at)), 0),
+    (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
+  from online_orders where store_id = p_store_id and environment = 'production'
+    and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)
+    and (p_payment_status is null or coalesce(payment_status, 'pending') = p_payment_status)
+    and (p_from is null or created_at >= p_from::timestamp at time zone 'UTC')
+    and (p_to is null or created_at < (p_to + 1)::timestamp at time zone 'UTC');
+end $$;
+comment on function get_online_order_stats is
+  '{{ total: number; awaiting: number; paid_revenue: number; refunded: number }[]}';
+select app.callable('get_online_order_stats');
+
+/** Order counts, revenue and best sellers of a period, both ends included, under the caller's own rights. */
+create function get_online_order_analytics(p_store_id uuid, p_start timestamptz, p_end timestamptz) returns jsonb
+language sql stable set search_path = public as $$
+  with orders as (
+    select id, order_status, total_amount, created_at from online_orders
+    where store_id = p_store_id and environment = 'production' and created_at between p_start and p_end
+  ), best as (
+    select i.product_id, (array_agg(i.product_name order by o.created_at desc))[1] as name, sum(i.quantity) as quantity,
+      sum(i.quantity * i.unit_price) as revenue, max(o.created_at) as latest
+    from orders o join online_order_items i on i.order_id = o.id
+    group by i.product_id order by 3 desc, 5 desc limit 10
+  )
+  select jsonb_build_object('totalOrders', count(*), 'totalRevenue', coalesce(sum(total_amount), 0),
+    'averageOrderValue', coalesce(avg(total_amount), 0), 'conversionRate', 0,
+    'statusCounts', (select coalesce(jsonb_object_agg(status, n), '{}') from (
+      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) counted),
+    'topProducts', (
+      select coalesce(jsonb_agg(to_jsonb(best) - 'latest' order by quantity desc, latest desc), '[]') from best))
+  from orders
+$$;
+comment on function get_online_order_analytics is '{{ totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] }}';
+select app.callable('get_online_order_analytics');
+
+-- == saved messages and notes ==
+
+/** They start switched off: nothing is proposed in the merchant's name until they have read it. */
+create function app.add_starter_messages() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into order_status_note_presets (store_id, to_status, name, body, enabled, is_system_template)
+  select new.id, step, name, 'Hi {{customer_name}}, ' || body, false, true from (values
+    ('confirmed', 'Order confirmed', 'thank you for shopping with {{store_name}}. We have confirmed {{order_number}}.'),
+    ('processing', 'Being prepared', 'we are preparing {{order_number}} and will tell you when it is on its way.'),
+    ('shipped', 'On its way', '{{order_number}} has left us and is on its way to you.'),
+    ('delivered', 'Delivered', '{{order_number}} has been delivered. If anything is not right, please tell us.'),
+    ('cancelled', 'Order cancelled', '{{order_number}} has been cancelled. Write to us if you have any questions.')
+  ) starter (step, name, body);
+  return null;
+end $$;
+create trigger add_starter_messages after insert on stores for each row execute function app.add_starter_messages();
+
+/**
+ * The enabled saved message that fits an order best: the subcategory nearest to one of its products, else a category, else
+ * the one for all orders. Saved messages are per target status, so `p_from_status` decides nothing.
+ */
+create function resolve_order_status_preset(p_order_id uuid, p_to_status text, p_from_status text default null)
+returns setof order_status_note_presets language sql stable set search_path = public as $$
+  with recursive goods as (
+    select p.category_id, p.subcategory_id from online_order_items i join products p on p.id = i.product_id
+    where i.order_id = p_order_id
+  ), branch (id, distance) as (
+    select subcategory_id, 0 from goods
+    union
+    select s.parent_id, b.distance + 1 from branch b join subcategories s on s.id = b.id where b.distance < 20
+  )
+  select m.* from online_orders o join order_status_note_presets m on m.store_id = o.store_id
+  where o.id = p_order_id and m.environment = 'production' and m.enabled and m.to_status = p_to_status and case
+    when m.subcategory_id is not null then m.subcategory_id in (select id from branch)
+    else m.category_id is null or m.category_id in (select category_id from goods) end
+  order by (select min(distance) from branch where id = m.subcategory_id), m.category_id is null,
+    m.is_system_template, m.updated_at desc nulls last
+  limit 1
+$$;
+select app.callable('resolve_order_status_preset');
+
+/** The order's conversation, else its customer's latest, else a new one; null for a customer who can't be reached. */
+create function ensure_order_thread(p_store_id uuid, p_order_id uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  o online_orders;
+  mailbox text;
+  thread uuid;
+begin
+  perform app.require_to(p_store_id, 'answer_customers');
+  select * into o from online_orders
+  where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  mailbox := nullif(trim(o.customer_email), '');
+  select t.id into thread from ecommerce_message_threads t
+  where t.store_id = p_store_id and t.environment = 'production' and (t.order_id = o.id
+    or case when o.customer_id is null then t.customer_email = mailbox else t.customer_id = o.customer_id end)
+  order by t.order_id is not distinct from o.id desc, t.last_message_at desc limit 1;
+  if thread is null and mailbox is not null then
+    insert into ecommerce_message_threads (
+      store_id, order_id, customer_id, customer_name, customer_email, customer_phone, store_name, subject, thread_type)
+    select p_store_id, o.id, o.customer_id, o.customer_name, mailbox, o.customer_phone, s.store_name,
+      trim('Order ' || o.order_number), 'order_inquiry'
+    from stores s where s.id = p_store_id returning id into thread;
+  end if;
+  return thread;
+end $$;
+select app.callable('ensure_order_thread');
+
+/** Stores a note and, if asked, sends it into the order's conversation. `p_note_id` is the idempotency key. */
+create function add_order_status_note(p_store_id uuid, p_order_id uuid, p_note_id uuid, p_note jsonb)
+returns setof order_status_notes language plpgsql security definer set search_path = public as $$
+declare
+  note order_status_notes;
+  thread uuid;
+begin
+  perform app.require_to(p_store_id, 'handle_orders');
+  perform from online_orders where id = p_order_id and store_id = p_store_id and environment = 'production';
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  if coalesce(trim(p_note ->> 'body'), '') = '' then raise exception 'A note needs a text.'; end if;
+
+  insert into order_status_notes (
+    id, store_id, order_id, from_status, to_status, body, is_customer_visible, preset_id, created_by)
+  values (p_note_id, p_store_id, p_order_id, p_note ->> 'from_status', p_note ->> 'to_status', p_note ->> 'body',
+    p_note -> 'is_customer_visible' is distinct from 'false',
+    (select id from order_status_note_presets where id = (p_note ->> 'preset_id')::uuid and store_id = p_store_id),
+    app.user_id())
+  on conflict (id) do nothing returning * into note;
+
+  if note.is_customer_visible and p_note -> 'send_message' = 'true' then
+    thread := ensure_order_thread(p_store_id, p_order_id);
+  end if;
+  if thread is not null then
+    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name, metadata)
+    select s.id, thread, note.body, 'store', s.id, s.store_name, jsonb_build_object('order_id', p_order_id)
+    from stores s where s.id = p_store_id;
+    update order_status_notes set thread_id = thread, messaged_at = now() where id = note.id;
+  end if;
+  return query select * from order_status_notes where id = p_note_id and order_id = p_order_id;
+end $$;
+select app.callable('add_order_status_note');
+
+-- == reviews ==
+
+create function get_review_stats(p_store_id uuid)
+returns table (total integer, pending integer, approved integer, rejected integer, average_rating numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return query
+  select count(*)::integer, (count(*) filter (where status = 'pending'))::integer,
+    (count(*) filter (where status = 'approved'))::integer, (count(*) filter (where status = 'rejected'))::integer,
+    coalesce(round(avg(rating) filter (where status = 'approved'), 2), 0)
+  from product_reviews where store_id = p_store_id and environment = 'production';
+end $$;
+comment on function get_review_stats is
+  '{{ total: number; pending: number; approved: number; rejected: number; average_rating: number }[]}';
+select app.callable('get_review_stats');

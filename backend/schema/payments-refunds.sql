@@ -1,0 +1,146 @@
+-- Money that goes back to customers. The system asks no payment provider for it: staff send it and note that they did.
+
+create table refunds (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  return_id uuid,
+  online_order_id uuid,
+  is_partial boolean not null default false,
+  amount numeric not null check (amount > 0),
+  tax_amount numeric not null default 0,
+  provider text not null,
+  reference text,
+  sent_at timestamptz,
+  sent_by text,
+  created_at timestamptz not null default now()
+);
+comment on column refunds.is_partial is
+  'Part of an order''s money, in the books under this id. Other refunds are booked by their return or their order.';
+comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
+comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
+
+-- == keys and policies ==
+
+create index on refunds (store_id);
+create index on refunds (return_id);
+create index on refunds (online_order_id);
+
+alter table refunds
+  add constraint refunds_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
+  add constraint refunds_return_id_fkey foreign key (return_id) references returns (id) on delete cascade,
+  add constraint refunds_online_order_id_fkey foreign key (store_id, online_order_id)
+    references online_orders (store_id, id) on delete cascade;
+
+select app.members('refunds', '{view_returns,view_ecommerce}');
+
+-- == procedures ==
+
+/** The money of an order that neither returns, disputes nor partial refunds have given back. */
+create function app.left_of_order(o online_orders) returns numeric language sql stable set search_path = public as $$
+  select o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit')
+    - coalesce(sum(app.given_back(r) - r.gift_card_refund), 0)
+  from returns r where online_order_id = o.id and status = 'processed'
+$$;
+
+/** Who sends an order's money back. The storefront's checkout takes every payment through one provider. */
+create function app.order_provider(o online_orders) returns text language sql stable as $$
+  select case when (o).marketplace_order_group_id is not null or exists (select from app.checkout_orders where order_id = (o).id)
+    then 'paystack' else nullif((o).payment_method, '') end
+$$;
+
+/** Notes that an order's money has to be sent back. Cash is handed over at once. */
+create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
+  is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
+  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, reference, sent_at)
+  select key, o.store_id, o.id, is_partial, amount, tax,
+    coalesce(app.order_provider(o), 'bank'), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+  where amount > 0
+$$;
+
+create function app.post_partial_refund(o online_orders, refund refunds, sign integer default 1) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform app.post_return_entry(o.store_id, 'ONLINE_ORDER_PARTIAL_REFUND', refund.id,
+    concat(case when sign < 0 then 'Withdrawn: ' end, 'Partial refund of online order ', o.order_number),
+    jsonb_build_array('4004', sign * (refund.amount - refund.tax_amount), 'Part of the order refunded'),
+    jsonb_build_array('2101', sign * refund.tax_amount, 'Sales tax reversed'),
+    jsonb_build_array(app.refund_account(o.id, o.payment_method), -sign * refund.amount, 'Refund to the customer'));
+end $$;
+
+/**
+ * Gives part of an order's money back, and books it with its share of the tax. `p_refund_id` is the idempotency key. All
+ * that is left is refunded by the order's payment status.
+ */
+create function refund_order_in_part(p_store_id uuid, p_order_id uuid, p_refund_id uuid, p_amount numeric)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  o online_orders;
+  refund refunds;
+  amount numeric := round(p_amount, 2);
+  available numeric;
+begin
+  perform app.require_to(p_store_id, 'handle_orders');
+  select * into o from online_orders
+  where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  select * into refund from refunds where id = p_refund_id and online_order_id = o.id;
+  if refund.amount = amount then return; end if;
+  if found then raise exception 'This refund was already recorded with %.', app.money_text(p_store_id, refund.amount); end if;
+  if o.payment_status = 'refunded' then raise exception 'This order was already refunded.'; end if;
+  if not coalesce(app.is_paid(o.payment_status, o.paid_at), false) then
+    raise exception 'This order has no payment that could be refunded.';
+  end if;
+  available := app.left_of_order(o);
+  if not coalesce(amount > 0 and amount < available, false) then
+    raise exception 'A partial refund must be above 0 and below %, which is all that is left of this order.',
+      app.money_text(p_store_id, available);
+  end if;
+
+  perform app.add_order_refund(o, amount, p_refund_id, true, least(app.tax_left(o.id), coalesce((
+    select round(t.tax * amount / (t.total + t.gift_card), 2) from app.takings(o.store_id, true, o.id) t), 0)));
+  select * into refund from refunds where id = p_refund_id;
+  perform app.post_partial_refund(o, refund);
+  if o.payment_status = 'partially_refunded' then
+    perform app.settle_split(o.id);
+    perform app.emit_order(o, 'order.refunded');
+  else
+    perform app.move_order(o.id, null, 'partially_refunded');
+  end if;
+end $$;
+select app.callable('refund_order_in_part');
+
+/** Keeps an order's refunds in line with its payment status: refunding it pays the rest back, and any other undoes that. */
+create function app.follow_payment_status(was online_orders, o online_orders) returns void
+language plpgsql set search_path = public as $$
+declare
+  refund refunds;
+begin
+  if o.payment_status = 'refunded' then
+    perform app.add_order_refund(o, app.left_of_order(o)) where app.is_paid(was.payment_status, was.paid_at);
+  elsif o.payment_status <> 'partially_refunded' then
+    for refund in select * from refunds where online_order_id = o.id and is_partial loop
+      perform app.post_partial_refund(o, refund, -1);
+    end loop;
+    delete from refunds where online_order_id = o.id;
+  end if;
+end $$;
+
+create function app.note_refund_sent(refund uuid, is_sent boolean) returns void language sql set search_path = public as $$
+  update refunds set sent_at = case when is_sent then coalesce(sent_at, now()) end,
+    sent_by = case when is_sent then coalesce(sent_by,
+      (select coalesce(nullif(name, ''), email) from users where id = app.user_id())) end
+  where id = refund
+$$;
+
+/** Staff note that they have sent a refund, or that they haven't after all. */
+create function mark_refund_sent(p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_to(p_store_id, 'send_refunds');
+  if not exists (select from refunds where id = p_refund_id and store_id = p_store_id) then
+    raise exception 'Refund not found' using errcode = 'P0002';
+  end if;
+  perform app.note_refund_sent(p_refund_id, p_is_sent);
+end $$;
+select app.callable('mark_refund_sent');

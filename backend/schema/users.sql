@@ -1,0 +1,122 @@
+create table user_invitations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  email text not null,
+  role text not null,
+  status text not null default 'pending' check (status in ('pending', 'accepted', 'revoked', 'expired')),
+  link_hash text not null unique,
+  created_at timestamptz not null default now(),
+  accepted_at timestamptz,
+  expires_at timestamptz not null default now() + interval '7 days'
+);
+
+-- == keys and policies ==
+
+alter table user_invitations add constraint user_invitations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create unique index user_invitations_pending_key on user_invitations (store_id, email) where status = 'pending';
+
+alter table user_invitations enable row level security;
+
+-- == procedures ==
+
+create function list_user_invitations(p_store_id uuid) returns table (
+  id uuid, email text, role text, status text, created_at timestamptz, accepted_at timestamptz, expires_at timestamptz
+) language sql stable security definer set search_path = public as $$
+  select i.id, i.email, i.role, case when i.status = 'pending' and i.expires_at < now() then 'expired' else i.status end,
+    i.created_at, i.accepted_at, i.expires_at
+  from user_invitations i where i.store_id = p_store_id and app.may(p_store_id, 'view_users', 'manage_users')
+  order by i.created_at desc
+$$;
+select app.callable('list_user_invitations');
+comment on function list_user_invitations is '{{ id: string; email: string; role: string; status: string; created_at: string
+  accepted_at: string | null; expires_at: string | null }[]}';
+
+/** Raises unless the caller manages the store's users and outranks the role. */
+create function app.require_above(store uuid, role_name text) returns void
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(store, 'manage_users');
+  if not exists (select from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)) then
+    perform app.refuse('This store has no such role.');
+  end if;
+  if app.role_level(store, role_name) >= app.level(store) then
+    perform app.refuse('You can give only roles below your own.');
+  end if;
+end $$;
+
+create function app.invite(store uuid, address text, role_name text, new_link text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_above(store, role_name);
+  if exists (select from users u, app.workplaces(u.id) w where u.email = address and w.store_id = store) then
+    raise exception 'This person already works in your store.';
+  end if;
+  update user_invitations set status = 'expired'
+  where store_id = store and email = address and status = 'pending' and expires_at < now();
+  insert into user_invitations (store_id, email, role, link_hash) values (store, address, role_name, new_link) on conflict do nothing;
+  if not found then raise exception 'This person has already been invited. You can send the invitation again.'; end if;
+end $$;
+
+/** A new link and a new week; answers whom it is for. */
+create function app.renew_invitation(store uuid, invitation uuid, new_link text) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  renewed user_invitations;
+begin
+  perform app.require(store, 'manage_users');
+  update user_invitations set link_hash = new_link, expires_at = now() + interval '7 days'
+  where id = invitation and store_id = store and status = 'pending' returning * into renewed;
+  if renewed.id is null then raise exception 'This invitation is no longer open.'; end if;
+  perform app.require_above(store, renewed.role);
+  return renewed.email;
+end $$;
+
+create function app.revoke_invitation(store uuid, invitation uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(store, 'manage_users');
+  update user_invitations set status = 'revoked' where id = invitation and store_id = store and status = 'pending';
+  if not found then raise exception 'This invitation is no longer open.'; end if;
+end $$;
+
+/** Makes the invited person a member as the mailed link says; the link then leads nowhere. */
+create function auth.join_store(person uuid, link text) returns void
+language plpgsql set search_path = public as $$
+declare
+  accepted user_invitations;
+begin
+  update user_invitations set status = 'accepted', accepted_at = now()
+  where link_hash = link and status = 'pending' and expires_at > now()
+    and email = (select email from users where id = person)
+  returning * into accepted;
+  if accepted.id is null then raise exception 'already_accepted'; end if;
+  insert into user_stores (user_id, store_id, role, permissions, is_primary)
+  values (person, accepted.store_id, accepted.role, app.granted(accepted.store_id, accepted.role, '[]'),
+    not exists (select from user_stores where user_id = person))
+  on conflict (user_id, store_id) do update
+    set role = excluded.role, permissions = excluded.permissions, is_active = true where not user_stores.is_active;
+  -- The new member has no session yet, so the audit trigger would not know who acted.
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, source)
+  values (accepted.store_id, person, 'user', accepted.email, 'user_stores.joined',
+    'Accepted the invitation as ' || accepted.role, 'admin');
+end $$;
+
+/** The general audit trigger skips permissions, which are copied to every member; a role's are logged here. */
+create function app.audit_role_permissions() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  difference text := concat_ws('. ',
+    (select 'Added: ' || string_agg(p, ', ') from jsonb_array_elements_text(new.permissions) p
+     where not coalesce(old.permissions ? p, false)),
+    (select 'Removed: ' || string_agg(p, ', ') from jsonb_array_elements_text(old.permissions) p
+     where not coalesce(new.permissions ? p, false)));
+begin
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id,
+    entity_label, source)
+  select new.store_id, w.id, w.type, w.email, 'roles.update', difference, 'roles', new.id, new.label, 'admin'
+  from app.actor() w where w.id is not null and difference <> '';
+  return null;
+end $$;
+create trigger audit_permissions after update of permissions on roles for each row
+  execute function app.audit_role_permissions();
