@@ -92,10 +92,9 @@ export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) 
     if (dialogs) await photographDialogs(route, seen)
     const tabs = page.locator('main').getByRole('tab', { disabled: false }).filter({ visible: true })
     const [first, ...others] = await tabs.allInnerTexts()
-    for (const name of others) {
+    for (const [index, name] of others.entries()) {
       await tabs
-        .filter({ hasText: name })
-        .first()
+        .nth(index + 1)
         .click({ timeout: 3000 })
         .catch(() => undefined)
       await settle()
