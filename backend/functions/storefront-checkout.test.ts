@@ -255,9 +255,9 @@ test('the confirmation lists the items, says where they change hands, and leads 
   await collected.pay(await collected.place([{ ...seller.item, quantity: 2 }]))
   await delivered.pay(await delivered.place([seller.item], deliveredTo(-1.29)))
   const [pickup] = await collected.mails()
-  expect(pickup?.text).toContain('2 × Kikoi – Large: KES 2,500\n\nTotal: KES 2,500')
-  expect(pickup?.text).toContain(
-    'Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon–Fri 09:00–17:00, Sat 09:00–14:00',
+  // Without a gap for the address that it has none of: lines together are one table.
+  expect(pickup?.text).toMatch(
+    /2 × Kikoi – Large: KES 2,500\nTotal: KES 2,500\n(Expected: .+\n)?Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon–Fri 09:00–17:00, Sat 09:00–14:00/,
   )
   const [delivery] = await delivered.mails()
   expect(delivery?.text).toContain('Delivery to: 1 Moi Ave, Nairobi')

@@ -481,17 +481,18 @@ begin
       when new.net_payout < 0 then format('%s owes the marketplace %s', contact.store_name, total)
       else format('Payout statement for %s: %s', contact.store_name, total) end,
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',']
-      || case when new.status in ('pending', 'settled') then array(
-        select format('%s: %s', rtrim(line ->> 'label', '.'), app.currency_text(new.currency, (line ->> 'amount')::numeric))
-        from jsonb_array_elements(new.lines) line) else '{}' end
+      || case when new.status in ('pending', 'settled') then array[(
+        select string_agg(format('%s: %s', rtrim(line ->> 'label', '.'),
+          app.currency_text(new.currency, (line ->> 'amount')::numeric)) || E'\n', '' order by position)
+        from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
+        || 'Total: ' || app.currency_text(new.currency, new.net_payout)] else '{}' end
       || case
         when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
           'that you gave. The marketplace will pay you again.', new.payout_reference, rtrim(new.failure_reason, '.'))
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
-        when new.net_payout < 0 then format('Total: %s. This comes off your next payout.',
-          app.currency_text(new.currency, new.net_payout))
-        when new.net_payout = 0 then 'Total: nothing is left to pay out.'
-        else format('Total: %s, which the marketplace will transfer to you.', total) end,
+        when new.net_payout < 0 then 'The total comes off your next payout.'
+        when new.net_payout = 0 then 'Nothing is left to pay out.'
+        else 'The marketplace will transfer the total to you.' end,
     'button', jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings')),
     store => new.merchant_store_id);
   return null;

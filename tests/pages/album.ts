@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Locator, Page, ViewportSize } from '@playwright/test'
+import type { Locator, Page, Request, ViewportSize } from '@playwright/test'
 import type { Examples } from './page-tour.ts'
 
 const DESK = { width: 1440, height: 900 }
@@ -12,18 +12,29 @@ const OPENERS =
 const PLACEHOLDERS =
   '[role=status][aria-label=Loading], [aria-busy=true], .animate-spin, .animate-pulse:empty'
 
-/** A page that never finishes is worth its picture too. */
-async function settle(page: Page) {
-  await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => undefined)
-  await page
-    .waitForFunction(
-      (selector) =>
-        document.querySelector('h1:not([data-left])') &&
-        ![...document.querySelectorAll(selector)].some((one) => one.checkVisibility()),
-      PLACEHOLDERS,
-      { timeout: 10_000 },
-    )
-    .catch(() => undefined)
+/** Runs in the page: whether it has its heading and nothing that stands in for what is still to come. */
+const isComplete = (placeholders: string) =>
+  document.querySelector('h1:not([data-left])') !== null &&
+  ![...document.querySelectorAll(placeholders)].some((one) => one.checkVisibility())
+
+/** Returns a function that waits until the page is there. One that never finishes is worth its picture too. */
+function watchLoading(page: Page) {
+  const pending = new Set<Request>()
+  page.on('request', (request) => pending.add(request))
+  page.on('requestfinished', (request) => pending.delete(request))
+  page.on('requestfailed', (request) => pending.delete(request))
+  // Requests of a document that has been replaced may never report their end.
+  page.on('domcontentloaded', () => pending.clear())
+  return async function settle() {
+    const deadline = Date.now() + 20_000
+    // What has arrived may ask for more as soon as it is shown.
+    for (let quiet = 0; quiet < 3 && Date.now() < deadline; ) {
+      await page.waitForTimeout(100)
+      const complete =
+        pending.size === 0 && (await page.evaluate(isComplete, PLACEHOLDERS).catch(() => false))
+      quiet = complete ? quiet + 1 : 0
+    }
+  }
 }
 
 /** One button of each kind: those of a list's rows begin with the same word, and go on with what they are about. */
@@ -46,6 +57,7 @@ async function kindsOf(buttons: Locator): Promise<Map<string, Locator>> {
  * the page, each of its tabs, and the dialogs and menus behind their buttons.
  */
 export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) {
+  const settle = watchLoading(page)
   const layers = page.locator('[role=dialog], [role=alertdialog], [role=menu]').filter({ visible: true })
 
   async function photograph(title: string) {
@@ -55,34 +67,37 @@ export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) 
 
   async function photographDialogs(title: string, seen: Set<string>) {
     const address = page.url()
+    const headings = page.locator('h1')
+    const heading = (await headings.allInnerTexts()).join()
     const buttons = page.locator('main').getByRole('button', { name: OPENERS, disabled: false })
     for (const [kind, button] of await kindsOf(buttons.filter({ visible: true }))) {
       if (seen.has(kind)) continue
       seen.add(kind)
       await button.click({ timeout: 2000 }).catch(() => undefined)
-      await settle(page)
+      await settle()
       if (page.url() !== address || (await layers.count())) await photograph(`${title} ${kind}`)
       await page.keyboard.press('Escape')
-      if (page.url() === address && (await layers.count()) === 0) continue
+      // A button may also put another form in the page's place, such as the one for a new account.
+      const isSamePage = page.url() === address && (await headings.allInnerTexts()).join() === heading
+      if (isSamePage && (await layers.count()) === 0) continue
       await page.goto(address)
-      await settle(page)
+      await settle()
     }
   }
 
   async function photographPage(route: string) {
-    await settle(page)
+    await settle()
     await photograph(route)
     const seen = new Set<string>()
     if (dialogs) await photographDialogs(route, seen)
     const tabs = page.locator('main').getByRole('tab', { disabled: false }).filter({ visible: true })
     const [first, ...others] = await tabs.allInnerTexts()
-    for (const name of others) {
+    for (const [index, name] of others.entries()) {
       await tabs
-        .filter({ hasText: name })
-        .first()
+        .nth(index + 1)
         .click({ timeout: 3000 })
         .catch(() => undefined)
-      await settle(page)
+      await settle()
       await photograph(`${route} ${name}`)
       if (dialogs) await photographDialogs(`${route} ${name}`, seen)
     }

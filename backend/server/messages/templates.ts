@@ -40,7 +40,7 @@ export const TRIGGERS = {
     'Order confirmation',
     'has been received',
     'Total: {{order_total}}\nExpected: {{estimated_delivery}}\nPickup at: {{pickup_address}}',
-    '{{order_items}}\n\nTotal: {{order_total}}\nExpected: {{estimated_delivery}}\nDelivery to: {{delivery_address}}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}',
+    '{{order_items}}\nTotal: {{order_total}}\nExpected: {{estimated_delivery}}\nDelivery to: {{delivery_address}}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}',
   ),
   order_confirmed: orderNews('Order confirmed', 'is confirmed'),
   order_processing: orderNews('Order being prepared', 'is being prepared'),
@@ -98,7 +98,7 @@ export async function readTemplates(inside: Queries, storeId: string) {
 export function fillTemplate(text: string, variables: Record<string, string>): string {
   const values = new Map(Object.entries(variables))
   return text
-    .replace(/^[^:.{\n]+: *\{\{ *(\w+) *\}\}$/gm, (line, name) => (values.get(name) ? line : ''))
+    .replace(/^[^:.{\n]+: *\{\{ *(\w+) *\}\}(\n|$)/gm, (line, name) => (values.get(name) ? line : ''))
     .replace(/\{\{ *(\w+) *\}\}/g, (_, name) => values.get(name) ?? '')
     .trim()
 }

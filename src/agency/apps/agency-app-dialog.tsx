@@ -101,7 +101,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
         pendingLabel="Saving…"
         onClose={onClose}
       >
-        <TextField form={form} name="name" label="Name" placeholder="Square" maxLength={100} />
+        <TextField form={form} name="name" label="Name" required placeholder="Square" maxLength={100} />
         <SelectField
           form={form}
           name="provides"

@@ -112,11 +112,12 @@ export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () =
           form={form}
           name="slot_key"
           label="Slot key"
+          required
           inputClassName="font-mono"
           placeholder="homepage_hero"
           hint="Stable identifier used by the storefront."
         />
-        <TextField form={form} name="name" label="Name" placeholder="Homepage hero" />
+        <TextField form={form} name="name" label="Name" required placeholder="Homepage hero" />
         <TextareaField
           form={form}
           name="description"

@@ -81,7 +81,7 @@ export function NewRuleDialog({ onClose }: { onClose: () => void }) {
       submitDisabled={!name.trim()}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Name" />
+      <TextField form={form} name="name" label="Name" required />
       <TextareaField form={form} name="description" label="Description" rows={2} />
       <SwitchField
         form={form}

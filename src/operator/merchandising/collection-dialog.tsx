@@ -93,11 +93,12 @@ export function CollectionDialog({
           form={form}
           name="slug"
           label="Slug"
+          required
           inputClassName="font-mono"
           placeholder="editors-picks"
           hint="Stable identifier used by the storefront."
         />
-        <TextField form={form} name="name" label="Name" placeholder="Editor's Picks" />
+        <TextField form={form} name="name" label="Name" required placeholder="Editor's Picks" />
         <TextareaField
           form={form}
           name="description"

@@ -110,7 +110,13 @@ export function PromotionDialog({ promo, onClose }: { promo?: MarketplacePromoti
       submitDisabled={!name.trim()}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Name" placeholder="Summer Sale — 20% off everything" />
+      <TextField
+        form={form}
+        name="name"
+        label="Name"
+        required
+        placeholder="Summer Sale — 20% off everything"
+      />
       <TextareaField form={form} name="description" label="Description" rows={2} />
       <RadioField
         form={form}

@@ -192,7 +192,7 @@ export function TemplateEditor({ template, onClose }: { template?: ScopedTemplat
       submitDisabled={!form.watch('name').trim()}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Name" placeholder="Standard seller application" />
+      <TextField form={form} name="name" label="Name" required placeholder="Standard seller application" />
       <TextField form={form} name="description" label="Description" placeholder="Shown to applicants" />
       <ApplicationFields form={form} />
       <ListingGate form={form} />
