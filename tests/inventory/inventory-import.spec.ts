@@ -5,7 +5,7 @@ import { expect, expectAccessible, openStore, signIn, test } from '../support/fi
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Import Inventory' })
 
 async function choose(page: Page, text: string): Promise<void> {
-  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await page.getByRole('button', { name: 'Import', exact: true }).first().click()
   await dialog(page)
     .locator('input[type=file]')
     .setInputFiles({ name: 'shop.csv', mimeType: 'text/csv', buffer: Buffer.from(text) })

@@ -9,14 +9,14 @@ import { anyCategory, expectStock, shelve } from '../support/shop.ts'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const lines = (page: Page) => page.getByRole('table', { name: 'Products' }).locator('tbody tr')
 
-/** "Jar 001" and so on, each with five pieces at 100; as many in a request as the backend takes. */
+/** "Jar 001" and so on, each with five pieces at 100; as many in a request as a new store gets time for. */
 async function layJars({ client, id }: FreshStore, count: number): Promise<void> {
   const jars = Array.from({ length: count }, (_, at) => {
     const number = String(at + 1).padStart(3, '0')
     return { product: { name: `Jar ${number}` }, variants: [{ sku: `J-${number}`, price: 100, stock: 5 }] }
   })
-  for (let from = 0; from < count; from += 100) {
-    const p_rows = jars.slice(from, from + 100)
+  for (let from = 0; from < count; from += 25) {
+    const p_rows = jars.slice(from, from + 25)
     await client.rpc('write_product_rows', { p_store_id: id, p_rows }).throwOnError()
   }
 }

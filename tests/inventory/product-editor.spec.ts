@@ -204,7 +204,7 @@ test('a product that loads slowly says so, and doesn’t open over what was open
   await page.getByRole('button', { name: 'Edit Mug' }).click()
   await expect(page.getByRole('dialog', { name: 'Edit Product' })).toContainText('Loading product…')
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await page.getByRole('button', { name: 'Import', exact: true }).first().click()
   const response = page.waitForResponse(/inventory_view.*variant_id=eq/)
   answer()
   await response

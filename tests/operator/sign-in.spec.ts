@@ -27,6 +27,17 @@ test('an operator gives password and code, returns to the page asked for, and si
   await expect(page).toHaveURL('/super/login')
 })
 
+test('a server that is out of order takes no operator for a stranger', async ({ page }) => {
+  await signInOperator(page, '/super/audit', ['all'])
+  const api = /\/(rest|functions)\/v1\//
+  await page.route(api, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await page.reload()
+  await page.getByText("Could not open the operators' console").waitFor()
+  await page.unroute(api)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page).toHaveTitle('Audit Log · Super Admin')
+})
+
 test('an analyst opens only what the role covers', async ({ page }) => {
   await signInOperator(page, '/super/admins', ['observability'])
   await expect(page).toHaveURL('/super')

@@ -7,14 +7,19 @@ import {
   setGlobalStoreContext,
   setSuperAdminContext,
 } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import { WrongAccount } from '@/shared/sign-in/wrong-account'
+import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
 import { clearOperatorOtpVerified, isOperatorOtpVerified } from '../sign-in/operator-otp-mark'
 import { checkIsSuperAdmin, isSuperAdminUser } from '../sign-in/operator-sign-in-service'
 import { useOperatorCapabilities } from '../use-operator-capabilities'
 import { navItemAt } from './arrange-navigation'
+
+/** What PostgreSQL says of a caller without the right. */
+const REFUSED = '42501'
 
 type GuardStatus = 'pending' | 'unauth' | 'forbidden' | 'otp_required' | 'super'
 
@@ -27,6 +32,8 @@ async function admit(user: AuthUser | null): Promise<GuardStatus> {
     return 'super'
   } catch (error) {
     console.error('Failed to set super admin context:', error)
+    // A server that is out of order has taken nothing back.
+    if (Object(error).code !== REFUSED) throw error
     // A mark that the backend no longer honours would keep the sign-in page from asking for a new code.
     clearOperatorOtpVerified()
     return 'otp_required'
@@ -53,11 +60,15 @@ export function OperatorGuard({ children }: { children: ReactNode }) {
   const { storeId } = useCurrentStore()
   const { pathname, search } = useLocation()
   const [status, setStatus] = useState<GuardStatus>('pending')
+  const [failure, setFailure] = useState<unknown>()
 
   useEffect(() => {
     if (!isInitialized) return
     let isCurrent = true
-    void admit(user).then((next) => isCurrent && setStatus(next))
+    admit(user).then(
+      (next) => isCurrent && setStatus(next),
+      (error) => isCurrent && setFailure(error),
+    )
     return () => {
       isCurrent = false
     }
@@ -70,6 +81,17 @@ export function OperatorGuard({ children }: { children: ReactNode }) {
   })
   useEffect(() => () => leave(), [])
 
+  if (failure) {
+    return (
+      <main className="grid h-dvh place-items-center">
+        <FailedState
+          title="Could not open the operators' console"
+          error={getErrorMessage(failure, '')}
+          onRetry={() => window.location.reload()}
+        />
+      </main>
+    )
+  }
   if (status === 'pending') return <Waiting />
   const from = pathname + search
   if (status === 'forbidden') {

@@ -6,7 +6,12 @@ export const isSuperAdminUser = (user: AuthUser | null): boolean => user?.is_sup
 
 /** Asks the backend, for someone made an operator since signing in. A failed read counts as no. */
 export async function checkIsSuperAdmin(userId: string): Promise<boolean> {
-  const { data } = await backendClient.from('users').select('is_super_admin').eq('id', userId).maybeSingle()
+  const { data } = await backendClient
+    .from('users')
+    .select('is_super_admin')
+    .eq('id', userId)
+    .maybeSingle()
+    .throwOnError()
   return data?.is_super_admin === true
 }
 
