@@ -181,7 +181,7 @@ select app.callable('ads_active_promotions');
  * Stock of the wanted products, or of all, with price and margin as shoppers pay online, which is where ads lead. What
  * is no longer sold has no stock.
  */
-create function app.ads_products(store uuid, wanted uuid[])
+create function app.ads_products(store uuid, product_keys uuid[])
 returns table (id uuid, name text, price float8, stock float8, margin_pct float8)
 language sql stable set search_path = public as $$
   select p.id, p.name, min(s.price)::float8,
@@ -190,9 +190,9 @@ language sql stable set search_path = public as $$
   from products p
   left join product_variants v
     on v.store_id = store and v.product_id = p.id and v.deleted_at is null and v.is_active is not false
-  left join app.storefront_prices(store, wanted) s on s.variant_id = v.id
+  left join app.storefront_prices(store, product_keys) s on s.variant_id = v.id
   left join inventory_tracking t on t.variant_id = v.id
-  where p.store_id = store and (wanted is null or p.id = any (wanted))
+  where p.store_id = store and (product_keys is null or p.id = any (product_keys))
   group by p.id
 $$;
 

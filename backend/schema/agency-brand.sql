@@ -59,12 +59,12 @@ begin
 end $$;
 
 /** Null leaves no version live. */
-create function app.make_appearance_live(agency uuid, chosen integer, code text) returns void
+create function app.make_appearance_live(agency uuid, version_number integer, code text) returns void
 language plpgsql set search_path = public as $$
 begin
   perform app.confirm('agency_pricing', code);
   update agency_appearance_versions set state = 'retired' where agency_id = agency and state = 'live';
-  update agency_appearance_versions set state = 'live' where agency_id = agency and version = chosen;
+  update agency_appearance_versions set state = 'live' where agency_id = agency and version = version_number;
 end $$;
 
 create function agency_appearance_approve(p_agency_id uuid, p_otp_code text) returns void

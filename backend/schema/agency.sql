@@ -226,10 +226,10 @@ begin
 end $$;
 
 /** Somebody whom an owner has narrowed to some sections hands out no others. */
-create function app.require_sections(agency uuid, given jsonb) returns void language plpgsql stable as $$
+create function app.require_sections(agency uuid, permissions jsonb) returns void language plpgsql stable as $$
 begin
   if exists (select from unnest('{merchants,integrations,branding,team,support}'::text[]) section
-    where given ?| array['all', section] and not app.may_agency(agency, section)) then
+    where permissions ?| array['all', section] and not app.may_agency(agency, section)) then
     perform app.refuse('Only an owner can let someone open more than you can.');
   end if;
 end $$;

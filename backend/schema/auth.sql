@@ -179,20 +179,20 @@ create function auth.code_hash(salt text, secret text) returns text language sql
 $$;
 
 /** Uses a code up. The outcome is ok, no_code, expired, locked or bad_code; five wrong tries lock the code. */
-create function auth.use_code(for_purpose text, for_subject text, given text, out outcome text, out detail jsonb)
+create function auth.use_code(for_purpose text, for_subject text, entered_code text, out outcome text, out detail jsonb)
 language plpgsql as $$
 declare
-  kept auth.codes;
+  stored_code auth.codes;
 begin
-  select * into kept from auth.codes c where c.purpose = for_purpose and c.subject = for_subject for update;
+  select * into stored_code from auth.codes c where c.purpose = for_purpose and c.subject = for_subject for update;
   outcome := case
-    when kept.purpose is null then 'no_code'
-    when kept.expires_at < now() then 'expired'
-    when kept.tries >= 5 or auth.is_guessed_out(for_purpose, for_subject) then 'locked'
-    when kept.code_hash <> auth.code_hash(kept.salt, given) then 'bad_code'
+    when stored_code.purpose is null then 'no_code'
+    when stored_code.expires_at < now() then 'expired'
+    when stored_code.tries >= 5 or auth.is_guessed_out(for_purpose, for_subject) then 'locked'
+    when stored_code.code_hash <> auth.code_hash(stored_code.salt, entered_code) then 'bad_code'
     else 'ok' end;
   if outcome = 'ok' then
-    detail := kept.detail;
+    detail := stored_code.detail;
     delete from auth.codes c where c.purpose = for_purpose and c.subject = for_subject;
   elsif outcome = 'bad_code' then
     update auth.codes c set tries = tries + 1 where c.purpose = for_purpose and c.subject = for_subject;

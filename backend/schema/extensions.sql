@@ -57,11 +57,11 @@ create table store_provider_selection (
 );
 
 /** The enabled extension that a store has chosen for an interface such as 'MarketingProvider'. */
-create function app.selected_extension(store uuid, wanted text) returns setof merchant_extensions
+create function app.selected_extension(store uuid, provider_interface text) returns setof merchant_extensions
 language sql stable set search_path = public as $$
   select e.* from store_provider_selection s
   join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
-  where s.store_id = store and s.interface = wanted and s.environment = 'production'
+  where s.store_id = store and s.interface = provider_interface and s.environment = 'production'
 $$;
 
 create table extension_audit_findings (

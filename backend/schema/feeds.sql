@@ -282,12 +282,12 @@ language sql set search_path = public as $$
 $$;
 
 /** Keeps the sale prices that rows of a list have just brought to their periods, as `app.write_import` does for feeds. */
-create function app.time_sales(store uuid, given jsonb, answers jsonb) returns void
+create function app.time_sales(store uuid, product_rows jsonb, answers jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   sales jsonb := (
     select jsonb_agg(jsonb_build_object('id', answer -> 'product_id', 'period', one -> 'sale_period'))
-    from jsonb_array_elements(given) with ordinality g (one, place)
+    from jsonb_array_elements(product_rows) with ordinality g (one, place)
     join jsonb_array_elements(answers) with ordinality a (answer, place) using (place)
     where one -> 'product' ? 'online_sale_price' and answer ? 'product_id');
 begin

@@ -67,12 +67,12 @@ select app.emits('gift_cards', 'gift_card.expired', 'update', '{id,type,value,ba
   $$new.status = 'expired' and old.status <> 'expired'$$);
 
 /** The part of a client's card that it may choose, once its value is known to be an amount. */
-create function app.gift_card_fields(given jsonb) returns jsonb language plpgsql immutable as $$
+create function app.gift_card_fields(input jsonb) returns jsonb language plpgsql immutable as $$
 begin
-  if given ? 'value' and not coalesce((given ->> 'value')::numeric > 0 and (given ->> 'value')::numeric < 'Infinity', false) then
+  if input ? 'value' and not coalesce((input ->> 'value')::numeric > 0 and (input ->> 'value')::numeric < 'Infinity', false) then
     raise exception 'The value of a gift card must be above 0.' using errcode = '22023';
   end if;
-  return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where key in (
+  return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(input) where key in (
     'code', 'value', 'status', 'type', 'customer_id', 'issued_to', 'expiry_date', 'minimum_purchase_amount',
     'maximum_usage_percentage', 'max_redemptions', 'usage_restrictions'));
 end $$;

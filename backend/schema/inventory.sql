@@ -359,21 +359,21 @@ end $$;
 -- == saving ==
 
 /** Writes the columns of one row that an object names; null clears them, and those it leaves out keep their values. */
-create function app.write_given(target regclass, row_id uuid, given jsonb) returns void
+create function app.write_given(target regclass, row_id uuid, input jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   assignments text := (select string_agg(format('%1$I = new.%1$I', attname), ', ') from pg_attribute
-    where attrelid = target and attnum > 0 and not attisdropped and given ? attname::text
+    where attrelid = target and attnum > 0 and not attisdropped and input ? attname::text
       and attname <> all ('{id,store_id,product_id,is_default,created_at,updated_at,deleted_at}'));
 begin
   if assignments is null then return; end if;
   execute format('update %1$s kept set %2$s from jsonb_populate_record(null::%1$s, $2) new where kept.id = $1', target, assignments)
-  using row_id, given;
+  using row_id, input;
 end $$;
 
 /** The object without its null values, so that those columns take their defaults. */
-create function app.filled(given jsonb) returns jsonb language sql immutable as $$
-  select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where value <> 'null'
+create function app.filled(input jsonb) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(input) where value <> 'null'
 $$;
 
 /** Clears a subcategory that isn't in the product's category, and description blocks that no longer match the text. */
@@ -453,7 +453,7 @@ $$;
  * Sets a variant's stock and threshold where they are given; `stock_change` counts from what is there now, so that
  * units sold meanwhile stay sold. Returns the change of a stock that is counted by hand, for the accounts.
  */
-create function app.write_stock(variant product_variants, given jsonb) returns jsonb
+create function app.write_stock(variant product_variants, input jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
   before integer;
@@ -462,8 +462,8 @@ begin
   insert into inventory_tracking (variant_id, store_id) values (variant.id, variant.store_id) on conflict (variant_id) do nothing;
   select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant.id for update;
   update inventory_tracking set
-    stock = greatest(0, coalesce(before + (given ->> 'stock_change')::integer, (given ->> 'stock')::integer, before)),
-    threshold = case when given ? 'threshold' then coalesce((given ->> 'threshold')::integer, 0) else threshold end
+    stock = greatest(0, coalesce(before + (input ->> 'stock_change')::integer, (input ->> 'stock')::integer, before)),
+    threshold = case when input ? 'threshold' then coalesce((input ->> 'threshold')::integer, 0) else threshold end
   where variant_id = variant.id returning stock into after;
   perform app.note_stock(variant, before, after);
   if variant.tracking_mode = 'barcode' then return '[]'; end if;
@@ -734,40 +734,42 @@ end $$;
  * Creates what a list's rows bring in a few statements, which takes a fraction of the time of one row after the other.
  * Null where a row does more than to add one variant, counted by hand, to a new product or to one that is there.
  */
-create function app.create_product_rows(store uuid, given jsonb) returns jsonb
+create function app.create_product_rows(store uuid, product_rows jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  joined uuid[] := array(select distinct (one #>> '{product,id}')::uuid from jsonb_array_elements(given) one
+  existing_keys uuid[] := array(select distinct (one #>> '{product,id}')::uuid from jsonb_array_elements(product_rows) one
     where one #>> '{product,id}' is not null);
-  listed jsonb;
+  new_rows jsonb;
 begin
-  if exists (select from jsonb_array_elements(given) one cross join lateral (select one #> '{variants,0}' as variant) v
+  if exists (select from jsonb_array_elements(product_rows) one cross join lateral (select one #> '{variants,0}' as variant) v
       where jsonb_array_length(one -> 'variants') <> 1 or variant ?| '{id,is_default}' or variant ->> 'tracking_mode' = 'barcode'
         or one #>> '{product,id}' is not null and ((one -> 'product') - 'id' <> '{}' or one -> 'custom_fields' <> '[]'))
-    or (select count(*) from products where store_id = store and id = any (joined) and deleted_at is null) < cardinality(joined)
+    or (select count(*) from products where store_id = store and id = any (existing_keys) and deleted_at is null)
+      < cardinality(existing_keys)
   then return null; end if;
 
   with new as materialized (
     select place, one, one #> '{variants,0}' as variant, gen_random_uuid() as id,
       coalesce((one #>> '{product,id}')::uuid, gen_random_uuid()) as product_id,
       coalesce(one ->> 'group', 'row ' || place) as product
-    from jsonb_array_elements(given) with ordinality one (one, place)
+    from jsonb_array_elements(product_rows) with ordinality one (one, place)
   )
-  select jsonb_agg(jsonb_build_object('place', place, 'id', id, 'product_id', first_id, 'leads', leads and first_id <> all (joined),
+  select jsonb_agg(jsonb_build_object('place', place, 'id', id, 'product_id', first_id,
+    'leads', leads and first_id <> all (existing_keys),
     'sizes', sizes, 'product', one -> 'product', 'variant', app.filled(variant), 'pictures', one -> 'pictures',
-    'custom_fields', one -> 'custom_fields') order by place) into listed
+    'custom_fields', one -> 'custom_fields') order by place) into new_rows
   from (select *, first_value(product_id) over same as first_id, row_number() over same = 1 as leads,
       count(*) over (partition by product) as sizes
     from new window same as (partition by product order by place)) found;
 
-  insert into products select p.* from jsonb_array_elements(listed) one
+  insert into products select p.* from jsonb_array_elements(new_rows) one
   cross join lateral jsonb_populate_record(null::products,
     jsonb_build_object('is_active', true, 'is_online_enabled', true, 'featured', false) || app.filled(one -> 'product')
     || jsonb_build_object('id', one -> 'product_id', 'store_id', store, 'has_variants', (one ->> 'sizes')::integer > 1,
       'created_at', now(), 'updated_at', null, 'deleted_at', null)) p
   where (one -> 'leads')::boolean;
 
-  insert into product_variants select v.* from jsonb_array_elements(listed) one
+  insert into product_variants select v.* from jsonb_array_elements(new_rows) one
   cross join lateral jsonb_populate_record(null::product_variants,
     jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128')
     || (one -> 'variant') || jsonb_build_object('id', one -> 'id', 'store_id', store, 'product_id', one -> 'product_id',
@@ -776,13 +778,13 @@ begin
 
   insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
   select id, store, greatest(0, coalesce(stock, 0)), coalesce(threshold, 0), case when stock > 0 then current_date end
-  from jsonb_array_elements(listed) one
+  from jsonb_array_elements(new_rows) one
   cross join lateral jsonb_to_record((one -> 'variant') || jsonb_build_object('id', one -> 'id')) v (id uuid, stock integer, threshold integer);
 
-  update products p set has_variants = true where id = any (joined) and not has_variants
+  update products p set has_variants = true where id = any (existing_keys) and not has_variants
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
   perform app.add_pictures((one ->> 'product_id')::uuid, array(select jsonb_array_elements_text(one -> 'pictures')))
-  from jsonb_array_elements(listed) one where jsonb_typeof(one -> 'pictures') = 'array';
+  from jsonb_array_elements(new_rows) one where jsonb_typeof(one -> 'pictures') = 'array';
 
   return (select jsonb_build_object(
     'answers', jsonb_agg(jsonb_build_object('product_id', p.id, 'variant_ids', jsonb_build_array(v.id),
@@ -792,7 +794,7 @@ begin
     'stock_changes', coalesce(jsonb_agg(jsonb_build_object('variant_id', v.id, 'sku', v.sku, 'variant_name', v.name,
       'product_name', p.name, 'unit_cost', coalesce(v.cost_price, 0), 'quantity', t.stock, 'is_opening', true,
       'is_correction', false) order by (one ->> 'place')::integer) filter (where t.stock > 0), '[]'))
-    from jsonb_array_elements(listed) one
+    from jsonb_array_elements(new_rows) one
     join product_variants v on v.id = (one ->> 'id')::uuid join products p on p.id = v.product_id
     join inventory_tracking t on t.variant_id = v.id);
 end $$;

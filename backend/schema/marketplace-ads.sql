@@ -161,13 +161,13 @@ $$;
  * Gives a booking its outcome. What the marketplace doesn't keep of the charge is refunded; a bid may have none yet. While
  * one may be under way, nothing is entered as paid, so that it is followed up.
  */
-create function app.decide_ad_booking(booking uuid, outcome text, kept numeric) returns void
+create function app.decide_ad_booking(booking uuid, outcome text, kept_amount numeric) returns void
 language plpgsql set search_path = public as $$
 begin
   update ad_bookings set status = outcome,
-    amount_paid = case when card_setup_id is null or payment_intent_id is null or amount_paid is not null then kept end,
-    refund_amount = case when card_setup_id is null or amount_paid is not null then amount - kept else 0 end,
-    spent = case when outcome = 'ended' then kept else 0 end
+    amount_paid = case when card_setup_id is null or payment_intent_id is null or amount_paid is not null then kept_amount end,
+    refund_amount = case when card_setup_id is null or amount_paid is not null then amount - kept_amount else 0 end,
+    spent = case when outcome = 'ended' then kept_amount else 0 end
   where id = booking;
   perform app.enqueue('ads.refund', jsonb_build_object('bookingId', id), key => id::text)
   from ad_bookings where id = booking and refund_amount > 0;

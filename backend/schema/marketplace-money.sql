@@ -390,22 +390,22 @@ begin
 end $$;
 select app.callable('marketplace_payout_adjust');
 
-create function app.lock_payout(wanted uuid) returns marketplace_payouts language plpgsql set search_path = public as $$
+create function app.lock_payout(payout_key uuid) returns marketplace_payouts language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
 begin
-  select * into payout from marketplace_payouts where id = wanted for update;
+  select * into payout from marketplace_payouts where id = payout_key for update;
   if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
   return payout;
 end $$;
 
-create function app.mark_payout_paid(wanted uuid, reference text) returns void
+create function app.mark_payout_paid(payout_key uuid, reference text) returns void
 language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
 begin
   if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
-  payout := app.lock_payout(wanted);
+  payout := app.lock_payout(payout_key);
   if payout.status = 'paid' then
     if payout.payout_reference = reference then return; end if;
     raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
@@ -712,12 +712,12 @@ select app.callable('marketplace_operator_fulfill_transition');
 
 -- == disputes ==
 
-create function app.lock_open_dispute(wanted uuid) returns marketplace_disputes
+create function app.lock_open_dispute(dispute_key uuid) returns marketplace_disputes
 language plpgsql set search_path = public as $$
 declare
   dispute marketplace_disputes;
 begin
-  select * into dispute from marketplace_disputes where id = wanted for update;
+  select * into dispute from marketplace_disputes where id = dispute_key for update;
   if not found then raise exception 'Dispute not found' using errcode = 'P0002'; end if;
   if dispute.status in ('resolved', 'rejected', 'cancelled') then raise exception 'This dispute is closed.'; end if;
   return dispute;

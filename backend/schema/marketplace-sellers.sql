@@ -312,11 +312,11 @@ create trigger keep_listing_gate before update of marketplace_status on stores f
  * One approved product is enough to go live; a store that was suspended meanwhile stays so. One that is live already stays
  * live, whatever becomes of the products that it has mended.
  */
-create function app.settle_listing(store uuid, passed boolean) returns void
+create function app.settle_listing(store uuid, has_passed boolean) returns void
 language sql set search_path = public as $$
-  delete from app.listing_gates where store_id = store and passed;
-  update stores set listing_status = case when passed then 'approved' when listing_status <> 'pending' then listing_status end,
-    marketplace_status = case when passed and marketplace_status = 'pending_approval' then 'active'
+  delete from app.listing_gates where store_id = store and has_passed;
+  update stores set listing_status = case when has_passed then 'approved' when listing_status <> 'pending' then listing_status end,
+    marketplace_status = case when has_passed and marketplace_status = 'pending_approval' then 'active'
       else marketplace_status end
   where id = store;
 $$;
@@ -586,13 +586,13 @@ begin
 end $$;
 
 /** Tells a store that asked for itself. An agency's client hears from the agency. */
-create function app.tell_of_conversion(asked agency_b2b_conversion_requests, decision text, note text) returns void
+create function app.tell_of_conversion(request agency_b2b_conversion_requests, decision text, note text) returns void
 language plpgsql set search_path = public as $$
 begin
-  if asked.agency_id is null then
-    perform app.notify_merchant(asked.store_id, 'wholesale_' || decision, jsonb_build_object('note', note));
+  if request.agency_id is null then
+    perform app.notify_merchant(request.store_id, 'wholesale_' || decision, jsonb_build_object('note', note));
   else
-    perform app.prepare_applicant_notice('b2b_conversion', asked.id, decision, note);
+    perform app.prepare_applicant_notice('b2b_conversion', request.id, decision, note);
   end if;
 end $$;
 

@@ -293,13 +293,13 @@ begin
 end $$;
 
 /** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
-create function app.set_order_stock(order_key uuid, taken boolean) returns void
+create function app.set_order_stock(order_key uuid, is_taken boolean) returns void
 language plpgsql set search_path = public as $$
 declare
   store uuid;
   line record;
 begin
-  update online_orders set stock_taken = taken where id = order_key and stock_taken <> taken
+  update online_orders set stock_taken = is_taken where id = order_key and stock_taken <> is_taken
   returning store_id into store;
   if not found then return; end if;
   perform app.lock_stock(array(select variant_id from app.order_units(order_key)));
@@ -307,7 +307,7 @@ begin
     select u.variant_id, u.units, v.tracking_mode from app.order_units(order_key) u
     join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
   loop
-    if taken then
+    if is_taken then
       perform app.take_stock(store, line.variant_id, line.units);
       -- The units that this transaction has just marked as sold.
       update online_orders set stock_unit_ids = stock_unit_ids || array(
@@ -322,7 +322,7 @@ begin
       where variant_id = line.variant_id and line.tracking_mode is distinct from 'barcode';
     end if;
   end loop;
-  if not taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
+  if not is_taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
 end $$;
 
 -- == the ledger ==

@@ -30,13 +30,13 @@ insert into app.restorable (table_name, action, lasting) values
   ('cms_posts', 'change_content', null),
   ('cms_lookbooks', 'change_content', null);
 
-create function app.require_restorable(asked text, store uuid) returns app.restorable
+create function app.require_restorable(requested_table text, store uuid) returns app.restorable
 language plpgsql stable security definer set search_path = public as $$
 declare
   found_one app.restorable;
 begin
-  select * into found_one from app.restorable r where r.table_name = asked;
-  if found_one.table_name is null then raise exception 'Records of "%" can not be deleted here.', asked using errcode = '22023'; end if;
+  select * into found_one from app.restorable r where r.table_name = requested_table;
+  if found_one.table_name is null then raise exception 'Records of "%" can not be deleted here.', requested_table using errcode = '22023'; end if;
   perform app.require_to(store, found_one.action);
   return found_one;
 end $$;

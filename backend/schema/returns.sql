@@ -185,11 +185,11 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
 $$;
 
 /** What returns hold of a line. An item counts from the moment it is recorded until it is rejected or deleted. */
-create function app.claimed(line uuid, but uuid default null, out units numeric, out amount numeric, out tax numeric)
+create function app.claimed(line uuid, except_item uuid default null, out units numeric, out amount numeric, out tax numeric)
 language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity_returned), 0), coalesce(sum(i.return_amount), 0), coalesce(sum(i.tax_amount), 0)
   from return_items i join returns r on r.id = i.return_id
-  where i.source_item_id = line and i.quantity_returned > 0 and i.id is distinct from but and i.item_status <> 'rejected'
+  where i.source_item_id = line and i.quantity_returned > 0 and i.id is distinct from except_item and i.item_status <> 'rejected'
     and r.status <> 'cancelled'
 $$;
 
@@ -220,7 +220,7 @@ create function app.codes_left(line uuid) returns text[] language sql stable set
 $$;
 
 /** The codes of the units that come back. They have to be named unless all that is left of the line does. */
-create function app.returned_codes(item return_items, named text[]) returns text[]
+create function app.returned_codes(item return_items, chosen_codes text[]) returns text[]
 language plpgsql stable set search_path = public as $$
 declare
   codes text[] := app.codes_left(item.source_item_id);
@@ -228,13 +228,13 @@ declare
     - (app.claimed(item.source_item_id, item.id)).units;
 begin
   if codes = '{}' or item.quantity_returned >= units then return codes; end if;
-  named := array(select distinct unnest(named));
-  if not named <@ codes or cardinality(named) > item.quantity_returned then
+  chosen_codes := array(select distinct unnest(chosen_codes));
+  if not chosen_codes <@ codes or cardinality(chosen_codes) > item.quantity_returned then
     raise exception 'The chosen units of "%" are not those that can come back. Choose them again.', item.product_name;
-  elsif item.quantity_returned - cardinality(named) > units - cardinality(codes) then
+  elsif item.quantity_returned - cardinality(chosen_codes) > units - cardinality(codes) then
     raise exception 'Choose which units of "%" came back.', item.product_name;
   end if;
-  return named;
+  return chosen_codes;
 end $$;
 
 /** Prices an item from its line, and refuses more units than are left. The last unit takes the remaining cents. */
@@ -617,20 +617,20 @@ comment on function preview_kept_gifts is '{{ name: string; amount: number }[]}'
 -- == deciding ==
 
 /** An order is locked before its returns, here as in a status move, so that the two can't deadlock. */
-create function app.lock_order_of_return(wanted uuid) returns void language plpgsql set search_path = public as $$
+create function app.lock_order_of_return(return_key uuid) returns void language plpgsql set search_path = public as $$
 begin
-  perform from online_orders where id = (select online_order_id from returns where id = wanted) for no key update;
+  perform from online_orders where id = (select online_order_id from returns where id = return_key) for no key update;
 end $$;
 
 /** Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. */
-create function app.open_return(store uuid, wanted uuid, withdraws_offer boolean default false) returns returns
+create function app.open_return(store uuid, return_key uuid, withdraws_offer boolean default false) returns returns
 language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
   perform app.require(store, 'view_returns');
-  perform app.lock_order_of_return(wanted);
-  select * into request from returns where id = wanted and store_id = store and environment = 'production' for update;
+  perform app.lock_order_of_return(return_key);
+  select * into request from returns where id = return_key and store_id = store and environment = 'production' for update;
   if not found then raise exception 'Return not found'; end if;
   if request.status not in ('pending', 'approved') then
     raise exception 'This return is already %.', request.status;
@@ -639,7 +639,7 @@ begin
     if not withdraws_offer then
       raise exception 'Store credit was offered for this return. Wait for the customer''s answer, or refund it.';
     end if;
-    update returns set credit_offer_status = null, credit_offer_amount = null where id = wanted returning * into request;
+    update returns set credit_offer_status = null, credit_offer_amount = null where id = return_key returning * into request;
   end if;
   return request;
 end $$;
@@ -1179,14 +1179,14 @@ end $$;
 select app.callable('offer_store_credit');
 
 /** The customer's answer, for the backend, which has checked their link. Only the first one counts. */
-create function app.answer_credit_offer(wanted uuid, accepts boolean) returns void
+create function app.answer_credit_offer(return_key uuid, accepts boolean) returns void
 language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
-  perform app.lock_order_of_return(wanted);
+  perform app.lock_order_of_return(return_key);
   update returns set credit_offer_status = case when accepts then 'accepted' else 'refund_requested' end
-  where id = wanted and status = 'approved' and credit_offer_status = 'pending'
+  where id = return_key and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
   if found and accepts then perform app.issue_return_credit(request); end if;
 end $$;

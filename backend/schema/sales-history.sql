@@ -19,9 +19,9 @@ create function app.read_list(stored jsonb) returns jsonb language sql immutable
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */
-create function app.buyers_named(store uuid, wanted text) returns setof uuid language sql stable set search_path = public as $$
+create function app.buyers_named(store uuid, name_part text) returns setof uuid language sql stable set search_path = public as $$
   select id from customers
-  where id in (select customer_id from sales where store_id = store) and deleted_at is null and strpos(lower(name), wanted) > 0
+  where id in (select customer_id from sales where store_id = store) and deleted_at is null and strpos(lower(name), name_part) > 0
 $$;
 
 /**

@@ -570,21 +570,21 @@ create function app.quoted_totals(store uuid, payload jsonb) returns jsonb langu
 $$;
 
 /** Refuses to reuse the key of a completed checkout with other items or another payment, which would be lost. */
-create function app.require_same_sale(done sales, payload jsonb) returns void
+create function app.require_same_sale(existing_sale sales, payload jsonb) returns void
 language plpgsql stable set search_path = public as $$
 begin
-  if done.total is distinct from (payload ->> 'total')::numeric or exists (
+  if existing_sale.total is distinct from (payload ->> 'total')::numeric or exists (
     select from (
       select variant_id, quantity from jsonb_to_recordset(payload -> 'items') i (variant_id uuid, quantity numeric)
       union all
-      select inventory_id, -quantity from sale_items where sale_id = done.id and not coalesce(items -> 'isFreeItem' = 'true', false)
+      select inventory_id, -quantity from sale_items where sale_id = existing_sale.id and not coalesce(items -> 'isFreeItem' = 'true', false)
     ) difference group by variant_id having sum(quantity) <> 0
   ) then
-    raise exception 'This checkout was already completed with other items or a total of %. Start a new sale.', done.total;
+    raise exception 'This checkout was already completed with other items or a total of %. Start a new sale.', existing_sale.total;
   end if;
-  if (done.payment_provider, done.payment_reference)
+  if (existing_sale.payment_provider, existing_sale.payment_reference)
     is distinct from (coalesce(payload ->> 'payment_provider', 'manual'), payload ->> 'payment_reference') then
-    raise exception 'This sale was already completed and paid (%). Refund the second payment.', done.payment_method;
+    raise exception 'This sale was already completed and paid (%). Refund the second payment.', existing_sale.payment_method;
   end if;
 end $$;
 

@@ -240,21 +240,21 @@ begin
 end $$;
 
 /** The template that an imported row names by id or name, else the default one; raises the reason when there is none. */
-create function app.imported_template(store uuid, given text, fallback uuid) returns uuid
+create function app.imported_template(store uuid, template_reference text, fallback uuid) returns uuid
 language plpgsql stable set search_path = public as $$
 declare
   template uuid;
 begin
-  if coalesce(given, '') = '' then
+  if coalesce(template_reference, '') = '' then
     select id into template from specification_templates where store_id = store and id = fallback;
     if not found then raise exception 'template is required'; end if;
-  elsif app.is_uuid_text(given) then
-    select id into template from specification_templates where store_id = store and id = given::uuid;
-    if not found then raise exception 'template id "%" does not exist', given; end if;
+  elsif app.is_uuid_text(template_reference) then
+    select id into template from specification_templates where store_id = store and id = template_reference::uuid;
+    if not found then raise exception 'template id "%" does not exist', template_reference; end if;
   else
-    select id into template from specification_templates where store_id = store and lower(btrim(name)) = lower(given)
+    select id into template from specification_templates where store_id = store and lower(btrim(name)) = lower(template_reference)
     order by deleted_at desc nulls first, created_at desc limit 1;
-    if not found then raise exception 'template "%" does not exist — create it first', given; end if;
+    if not found then raise exception 'template "%" does not exist — create it first', template_reference; end if;
   end if;
   return template;
 end $$;

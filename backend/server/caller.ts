@@ -28,14 +28,14 @@ const ROLES: readonly Caller['role'][] = ['anon', 'authenticated', 'service_role
 const text = (claim: unknown) => (typeof claim === 'string' && claim ? claim : null)
 
 /** Tokens that were found good, until they expire: a page sends the same one with each of its many requests. */
-const known = new WeakMap<Keys, Map<string, { caller: Caller; ends: number }>>()
+const callersByKeys = new WeakMap<Keys, Map<string, { caller: Caller; ends: number }>>()
 const REMEMBERED = 1000
 
 async function verified(token: string, keys: Keys): Promise<Caller> {
-  const good = known.get(keys) ?? new Map<string, { caller: Caller; ends: number }>()
-  known.set(keys, good)
-  const found = good.get(token)
-  if (found && found.ends > Date.now()) return found.caller
+  const good = callersByKeys.get(keys) ?? new Map<string, { caller: Caller; ends: number }>()
+  callersByKeys.set(keys, good)
+  const cachedCaller = good.get(token)
+  if (cachedCaller && cachedCaller.ends > Date.now()) return cachedCaller.caller
   const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), { algorithms: ['HS256'] })
   const role = ROLES.find((one) => one === payload.role)
   if (!role) throw new Unauthorized('JWT names no known role')

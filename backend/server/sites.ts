@@ -24,18 +24,18 @@ function isOwnOrigin({ publicUrl, storefrontUrl, client }: Settings, url: URL): 
 /** The site that a URL sent by a client belongs to; the deployment's own for an unknown host. */
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
   const own = new URL(backend.settings.publicUrl)
-  const given = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
+  const requestedUrl = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
   const [agency] = await backend.database.query<{ id: string; name: string; accent: string | null }>(
     `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name,
        (select v.overrides #>> '{palette,600}' from agency_appearance_versions v
         where v.agency_id = a.id and v.state = 'live' order by v.version desc limit 1) as accent
      from agency_domains d join agencies a on a.id = d.agency_id where d.host = $1 and d.status = 'active' and a.status = 'active'`,
-    [given.hostname],
+    [requestedUrl.hostname],
   )
   if (agency) {
     const { id, name, accent } = agency
     // Scheme and port are ours: something else may listen on another port of that host.
-    own.hostname = given.hostname
+    own.hostname = requestedUrl.hostname
     return { origin: own.origin, name, agencyId: id, accent }
   }
   const [config] = await backend.database.query<{ name: string | null }>(
@@ -43,7 +43,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
      from deployment_config where id = 1`,
   )
   return {
-    origin: isOwnOrigin(backend.settings, given) ? given.origin : own.origin,
+    origin: isOwnOrigin(backend.settings, requestedUrl) ? requestedUrl.origin : own.origin,
     name: config?.name || PRODUCT_NAME,
     agencyId: null,
     accent: null,
@@ -55,7 +55,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
  * any store can add any account.
  */
 async function hasJoined(backend: Backend, email: string, agencyId: string): Promise<boolean> {
-  const joined = await backend.database.query(
+  const memberships = await backend.database.query(
     `select from users u where u.email = $1 and (
        exists (select from agency_members where agency_id = $2 and user_id = u.id and status = 'active')
        or exists (select from stores where agency_id = $2 and owner_id = u.id)
@@ -65,15 +65,19 @@ async function hasJoined(backend: Backend, email: string, agencyId: string): Pro
            or exists (select from user_invitations where store_id = s.id and email = u.email and status = 'accepted'))))`,
     [email, agencyId],
   )
-  return joined.length > 0
+  return memberships.length > 0
 }
 
 /**
  * The site for a mailed link that opens this person's account. Whoever runs an agency's host can read what is sent there,
  * so only the agency's own people are sent to it.
  */
-export async function siteOfAccount(backend: Backend, email: string, wanted: unknown): Promise<Site> {
-  const site = await siteOf(backend, wanted)
+export async function siteOfAccount(
+  backend: Backend,
+  email: string,
+  requestedAddress: unknown,
+): Promise<Site> {
+  const site = await siteOf(backend, requestedAddress)
   const isTrusted = !site.agencyId || (await hasJoined(backend, email, site.agencyId))
   return isTrusted ? site : siteOf(backend, null)
 }
@@ -82,8 +86,12 @@ export async function siteOfAccount(backend: Backend, email: string, wanted: unk
  * The site for an invitation, whose link sets the password of an account that has none or an unconfirmed address. It
  * stays on an agency's host unless there is something to lose: such an account, or work at stores of others.
  */
-export async function siteOfInvitation(backend: Backend, email: string, wanted: unknown): Promise<Site> {
-  const site = await siteOf(backend, wanted)
+export async function siteOfInvitation(
+  backend: Backend,
+  email: string,
+  requestedAddress: unknown,
+): Promise<Site> {
+  const site = await siteOf(backend, requestedAddress)
   if (!site.agencyId) return site
   const atRisk = await backend.database.query(
     `select from users u left join auth.accounts a on a.id = u.id
@@ -91,14 +99,14 @@ export async function siteOfInvitation(backend: Backend, email: string, wanted: 
        select from app.workplaces(u.id) w join stores s on s.id = w.store_id where s.agency_id is distinct from $2))`,
     [email, site.agencyId],
   )
-  return atRisk.length ? siteOfAccount(backend, email, wanted) : site
+  return atRisk.length ? siteOfAccount(backend, email, requestedAddress) : site
 }
 
 /** The path and query of a URL that a client sent, on the site that was found for it. */
-function pageOn(site: Site, wanted: unknown): URL {
+function pageOn(site: Site, requestedPage: unknown): URL {
   const url = new URL(site.origin)
-  if (typeof wanted === 'string' && URL.canParse(wanted, site.origin)) {
-    const { pathname, search } = new URL(wanted, site.origin)
+  if (typeof requestedPage === 'string' && URL.canParse(requestedPage, site.origin)) {
+    const { pathname, search } = new URL(requestedPage, site.origin)
     url.pathname = pathname
     url.search = search
   }
@@ -106,17 +114,20 @@ function pageOn(site: Site, wanted: unknown): URL {
 }
 
 /** A URL on one of the deployment's sites: never a third party's. */
-export async function returnAddress(backend: Backend, wanted: unknown): Promise<{ site: Site; url: URL }> {
-  const site = await siteOf(backend, wanted)
-  return { site, url: pageOn(site, wanted) }
+export async function returnAddress(
+  backend: Backend,
+  requestedAddress: unknown,
+): Promise<{ site: Site; url: URL }> {
+  const site = await siteOf(backend, requestedAddress)
+  return { site, url: pageOn(site, requestedAddress) }
 }
 
 /** The same for a link that carries a session of this person. */
 export async function sessionAddress(
   backend: Backend,
   email: string,
-  wanted: unknown,
+  requestedAddress: unknown,
 ): Promise<{ site: Site; url: URL }> {
-  const site = await siteOfAccount(backend, email, wanted)
-  return { site, url: pageOn(site, wanted) }
+  const site = await siteOfAccount(backend, email, requestedAddress)
+  return { site, url: pageOn(site, requestedAddress) }
 }

@@ -9,21 +9,21 @@ import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
 import { tryBucket } from './storage/bucket-store.ts'
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
-  const wanted = readSettings(process.env)
-  await mkdir(wanted.dataDir, { recursive: true, mode: 0o700 })
-    .then(() => access(wanted.dataDir, constants.W_OK))
+  const configured = readSettings(process.env)
+  await mkdir(configured.dataDir, { recursive: true, mode: 0o700 })
+    .then(() => access(configured.dataDir, constants.W_OK))
     .catch((error: Error) => {
       throw new StartError(`DATA_DIR must be a folder that this user may write to: ${error.message}`)
     })
   // The embedded database takes one process; those on a server may share their folder.
-  const unlock = wanted.databaseUrl ? async () => {} : await lockFolder(wanted.dataDir)
+  const unlock = configured.databaseUrl ? async () => {} : await lockFolder(configured.dataDir)
   if (!unlock)
     throw new StartError(
-      `The data folder ${wanted.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
+      `The data folder ${configured.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
     )
   // A server's database tells only once it is open whether it is new.
-  if (!wanted.databaseUrl && !existsSync(databaseFolder(wanted))) refuseOpenDemo(wanted)
-  const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
+  if (!configured.databaseUrl && !existsSync(databaseFolder(configured))) refuseOpenDemo(configured)
+  const settings = readSettings({ ...process.env, PORT: String(await choosePort(configured)) })
   // The rest of the program loads while the database opens.
   const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
   const { database, fresh } = await openDatabase(settings, console.log)

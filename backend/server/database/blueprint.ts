@@ -55,7 +55,7 @@ export const columnsOf = async (inside: Queries, schemas: string[]) =>
 
 export async function rowsOf(inside: Queries, tables: string[]): Promise<Record<string, string>> {
   if (!tables.length) return {}
-  const found = await inside.query<{ name: string; rows: string | null }>(
+  const tableRows = await inside.query<{ name: string; rows: string | null }>(
     tables
       .map(
         (name) =>
@@ -63,7 +63,7 @@ export async function rowsOf(inside: Queries, tables: string[]): Promise<Record<
       )
       .join(' union all '),
   )
-  return Object.fromEntries(found.flatMap(({ name, rows }) => (rows ? [[name, rows]] : [])))
+  return Object.fromEntries(tableRows.flatMap(({ name, rows }) => (rows ? [[name, rows]] : [])))
 }
 
 /** Reads what a schema looks like that has just been loaded. */
@@ -73,12 +73,12 @@ const readBlueprint = (inside: Queries, schemas: string[]): Promise<Blueprint> =
       `${CATALOGUE} select id, ${HASHES}, make from found order by oid::bigint nulls last, rank, id`,
       [`{${schemas}}`],
     )
-    const filled = await inside.query<{ name: string }>(
+    const filledTables = await inside.query<{ name: string }>(
       `select oid::regclass::text as name from pg_class where relkind = 'r' and pg_relation_size(oid) > 0
        and relnamespace::regnamespace::text = any ($1::text::text[])`,
       [`{${schemas}}`],
     )
-    const tables = filled.map(({ name }) => name).filter((name) => name !== 'app.installation')
+    const tables = filledTables.map(({ name }) => name).filter((name) => name !== 'app.installation')
     return {
       schemas,
       parts,
@@ -108,8 +108,8 @@ export async function blueprintOf(
   // One file for each kind of server, with the schema's hash in its first line.
   const file = join(CACHE, `blueprint-${sha256(server?.version ?? '').slice(0, 16)}`)
   const hash = sha256([CATALOGUE, HASHES, script].join('\n'))
-  const known = await readFile(file, 'utf8').catch(() => '')
-  if (known.startsWith(hash)) return JSON.parse(known.slice(hash.length)) as Blueprint
+  const cached = await readFile(file, 'utf8').catch(() => '')
+  if (cached.startsWith(hash)) return JSON.parse(cached.slice(hash.length)) as Blueprint
   const blueprint = await database
     .transaction<Blueprint>(async (inside) => {
       await inside.script(load)

@@ -198,14 +198,14 @@ export class Connections {
     const rows = observer.client<{ pid: number; waits: boolean }[]>`
       select pid, wait_event_type is not distinct from 'Lock' as waits
       from pg_stat_activity where pid = any (${processes}) and state not like 'idle%'`
-    const found = await answerOf(rows)
-    if (!found) {
+    const states = await answerOf(rows)
+    if (!states) {
       observer.close()
       return null
     }
     observer.isAnswered()
     this.keep(observer)
-    return new Map(found.map(({ pid, waits }) => [pid, waits]))
+    return new Map(states.map(({ pid, waits }) => [pid, waits]))
   }
 
   async close(): Promise<void> {

@@ -3,7 +3,7 @@ import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
-import { worked } from './watchdog.ts'
+import { processorMs } from './watchdog.ts'
 
 type Subscription = { channel: string; onNotify: (payload: string) => void; onGap?: () => void }
 
@@ -23,7 +23,7 @@ async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
 export async function openEmbedded(folder: string, configuration: string[] = []): Promise<Database> {
   const subscriptions = new Set<Subscription>()
   let running = Promise.resolve(await Engine.start(folder, configuration))
-  const turns = new Turns(1, 0, worked)
+  const turns = new Turns(1, 0, processorMs)
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
@@ -36,14 +36,14 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
 
   /** As a server does, it starts again after a crash: what was under way fails, what was committed stays. */
   async function engine(): Promise<Engine> {
-    const asked = running
-    const present = await asked
+    const awaited = running
+    const present = await awaited
     if (!present.crash) return present
-    if (running === asked) {
+    if (running === awaited) {
       running = restart(present)
       // Where that fails, whoever asks next tries again.
       running.catch(() => {
-        running = asked
+        running = awaited
       })
     }
     return running

@@ -40,8 +40,8 @@ type Instantiated = (instance: WebAssembly.Instance, module: WebAssembly.Module)
 class Folder extends NodeFS {
   watchdog: Watchdog | undefined
 
-  override async init(engine: PGlite, given: Options) {
-    const { emscriptenOpts } = await super.init(engine, given)
+  override async init(engine: PGlite, options: Options) {
+    const { emscriptenOpts } = await super.init(engine, options)
     compiled ??= compile()
     const module = await compiled
     const wasmMemory = createSharedMemory(2048)

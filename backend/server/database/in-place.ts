@@ -27,25 +27,25 @@ interface Difference {
   missing: NewPart[]
 }
 
-/** `made` are those that were made from the blueprint just now. */
-async function compare(inside: Queries, wanted: Blueprint, made: Set<string>): Promise<Difference> {
+/** `madeIds` are those that were made from the blueprint just now. */
+async function compare(inside: Queries, blueprint: Blueprint, madeIds: Set<string>): Promise<Difference> {
   const present = await inside.query<PresentPart>(
     `${CATALOGUE} select id, ${HASHES}, undo, loses from found order by oid::bigint desc nulls first, rank desc`,
-    [`{${wanted.schemas}}`],
+    [`{${blueprint.schemas}}`],
   )
   const now = new Map(present.map((part) => [part.id, part]))
-  const then = new Map(wanted.parts.map((part) => [part.id, part]))
+  const then = new Map(blueprint.parts.map((part) => [part.id, part]))
   // A condition that PostgreSQL has written out and read again may have other brackets, and mean the same.
   const isSame = (one?: Part, other?: Part) =>
     one !== undefined &&
     other !== undefined &&
-    (one.hash === other.hash || (made.has(one.id) && one.unbracketed === other.unbracketed))
+    (one.hash === other.hash || (madeIds.has(one.id) && one.unbracketed === other.unbracketed))
   return {
     // A function is replaced without being dropped, since others depend on it.
     gone: present.filter((part) =>
       part.id.startsWith('function ') ? !then.has(part.id) : !isSame(part, then.get(part.id)),
     ),
-    missing: wanted.parts.filter((part) => !isSame(part, now.get(part.id))),
+    missing: blueprint.parts.filter((part) => !isSame(part, now.get(part.id))),
   }
 }
 
@@ -58,18 +58,18 @@ const isLater = ({ id }: Part) => /^(grant|comment) on /.test(id)
 async function approach(inside: Transaction, { gone, missing }: Difference): Promise<string[]> {
   const structural = [...gone, ...missing].some((part) => !isLater(part))
   const inTurn = (part: Part) => isLater(part) !== structural
-  const undone = gone.filter(inTurn)
-  const made = missing.filter(inTurn)
-  for (const { id, undo, loses } of undone) {
+  const toUndo = gone.filter(inTurn)
+  const toMake = missing.filter(inTurn)
+  for (const { id, undo, loses } of toUndo) {
     if (!undo) throw new NotInPlace(`the ${id} has changed`)
     const [answer] = loses ? await inside.query<{ loses: boolean }>(loses) : []
     if (answer?.loses) throw new NotInPlace(`the ${id} holds data that the new version keeps elsewhere`)
   }
-  const statements = [...undone.map(({ undo }) => undo), ...made.map(({ make }) => make)]
-  const unmakeable = made.find(({ make }) => make === null)
+  const statements = [...toUndo.map(({ undo }) => undo), ...toMake.map(({ make }) => make)]
+  const unmakeable = toMake.find(({ make }) => make === null)
   if (unmakeable) throw new NotInPlace(`the ${unmakeable.id} is new`)
   await inside.script(statements.map((statement) => `${statement?.replace(/;\s*$/, '')};`).join('\n'))
-  return made.map(({ id }) => id)
+  return toMake.map(({ id }) => id)
 }
 
 /** Puts the script's own rows in place of a table's. Keys from and to it are added back, and so checked, afterwards. */
@@ -113,13 +113,13 @@ function dependsOnOrder(code: string, table: string): boolean {
   )
 }
 
-async function checkOrder(inside: Queries, wanted: Blueprint): Promise<void> {
-  const present = await withFullNames(inside, () => columnsOf(inside, wanted.schemas))
-  const moved = Object.keys(wanted.columns).filter(
-    (table) => `${present[table]}` !== `${wanted.columns[table]}`,
+async function checkOrder(inside: Queries, blueprint: Blueprint): Promise<void> {
+  const present = await withFullNames(inside, () => columnsOf(inside, blueprint.schemas))
+  const reorderedTables = Object.keys(blueprint.columns).filter(
+    (table) => `${present[table]}` !== `${blueprint.columns[table]}`,
   )
-  for (const { id, make } of wanted.parts) {
-    const table = id.startsWith('function ') && moved.find((one) => dependsOnOrder(make ?? '', one))
+  for (const { id, make } of blueprint.parts) {
+    const table = id.startsWith('function ') && reorderedTables.find((one) => dependsOnOrder(make ?? '', one))
     if (table) throw new NotInPlace(`the ${id} depends on the order of the columns of ${table}`)
   }
 }
@@ -128,29 +128,31 @@ async function checkOrder(inside: Queries, wanted: Blueprint): Promise<void> {
  * Changes what differs from the blueprint, leaves the rows where they are, and holds the result against the blueprint
  * again. `steps` bring rows up to date, `note` says which schema it is now.
  */
-async function change(inside: Transaction, wanted: Blueprint, steps: string, note: string): Promise<void> {
-  const made = new Set<string>()
-  const compared = () => withFullNames(inside, () => compare(inside, wanted, made))
+async function change(inside: Transaction, blueprint: Blueprint, steps: string, note: string): Promise<void> {
+  const madeIds = new Set<string>()
+  const compareNow = () => withFullNames(inside, () => compare(inside, blueprint, madeIds))
   // As while the schema is loaded: functions may refer to what comes after them.
   await inside.query(`select set_config('check_function_bodies', 'off', true)`)
-  let difference = await compared()
-  const existing = await withFullNames(inside, () => columnsOf(inside, wanted.schemas))
+  let difference = await compareNow()
+  const existing = await withFullNames(inside, () => columnsOf(inside, blueprint.schemas))
 
   // The steps look into the older tables: for new columns, and for the script's own rows.
-  const shown = new Set<string>()
+  const copiedTables = new Set<string>()
   async function showOlder(table: string, content: string) {
-    if (!existing[table] || shown.has(table)) return
-    shown.add(table)
+    if (!existing[table] || copiedTables.has(table)) return
+    copiedTables.add(table)
     await inside.script(`create schema if not exists older_${table.split('.')[0]};
       create table older_${table} ${content}`)
   }
-  const own = Object.keys(wanted.rows).filter((table) => table.startsWith('app.'))
-  const changed = new Set([...difference.gone, ...difference.missing].flatMap(({ id }) => tableOf(id) ?? []))
-  if (own.some((table) => existing[table] && changed.has(table))) {
-    for (const table of own) await showOlder(table, `as table ${table}`)
-    await inside.script(`truncate ${own.filter((table) => existing[table])}`)
+  const scriptTables = Object.keys(blueprint.rows).filter((table) => table.startsWith('app.'))
+  const changedTables = new Set(
+    [...difference.gone, ...difference.missing].flatMap(({ id }) => tableOf(id) ?? []),
+  )
+  if (scriptTables.some((table) => existing[table] && changedTables.has(table))) {
+    for (const table of scriptTables) await showOlder(table, `as table ${table}`)
+    await inside.script(`truncate ${scriptTables.filter((table) => existing[table])}`)
   }
-  for (const table of changed) await showOlder(table, `(like ${table})`)
+  for (const table of changedTables) await showOlder(table, `(like ${table})`)
 
   let rowsAreIn = false
   for (let round = 0; ; round++) {
@@ -160,21 +162,23 @@ async function change(inside: Transaction, wanted: Blueprint, steps: string, not
       const [one] = [...difference.missing, ...difference.gone]
       throw new NotInPlace(`the ${one?.id} differs from that of a new database`)
     }
-    if (!isDone) for (const id of await approach(inside, difference)) made.add(id)
+    if (!isDone) for (const id of await approach(inside, difference)) madeIds.add(id)
     else {
       rowsAreIn = true
-      const filled = Object.keys(wanted.rows).filter((table) => own.includes(table) || !existing[table])
-      const present = await withFullNames(inside, () => rowsOf(inside, filled))
-      const outdated = filled.filter((table) => present[table] !== wanted.rows[table])
+      const tablesToFill = Object.keys(blueprint.rows).filter(
+        (table) => scriptTables.includes(table) || !existing[table],
+      )
+      const present = await withFullNames(inside, () => rowsOf(inside, tablesToFill))
+      const outdated = tablesToFill.filter((table) => present[table] !== blueprint.rows[table])
       if (!outdated.length) break
       for (const table of outdated) {
         await showOlder(table, `as table ${table}`)
-        await replaceRows(inside, table, wanted.rows[table] ?? '')
+        await replaceRows(inside, table, blueprint.rows[table] ?? '')
       }
     }
-    difference = await compared()
+    difference = await compareNow()
   }
-  await checkOrder(inside, wanted)
+  await checkOrder(inside, blueprint)
   await inside.script(`${steps}
     do $$ declare name text; begin
       for name in select nspname from pg_namespace where nspname like 'older\\_%' loop
@@ -203,12 +207,12 @@ export async function despiteCollisions<T>(work: () => Promise<T>): Promise<T> {
 /** Updates the database while others may be using it. Returns why that can't be done, or null if it has been. */
 export async function updateInPlace(
   database: Database,
-  wanted: Blueprint,
+  blueprint: Blueprint,
   steps: string,
   note: string,
 ): Promise<string | null> {
   try {
-    await despiteCollisions(() => database.transaction((inside) => change(inside, wanted, steps, note)))
+    await despiteCollisions(() => database.transaction((inside) => change(inside, blueprint, steps, note)))
     return null
   } catch (error) {
     // Copying the rows wouldn't help where the server is away, is being used or has run out of something.

@@ -30,7 +30,7 @@ export async function lockFolder(folder: string): Promise<(() => Promise<void>) 
       })
       within(() => server.listen(path))
     })
-  const answered = () =>
+  const isAnswered = () =>
     new Promise<boolean>((done) => {
       const caller = within(() => connect(path))
       caller.once('connect', () => {
@@ -39,8 +39,8 @@ export async function lockFolder(folder: string): Promise<(() => Promise<void>) 
       })
       caller.once('error', () => done(false))
     })
-  const held = await listen()
-  if (held || (await answered())) return held
+  const release = await listen()
+  if (release || (await isAnswered())) return release
   await rm(resolve(folder, path), { force: true })
   return listen()
 }

@@ -17,11 +17,11 @@ export class Notifications {
   constructor(private readonly url: string) {}
 
   async listen(channel: string, listener: Listener, onGap?: () => void): Promise<() => Promise<void>> {
-    const known = this.listeners.get(channel)
-    if (known) known.add(listener)
+    const existing = this.listeners.get(channel)
+    if (existing) existing.add(listener)
     else this.listeners.set(channel, new Set([listener]))
     this.client ??= this.open()
-    if (!known) await this.client`listen ${this.client(channel)}`
+    if (!existing) await this.client`listen ${this.client(channel)}`
     if (onGap) this.gaps.add(onGap)
     return async () => {
       if (onGap) this.gaps.delete(onGap)

@@ -28,10 +28,11 @@ interface Opened {
 
 /** Opens the configured database and migrates it to the current schema. */
 export async function openDatabase(settings: Settings, tell: Tell, script = schemaScript()): Promise<Opened> {
-  const { database, fresh, kept } = await (settings.databaseUrl
+  const { database, fresh, keptSchema } = await (settings.databaseUrl
     ? onServer(settings.databaseUrl, tell, script)
     : refuseMoved(settings).then(() => inFolder(databaseFolder(settings), tell, script)))
-  if (kept) tell(`Rows that found no place in the new tables are kept in the database's schema ${kept}.`)
+  if (keptSchema)
+    tell(`Rows that found no place in the new tables are kept in the database's schema ${keptSchema}.`)
   return { database, fresh }
 }
 
@@ -107,11 +108,11 @@ async function refuseMoved(settings: Settings): Promise<void> {
 
 /** For the copy of the folder, and for that of the rows within it. */
 async function checkRoom(database: Database, folder: string): Promise<void> {
-  const [taken] = await database.query<{ bytes: number }>(
+  const [size] = await database.query<{ bytes: number }>(
     'select pg_database_size(current_database()) as bytes',
   )
   const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize < 2 * (taken?.bytes ?? 0) + LEAST_ROOM)
+  if (bavail * bsize < 2 * (size?.bytes ?? 0) + LEAST_ROOM)
     throw Object.assign(new Error('There is no room for an update'), { code: 'ENOSPC' })
 }
 
@@ -151,10 +152,10 @@ async function inFolder(folder: string, tell: Tell, script: string) {
     return database
   }
   try {
-    const done = await ensureSchema(database, script, { beforeCopying })
+    const migrated = await ensureSchema(database, script, { beforeCopying })
     await vacuumChangedTables(database)
     if (hasCopy) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
-    return { database, ...done }
+    return { database, ...migrated }
   } catch (error) {
     const cause = error instanceof RowsDontFit ? error : await causeOf(error, folder)
     await database?.close().catch(() => {})

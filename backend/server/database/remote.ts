@@ -57,14 +57,14 @@ export async function openRemote(url: string): Promise<Database> {
         const attempt = () =>
           connections.use(async (on) => {
             state = 'beginning'
-            let asked = 0
+            let unanswered = 0
             const asks = () => {
-              asked++
+              unanswered++
               on.asks()
             }
             const isAnswered = () => {
               on.isAnswered()
-              if (--asked) on.asks()
+              if (--unanswered) on.asks()
             }
             asks()
             return (await on.client.begin(async (inside) => {

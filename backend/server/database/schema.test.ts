@@ -38,11 +38,11 @@ alter table customers add constraint customers_user foreign key (user_id) refere
 
 test('rows of an older schema move into the present one, and those without a place are kept', async () => {
   const { database, close } = await openTestDatabase('none')
-  expect(await ensureSchema(database, older)).toEqual({ fresh: true, kept: null })
+  expect(await ensureSchema(database, older)).toEqual({ fresh: true, keptSchema: null })
   await markComplete(database)
   await database.script(rows)
 
-  const { fresh, kept } = await ensureSchema(database, newer)
+  const { fresh, keptSchema } = await ensureSchema(database, newer)
   expect(fresh).toBe(false)
   expect(await database.query('select * from customers order by id')).toEqual([
     { id: 1, user_id: 7, name: 'Ada', level: 1, points: 0, initial: 'A' },
@@ -53,12 +53,12 @@ test('rows of an older schema move into the present one, and those without a pla
   ])
   expect(await database.query('select mode from settings')).toEqual([{ mode: 'market' }])
   expect(await database.query('select name from app.standards')).toEqual([{ name: 'Tax of this year' }])
-  expect(await database.query(`select nickname from ${kept}.customers order by id`)).toEqual([
+  expect(await database.query(`select nickname from ${keptSchema}.customers order by id`)).toEqual([
     { nickname: 'A' },
     { nickname: null },
   ])
-  expect(await database.query(`select * from ${kept}.clients`)).toEqual([{ id: 1 }])
-  expect(await ensureSchema(database, newer)).toEqual({ fresh: false, kept: null })
+  expect(await database.query(`select * from ${keptSchema}.clients`)).toEqual([{ id: 1 }])
+  expect(await ensureSchema(database, newer)).toEqual({ fresh: false, keptSchema: null })
   await close()
 })
 
@@ -94,7 +94,7 @@ test('a start that broke off before the first rows were in begins anew', async (
   const { database, close } = await openTestDatabase('none')
   await ensureSchema(database, older)
   await database.script(rows)
-  expect(await ensureSchema(database, older)).toEqual({ fresh: true, kept: null })
+  expect(await ensureSchema(database, older)).toEqual({ fresh: true, keptSchema: null })
   expect(await database.query('select * from customers')).toEqual([])
   await close()
 })
@@ -102,7 +102,10 @@ test('a start that broke off before the first rows were in begins anew', async (
 test('the whole schema moves into itself', async () => {
   const { database, close } = await openTestDatabase()
   await markComplete(database)
-  expect(await ensureSchema(database, `${schemaScript()}\n-- later`)).toEqual({ fresh: false, kept: null })
+  expect(await ensureSchema(database, `${schemaScript()}\n-- later`)).toEqual({
+    fresh: false,
+    keptSchema: null,
+  })
   await close()
 })
 
@@ -113,7 +116,7 @@ test('a dump that was restored without its roles gets its grants back, and keeps
     insert into users (email, name) values ('ada@example.test', 'Ada');
     revoke all on schema app, public from anon, authenticated, service_role;
     revoke all on users from authenticated;`)
-  expect(await ensureSchema(database)).toEqual({ fresh: false, kept: null })
+  expect(await ensureSchema(database)).toEqual({ fresh: false, keptSchema: null })
   expect(
     await database.query(
       `select name, has_table_privilege('authenticated', 'users', 'select') as "isOpen" from users`,

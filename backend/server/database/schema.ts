@@ -10,12 +10,12 @@ const MARKS = /^-- == (?:keys and policies|procedures) ==$/m
 
 /** The schema as three passes over all files, since domains refer to each other in circles. */
 export function schemaScript(folder = FOLDER): string {
-  const read = (file: string) => readFileSync(join(folder, file), 'utf8')
+  const readSql = (file: string) => readFileSync(join(folder, file), 'utf8')
   const domains = readdirSync(folder)
     .filter((file) => file.endsWith('.sql') && file !== 'app.sql')
     // A domain before its parts: "sales" before "sales-history".
     .sort((one, other) => (one.replace('.sql', '') < other.replace('.sql', '') ? -1 : 1))
-    .map((file) => ({ file, passes: read(file).split(MARKS) }))
+    .map((file) => ({ file, passes: readSql(file).split(MARKS) }))
   for (const { file, passes } of domains) {
     if (passes.length !== 3)
       throw new Error(
@@ -25,7 +25,7 @@ export function schemaScript(folder = FOLDER): string {
   const pass = (n: number) => domains.map((domain) => domain.passes[n]).join('\n')
   return [
     'set check_function_bodies = off;',
-    read('app.sql'),
+    readSql('app.sql'),
     pass(0),
     'select app.close_tables(), app.sort_names();',
     pass(1),
@@ -84,12 +84,12 @@ interface Installed {
 }
 
 async function installedIn(database: Database): Promise<Installed | undefined> {
-  const [here] = await database.query<{ known: boolean; others: boolean }>(
+  const [state] = await database.query<{ known: boolean; others: boolean }>(
     `select to_regclass('app.installation') is not null as known,
        exists (select from pg_class where relnamespace = 'public'::regnamespace) as others`,
   )
-  if (here?.known) return (await database.query<Installed>('select * from app.installation'))[0]
-  if (here?.others) throw new RowsDontFit('It holds the tables of another program.')
+  if (state?.known) return (await database.query<Installed>('select * from app.installation'))[0]
+  if (state?.others) throw new RowsDontFit('It holds the tables of another program.')
   return undefined
 }
 
@@ -111,10 +111,10 @@ function refuseOlderProgram({ schema_hash, earlier_hashes, schema_date }: Instal
  */
 async function hasLostGrants(database: Database, script: string): Promise<boolean> {
   if (!/^grant usage on schema app\b/m.test(script)) return false
-  const granted = await database.query(
+  const grants = await database.query(
     `select from pg_namespace, aclexplode(nspacl) given where nspname = 'app' and given.grantee <> nspowner`,
   )
-  return granted.length === 0
+  return grants.length === 0
 }
 
 const TABLES_A_DROP = 25
@@ -152,7 +152,7 @@ export interface Migrated {
   /** New and without a row. */
   fresh: boolean
   /** The schema that keeps rows which found no place. */
-  kept: string | null
+  keptSchema: string | null
 }
 
 interface Options {
@@ -172,18 +172,21 @@ export async function ensureSchema(
   if (!installed?.complete) {
     await loadSchema(database, script, installed ? STEPS.aside : '')
     if (installed) await dropOlderSchemas(database)
-    return { fresh: true, kept: null }
+    return { fresh: true, keptSchema: null }
   }
   const hash = sha256(script)
   refuseOlderProgram(installed, hash)
   if (installed.schema_hash === hash && !(await hasLostGrants(database, script)))
-    return { fresh: false, kept: null }
+    return { fresh: false, keptSchema: null }
 
   const note = installation(script, true, [...(installed.earlier_hashes ?? []), installed.schema_hash])
   const blueprint = await readSchema(database, script)
   const obstacle = await updateInPlace(database, blueprint, `${STEPS.backfills}${STEPS.afterwards}`, note)
-  if (obstacle === null) return { fresh: false, kept: null }
-  return { fresh: false, kept: await copyRows((await beforeCopying?.(obstacle)) ?? database, script, note) }
+  if (obstacle === null) return { fresh: false, keptSchema: null }
+  return {
+    fresh: false,
+    keptSchema: await copyRows((await beforeCopying?.(obstacle)) ?? database, script, note),
+  }
 }
 
 /** Loads the schema anew and copies all rows. Returns the schema that keeps those without a place. */

@@ -21,7 +21,7 @@ export const currentSender = (): Sender => senders.getStore() ?? PROGRAM
 export const asSender = <T>(sender: Sender, work: () => T): T => senders.run({ ...sender }, work)
 
 /** Says more about the sender of the present request, once it is known. */
-export function identifySender(known: Partial<Sender>): void {
+export function identifySender(details: Partial<Sender>): void {
   const sender = senders.getStore()
-  if (sender) Object.assign(sender, known)
+  if (sender) Object.assign(sender, details)
 }

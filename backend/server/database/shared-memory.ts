@@ -13,8 +13,8 @@ function readNumber(code: Uint8Array, at: number): [value: number, end: number] 
   return [(byte % 128) + higher * 128, end]
 }
 
-const written = (value: number): number[] =>
-  value < 128 ? [value] : [(value % 128) + 128, ...written(Math.floor(value / 128))]
+const encodeNumber = (value: number): number[] =>
+  value < 128 ? [value] : [(value % 128) + 128, ...encodeNumber(Math.floor(value / 128))]
 
 /** A memory that other threads reach, too; only modules changed by `sharingMemory` take it. */
 export const createSharedMemory = (initial: number) =>
@@ -29,17 +29,17 @@ export function sharingMemory(code: Buffer): Buffer<ArrayBuffer> {
     if (section >= code.length) throw new Error('The module imports nothing')
   }
   const [size, start] = readNumber(code, section + 1)
-  const found = code.subarray(0, start + size).indexOf(MEMORY_IMPORT, start)
-  if (found < 0) throw new Error('The module imports no memory')
-  const limits = found + MEMORY_IMPORT.length
+  const importAt = code.subarray(0, start + size).indexOf(MEMORY_IMPORT, start)
+  if (importAt < 0) throw new Error('The module imports no memory')
+  const limits = importAt + MEMORY_IMPORT.length
   const [initial, afterInitial] = readNumber(code, limits + 1)
   const end = code[limits] === HAS_MAXIMUM ? readNumber(code, afterInitial)[1] : afterInitial
-  const shared = [SHARED_WITH_MAXIMUM, ...written(initial), ...written(MAX_PAGES)]
+  const sharedLimits = [SHARED_WITH_MAXIMUM, ...encodeNumber(initial), ...encodeNumber(MAX_PAGES)]
   return Buffer.concat([
     code.subarray(0, section + 1),
-    Buffer.from(written(size + shared.length - (end - limits))),
+    Buffer.from(encodeNumber(size + sharedLimits.length - (end - limits))),
     code.subarray(start, limits),
-    Buffer.from(shared),
+    Buffer.from(sharedLimits),
     code.subarray(end),
   ])
 }

@@ -67,7 +67,7 @@ export class Turns {
   private last: Share | undefined
   private unpaused = 0
   private pausing = false
-  private asked = 0
+  private requestCount = 0
   private longEnded = 0
   /** When the last turn of each request ended whose response may still be on its way out. */
   private readonly answering = new Map<Sender, number>()
@@ -83,7 +83,7 @@ export class Turns {
   ) {}
 
   async take<T>(work: (turn: Turn) => Promise<T>): Promise<T> {
-    this.asked++
+    this.requestCount++
     const sender = currentSender()
     this.answering.delete(sender)
     const share = this.shareOf(sender.name)
@@ -122,8 +122,8 @@ export class Turns {
   }
 
   private shareOf(name: string): Share {
-    const known = this.shares.get(name)
-    if (known) return known
+    const existing = this.shares.get(name)
+    if (existing) return existing
     if (this.shares.size >= REMEMBERED)
       for (const [key, old] of this.shares) if (!old.running && !old.waiting.length) this.shares.delete(key)
     const share = new Share()
@@ -151,9 +151,9 @@ export class Turns {
     const latest = performance.now() + LONGEST_RESPONSE_MS
     while (this.unanswered() && performance.now() < latest) await setImmediate()
     for (let turn = 0, quiet = 0; turn < MAX_TURNS && quiet < QUIET_TURNS; turn++) {
-      const { asked } = this
+      const { requestCount } = this
       await setImmediate()
-      quiet = asked === this.asked ? quiet + 1 : 0
+      quiet = requestCount === this.requestCount ? quiet + 1 : 0
     }
     this.pausing = false
     this.unpaused = 0

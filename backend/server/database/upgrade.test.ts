@@ -40,7 +40,7 @@ describe.each([
        where schemaname in ('public', 'app', 'auth') and tablename <> 'installation'`,
     )
     for (const { name } of tables) older.set(name, await rowsOf(name))
-    kept = (await ensureSchema(database)).kept
+    kept = (await ensureSchema(database)).keptSchema
   }, 120_000)
   afterAll(() => backend.close())
 

@@ -10,7 +10,7 @@ const LAST_RUN = 2 ** 31 - 1
 const now = () => Number(process.hrtime.bigint()) / 1e6
 
 /** Processor time of this process, in milliseconds. */
-export function worked(): number {
+export function processorMs(): number {
   const { user, system } = process.cpuUsage()
   return (user + system) / 1000
 }
@@ -42,7 +42,7 @@ export class Watchdog {
   /** Runs the work, cancels the statement in it after so many milliseconds, and returns how many it has used. */
   watch(ms: number, work: () => void): number {
     const began = now()
-    const before = worked()
+    const before = processorMs()
     this.ends[0] = began + ms
     this.ends[1] = before + ms
     this.run = this.run === LAST_RUN ? states.firstRun : this.run + 1
@@ -52,7 +52,7 @@ export class Watchdog {
     } finally {
       this.stop()
     }
-    return Math.min(now() - began, worked() - before)
+    return Math.min(now() - began, processorMs() - before)
   }
 
   private stop(): void {

@@ -1,5 +1,5 @@
 import { asCaller, type Caller, type Database, type Queries } from '../database/database.ts'
-import { type Channel, expired, send, type Wanted } from './channel.ts'
+import { type ChangeSubscription, type Channel, expired, send } from './channel.ts'
 
 export interface Change {
   table: string
@@ -12,12 +12,12 @@ export interface Change {
 type Row = Record<string, unknown>
 
 /** What can be told without the row: most listeners need no reading at all. */
-function mayConcern(wanted: Wanted, change: Change): boolean {
-  if (wanted.event !== '*' && wanted.event.toUpperCase() !== change.type) return false
-  if (wanted.table !== null && wanted.table !== change.table) return false
-  const known = { id: change.id, store_id: change.store }
-  const { column, test } = wanted.filter ?? {}
-  return !test || !(column === 'id' || column === 'store_id') || test(known)
+function mayConcern(subscription: ChangeSubscription, change: Change): boolean {
+  if (subscription.event !== '*' && subscription.event.toUpperCase() !== change.type) return false
+  if (subscription.table !== null && subscription.table !== change.table) return false
+  const ids = { id: change.id, store_id: change.store }
+  const { column, test } = subscription.filter ?? {}
+  return !test || !(column === 'id' || column === 'store_id') || test(ids)
 }
 
 async function readRows(
@@ -44,22 +44,24 @@ async function readRows(
 async function visibleTo(database: Database, caller: Caller, changes: Change[]): Promise<Map<Change, Row>> {
   const visible = new Map<Change, Row>()
   await asCaller(database, caller, null, async (inside) => {
-    const lasting = changes.filter((change) => change.type !== 'DELETE')
-    for (const table of new Set(lasting.map((change) => change.table))) {
-      const here = lasting.filter((change) => change.table === table)
-      const rows = await readRows(inside, caller, table, [...new Set(here.map((change) => change.id))])
-      for (const change of here) {
+    const existing = changes.filter((change) => change.type !== 'DELETE')
+    for (const table of new Set(existing.map((change) => change.table))) {
+      const tableChanges = existing.filter((change) => change.table === table)
+      const rows = await readRows(inside, caller, table, [
+        ...new Set(tableChanges.map((change) => change.id)),
+      ])
+      for (const change of tableChanges) {
         const row = rows.get(change.id)
         if (row) visible.set(change, row)
       }
     }
     const deleted = changes.filter((change) => change.type === 'DELETE')
     if (!deleted.length) return
-    const [own] = await inside.query<{ stores: string[]; all: boolean }>(
+    const [access] = await inside.query<{ stores: string[]; all: boolean }>(
       `select app.stores() as stores, app.is_service() or app.is_operator('merchant_admin') as all`,
     )
     for (const change of deleted) {
-      if (own?.all || (change.store && own?.stores.includes(change.store)))
+      if (access?.all || (change.store && access?.stores.includes(change.store)))
         visible.set(change, { id: change.id, store_id: change.store })
     }
   })
@@ -72,7 +74,7 @@ export async function deliver(database: Database, changes: Change[], channels: C
   for (const channel of channels) {
     if (!channel.changes.length || expired(channel.caller)) continue
     const concerning = changes.filter((change) =>
-      channel.changes.some((wanted) => mayConcern(wanted, change)),
+      channel.changes.some((subscription) => mayConcern(subscription, change)),
     )
     if (!concerning.length) continue
     const { role, userId, sessionId } = channel.caller
@@ -90,8 +92,10 @@ export async function deliver(database: Database, changes: Change[], channels: C
       if (!row) continue
       for (const channel of person.channels) {
         const ids = channel.changes
-          .filter((wanted) => mayConcern(wanted, change) && (wanted.filter?.test(row) ?? true))
-          .map((wanted) => wanted.id)
+          .filter(
+            (subscription) => mayConcern(subscription, change) && (subscription.filter?.test(row) ?? true),
+          )
+          .map((subscription) => subscription.id)
         if (ids.length) send(channel, 'postgres_changes', { ids, data: dataOf(change, row) })
       }
     }

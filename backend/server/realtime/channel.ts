@@ -4,7 +4,7 @@ import type { Filter } from './filters.ts'
 import type { Message } from './frames.ts'
 
 /** One of the row changes that a channel asked for. */
-export interface Wanted {
+export interface ChangeSubscription {
   id: string
   event: string
   table: string | null
@@ -21,7 +21,7 @@ export interface Channel {
   acknowledged: boolean
   presenceKey: string
   seesPresence: boolean
-  changes: Wanted[]
+  changes: ChangeSubscription[]
 }
 
 export const send = (channel: Channel, event: string, payload: unknown, ref: string | null = null) => {

@@ -22,12 +22,12 @@ export class Presence {
   }
 
   /** Sets a channel's presence state, or removes it when there is none. */
-  set(channel: Channel, said: Record<string, unknown> | null): void {
+  set(channel: Channel, details: Record<string, unknown> | null): void {
     const { topic, presenceKey: key } = channel
     const present = this.topics.get(topic) ?? new Map<Channel, Meta>()
-    if (!said && !present.has(channel)) return
+    if (!details && !present.has(channel)) return
     const before = this.state(topic)[key]
-    if (said) present.set(channel, { ...said, phx_ref: randomUUID() })
+    if (details) present.set(channel, { ...details, phx_ref: randomUUID() })
     else present.delete(channel)
     if (present.size) this.topics.set(topic, present)
     else this.topics.delete(topic)

@@ -4,7 +4,8 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { MAX_NOTIFY_BYTES, mayJoin } from './attach.ts'
+import { MAX_NOTIFY_BYTES } from './forward-notifications.ts'
+import { mayJoin } from './join.ts'
 
 const MAX_MESSAGES = 100
 

@@ -47,18 +47,18 @@ export const IN_TIME = `(clock_timestamp() < (select clock_timestamp() + interva
 
 /** Limits the size of one request's statement: the embedded database can't cancel one that runs too long. */
 export class Budget {
-  private readonly left: Limits
+  private readonly remaining: Limits
 
   constructor(role: Caller['role']) {
-    this.left = { ...(role === 'anon' ? VISITOR : SIGNED_IN) }
+    this.remaining = { ...(role === 'anon' ? VISITOR : SIGNED_IN) }
   }
 
   check(what: keyof Limits, amount: number): void {
-    if (amount > this.left[what]) throw tooIntricate()
+    if (amount > this.remaining[what]) throw tooIntricate()
   }
 
   spend(what: keyof Limits, amount = 1): void {
     this.check(what, amount)
-    this.left[what] -= amount
+    this.remaining[what] -= amount
   }
 }

@@ -48,7 +48,7 @@ export interface Procedure {
 export interface Catalogue {
   relations: Map<string, Relation>
   /** What client roles read in place of a table, by the table's name. */
-  seen: Map<string, Relation>
+  clientViews: Map<string, Relation>
   links: Map<string, Link[]>
   procedures: Map<string, Procedure[]>
 }
@@ -101,13 +101,13 @@ left join lateral (select json_agg(json_build_object('name', p.proargnames[n], '
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
   and p.prorettype not in ('trigger'::regtype, 'event_trigger'::regtype)`
 
-interface FoundRelation {
+interface RelationRow {
   schema: string
   name: string
   columns: Column[]
   unique: { primary: boolean; columns: string[]; condition: string | null }[]
 }
-interface FoundKey {
+interface KeyRow {
   key: string
   from: string
   to: string
@@ -117,9 +117,9 @@ interface FoundKey {
 
 const same = (a: string[], b: string[]) => a.length === b.length && a.every((one) => b.includes(one))
 
-function linksOf(keys: FoundKey[], relations: Map<string, Relation>): Map<string, Link[]> {
+function linksOf(keys: KeyRow[], relations: Map<string, Relation>): Map<string, Link[]> {
   const links = new Map([...relations.keys()].map((name): [string, Link[]] => [name, []]))
-  const byTable = new Map<string, FoundKey[]>()
+  const byTable = new Map<string, KeyRow[]>()
   for (const { key, from, to, columns, toColumns } of keys) {
     byTable.set(from, [...(byTable.get(from) ?? []), { key, from, to, columns, toColumns }])
     const single = relations
@@ -137,10 +137,10 @@ function linksOf(keys: FoundKey[], relations: Map<string, Relation>): Map<string
       between: null,
     })
   }
-  for (const [name, own] of byTable) {
+  for (const [name, tableKeys] of byTable) {
     const primary = relations.get(name)?.primary ?? []
-    for (const near of own) {
-      for (const far of own) {
+    for (const near of tableKeys) {
+      for (const far of tableKeys) {
         if (near === far || !same(primary, [...near.columns, ...far.columns])) continue
         links.get(near.to)?.push({
           key: near.key,
@@ -157,15 +157,15 @@ function linksOf(keys: FoundKey[], relations: Map<string, Relation>): Map<string
   return links
 }
 
-async function read(database: Database): Promise<Catalogue> {
-  const ask = async (sql: string): Promise<unknown> =>
+async function readCatalogue(database: Database): Promise<Catalogue> {
+  const readJson = async (sql: string): Promise<unknown> =>
     JSON.parse((await database.query<{ found: string }>(sql))[0]?.found ?? '[]')
-  const found = (await ask(RELATIONS)) as FoundRelation[]
-  const keys = (await ask(KEYS)) as FoundKey[]
-  const procedures = (await ask(PROCEDURES)) as Procedure[]
+  const foundRelations = (await readJson(RELATIONS)) as RelationRow[]
+  const keys = (await readJson(KEYS)) as KeyRow[]
+  const procedures = (await readJson(PROCEDURES)) as Procedure[]
   const relations = new Map<string, Relation>()
-  const seen = new Map<string, Relation>()
-  for (const { schema, name, columns, unique } of found) {
+  const clientViews = new Map<string, Relation>()
+  for (const { schema, name, columns, unique } of foundRelations) {
     const relation: Relation = {
       schema,
       name,
@@ -173,14 +173,14 @@ async function read(database: Database): Promise<Catalogue> {
       primary: unique.find((index) => index.primary)?.columns ?? [],
       unique,
     }
-    if (schema === 'seen') seen.set(name, relation)
+    if (schema === 'seen') clientViews.set(name, relation)
     else relations.set(name, relation)
   }
   const byName = new Map<string, Procedure[]>()
   for (const procedure of procedures) {
     byName.set(procedure.name, [...(byName.get(procedure.name) ?? []), procedure])
   }
-  return { relations, seen, links: linksOf(keys, relations), procedures: byName }
+  return { relations, clientViews, links: linksOf(keys, relations), procedures: byName }
 }
 
 /** The minimum interval between catalogue reloads caused by an unknown name. */
@@ -198,7 +198,7 @@ export class Catalogues {
     if (!this.reading || this.version !== this.database.schemaVersion) {
       this.version = this.database.schemaVersion
       this.readAt = Date.now()
-      this.reading = read(this.database)
+      this.reading = readCatalogue(this.database)
       this.reading.catch(() => {
         this.reading = null
       })
@@ -222,21 +222,21 @@ export function relationOf(catalogue: Catalogue, name: string): Relation {
 
 /** The relation that a role reads for a table name. */
 export function readable(catalogue: Catalogue, relation: Relation, role: Caller['role']): Relation {
-  return (role !== 'service_role' && catalogue.seen.get(relation.name)) || relation
+  return (role !== 'service_role' && catalogue.clientViews.get(relation.name)) || relation
 }
 
 /** Resolves an embedded name (a table, a foreign key or its column) to exactly one relationship. */
 export function linkTo(catalogue: Catalogue, from: string, name: string, hint: string | null): Link {
-  const all = (catalogue.links.get(from) ?? []).filter(
+  const links = (catalogue.links.get(from) ?? []).filter(
     (link) =>
       (link.to === name ||
         link.key === name ||
         (link.single && link.columns.length === 1 && link.columns[0] === name)) &&
       (hint === null || link.hints.includes(hint) || link.to === hint),
   )
-  const direct = all.filter((link) => !link.between)
-  const found = direct.length ? direct : all
-  const [first, second] = found
+  const direct = links.filter((link) => !link.between)
+  const candidates = direct.length ? direct : links
+  const [first, second] = candidates
   if (!first) {
     throw new Failure(
       400,
@@ -246,7 +246,7 @@ export function linkTo(catalogue: Catalogue, from: string, name: string, hint: s
     )
   }
   // A key from a table to itself leads both ways: by the table's name to the rows below, by the column's to the one above.
-  if (found.length === 2 && first.to === from && first.key === second?.key) {
+  if (candidates.length === 2 && first.to === from && first.key === second?.key) {
     return name === from ? second : first
   }
   if (second) {
@@ -254,8 +254,8 @@ export function linkTo(catalogue: Catalogue, from: string, name: string, hint: s
       300,
       'PGRST201',
       `Could not embed because more than one relationship was found for '${from}' and '${name}'`,
-      found.map((link) => `${link.key}: ${from} with ${link.to}`).join('; '),
-      `Try changing '${name}' to one of the following: ${found.map((link) => `'${name}!${link.key}'`).join(', ')}.`,
+      candidates.map((link) => `${link.key}: ${from} with ${link.to}`).join('; '),
+      `Try changing '${name}' to one of the following: ${candidates.map((link) => `'${name}!${link.key}'`).join(', ')}.`,
     )
   }
   return first

@@ -36,15 +36,15 @@ const arrayText = (values: string[]) =>
 export const valueCount = ({ operator, value, list, each }: Test): number =>
   each || LISTS.has(operator) ? value.split(',').length : list.length
 
-/** One filter as SQL, null where there is no such filter; `given` makes a parameter of a value. */
+/** One filter as SQL, null where there is no such filter; `parameter` makes one of a value. */
 export function comparison(
   subject: string,
   type: string,
   { operator, value, list, each }: Test,
-  given: (text: string, type?: string) => string,
+  parameter: (text: string, type?: string) => string,
 ): string | null {
   // A subselect is parsed once; a bare cast would be parsed again for every row.
-  const once = (text: string, as: string) => `(select ${given(text, as)})::${as}`
+  const once = (text: string, as: string) => `(select ${parameter(text, as)})::${as}`
   if (operator === 'in') return `${subject} = any(${once(arrayText(list), `${type}[]`)})`
   if (operator === 'is') {
     const state = value.toLowerCase()
@@ -56,14 +56,14 @@ export function comparison(
     const pattern = value.replaceAll('*', '%')
     return each
       ? `${subject} ${sign} ${each}(${once(pattern, 'text[]')})`
-      : `${subject} ${sign} ${given(pattern)}`
+      : `${subject} ${sign} ${parameter(pattern)}`
   }
   if (each) return `${subject} ${sign} ${each}(${once(value, `${type}[]`)})`
   // Lists kept as JSON answer to the filters of lists as well.
   if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${once(value, 'text[]')}`
   if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
-    return `${subject} ${sign} (select to_jsonb(${given(value, 'text[]')}))`
+    return `${subject} ${sign} (select to_jsonb(${parameter(value, 'text[]')}))`
   }
   if (type === 'jsonb' || type.endsWith('[]')) return `${subject} ${sign} ${once(value, type)}`
-  return `${subject} ${sign} ${given(value, type)}`
+  return `${subject} ${sign} ${parameter(value, type)}`
 }

@@ -43,8 +43,8 @@ const BY_CLASS: Record<string, number> = {
 
 function statusOf(code: string, signedIn: boolean): number {
   if (code === '42501') return signedIn ? 403 : 401
-  const own = /^PT([2-5]\d\d)$/.exec(code)
-  if (own) return Number(own[1])
+  const statusInCode = /^PT([2-5]\d\d)$/.exec(code)
+  if (statusInCode) return Number(statusInCode[1])
   return BY_CODE[code] ?? BY_CLASS[code.slice(0, 2)] ?? 400
 }
 

@@ -104,9 +104,9 @@ class Reader {
 
   match(pattern: RegExp): RegExpExecArray | null {
     pattern.lastIndex = this.at
-    const found = pattern.exec(this.text)
-    if (found) this.at += found[0].length
-    return found
+    const match = pattern.exec(this.text)
+    if (match) this.at += match[0].length
+    return match
   }
 
   countName(): void {
@@ -115,9 +115,9 @@ class Reader {
 
   name(pattern = NAME): string {
     this.countName()
-    const found = this.match(pattern)
-    if (!found) throw this.fail()
-    return found[1] === undefined ? found[0] : unescaped(found[1])
+    const match = this.match(pattern)
+    if (!match) throw this.fail()
+    return match[1] === undefined ? match[0] : unescaped(match[1])
   }
 
   path(column = this.name()): Path {
@@ -133,10 +133,10 @@ class Reader {
   /** A value inside parentheses: quoted, a list or object in braces, or up to the next comma. */
   value(): string {
     if (this.mayClose && this.text.charAt(this.at) === '"') {
-      const quoted = this.match(QUOTED)
-      if (quoted) return unescaped(quoted[1] ?? '')
-      const badly = this.match(QUOTED_BADLY)
-      if (badly) return badly[1] ?? ''
+      const quotedValue = this.match(QUOTED)
+      if (quotedValue) return unescaped(quotedValue[1] ?? '')
+      const badlyQuoted = this.match(QUOTED_BADLY)
+      if (badlyQuoted) return badlyQuoted[1] ?? ''
       this.mayClose = false
     }
     if (this.text.charAt(this.at) === '{') return this.braces()
@@ -169,9 +169,9 @@ class Reader {
   }
 
   rest(): string {
-    const left = this.text.slice(this.at)
+    const remainder = this.text.slice(this.at)
     this.at = this.text.length
-    return left
+    return remainder
   }
 
   done<T>(result: T): T {
@@ -182,11 +182,11 @@ class Reader {
 
 function items(reader: Reader, depth = 0): Item[] {
   if (depth > MAX_LEVELS) throw tooIntricate()
-  const found: Item[] = []
+  const parsed: Item[] = []
   do {
-    found.push(item(reader, depth))
+    parsed.push(item(reader, depth))
   } while (reader.eat(','))
-  return found
+  return parsed
 }
 
 function item(reader: Reader, depth: number): Item {
@@ -220,10 +220,10 @@ function item(reader: Reader, depth: number): Item {
 
 function test(reader: Reader, path: Path, grouped: boolean): Test {
   const negated = reader.eat('not.')
-  const found = reader.match(/([a-z]+)(?:\((any|all)\))?\./y)
-  if (!found) throw reader.fail()
-  const operator = found[1] ?? ''
-  const each = found[2] === 'any' || found[2] === 'all' ? found[2] : null
+  const match = reader.match(/([a-z]+)(?:\((any|all)\))?\./y)
+  if (!match) throw reader.fail()
+  const operator = match[1] ?? ''
+  const each = match[2] === 'any' || match[2] === 'all' ? match[2] : null
   const list = operator === 'in' ? reader.list() : []
   const value = operator === 'in' ? '' : grouped ? reader.value() : reader.rest()
   if ([value, ...list].some(nestsTooDeep)) throw tooIntricate()
@@ -250,7 +250,7 @@ function group(reader: Reader, negated: boolean, all: boolean, depth = 0): Condi
 }
 
 function orders(reader: Reader): Order[] {
-  const found: Order[] = []
+  const parsed: Order[] = []
   do {
     let embed: string | null = null
     let path = reader.path()
@@ -261,16 +261,16 @@ function orders(reader: Reader): Order[] {
     }
     const descending = !reader.eat('.asc') && reader.eat('.desc')
     const nulls = reader.match(/\.nulls(first|last)/y)
-    found.push({ embed, path, descending, nullsFirst: nulls ? nulls[1] === 'first' : null })
+    parsed.push({ embed, path, descending, nullsFirst: nulls ? nulls[1] === 'first' : null })
   } while (reader.eat(','))
-  return found
+  return parsed
 }
 
 function names(text: string, what: string): string[] {
   const reader = new Reader(text, what)
-  const found = [reader.name()]
-  while (reader.eat(',')) found.push(reader.name())
-  return reader.done(found)
+  const parsed = [reader.name()]
+  while (reader.eat(',')) parsed.push(reader.name())
+  return reader.done(parsed)
 }
 
 function amount(text: string, what: string): number {
@@ -284,12 +284,12 @@ const KEYWORDS = /^(?:(.+?)\.)??(?:(not\.)?(and|or)|(order|limit|offset))$/
 export function parseQuery(parameters: [string, string][]): Query {
   if (parameters.length > MAX_PARAMETERS) throw tooIntricate()
   const query: Query = { select: [{ kind: 'all' }], levels: new Map(), columns: null, onConflict: null }
-  const level = (path: string): Level => {
-    const known = query.levels.get(path)
-    if (known) return known
-    const made: Level = { where: [], order: [], limit: null, offset: 0 }
-    query.levels.set(path, made)
-    return made
+  const levelAt = (path: string): Level => {
+    const existing = query.levels.get(path)
+    if (existing) return existing
+    const created: Level = { where: [], order: [], limit: null, offset: 0 }
+    query.levels.set(path, created)
+    return created
   }
   for (const [key, text] of parameters) {
     const keyword = KEYWORDS.exec(key)
@@ -300,7 +300,7 @@ export function parseQuery(parameters: [string, string][]): Query {
     else if (key === 'on_conflict') query.onConflict = names(text, 'on_conflict parameter')
     else if (keyword) {
       const [, path = '', not, logic, word] = keyword
-      const at = level(path)
+      const at = levelAt(path)
       const reader = new Reader(text, logic ? 'logic tree' : `${word}`)
       if (logic) at.where.push(reader.done(group(reader, not !== undefined, logic === 'and')))
       else if (word === 'order') at.order.push(...reader.done(orders(reader)))
@@ -310,7 +310,7 @@ export function parseQuery(parameters: [string, string][]): Query {
       const dot = key.split('->', 1)[0]?.lastIndexOf('.') ?? -1
       const column = new Reader(key.slice(dot + 1), 'filter')
       const path = column.done(column.path())
-      level(dot < 0 ? '' : key.slice(0, dot)).where.push(test(new Reader(text, 'filter'), path, false))
+      levelAt(dot < 0 ? '' : key.slice(0, dot)).where.push(test(new Reader(text, 'filter'), path, false))
     }
   }
   return query

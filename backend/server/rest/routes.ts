@@ -13,7 +13,7 @@ import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts
 import { Failure, fromDatabase, tooIntricate } from './failure.ts'
 import { parseQuery } from './parse.ts'
 import { type Answer, answer } from './read.ts'
-import { located, Statement } from './statement.ts'
+import { qualifiedName, Statement } from './statement.ts'
 import { writeRows } from './write.ts'
 
 const METHODS = new Set(['GET', 'HEAD', 'POST', 'PATCH', 'DELETE'])
@@ -22,7 +22,7 @@ const VISITOR_URL_LENGTH = 32 * 1024
 /** Error codes that suggest a stale schema cache. */
 const DOUBTFUL = new Set(['PGRST200', 'PGRST202', 'PGRST204', 'PGRST205', '42P01', '42703', '42883', '42P10'])
 
-interface Asked {
+interface Operation {
   method: string
   /** A table's name, or a procedure's. */
   name: string
@@ -36,7 +36,12 @@ interface Asked {
 
 const isTooCostly = (json: string) => nestsTooDeep(json) || hasHugeNumber(json) || listsTooMuch(json)
 
-async function asked(request: Request, caller: Caller, name: string, procedure: boolean): Promise<Asked> {
+async function readOperation(
+  request: Request,
+  caller: Caller,
+  name: string,
+  procedure: boolean,
+): Promise<Operation> {
   const { method, headers } = request
   if (!METHODS.has(method) || (procedure && (method === 'PATCH' || method === 'DELETE'))) {
     throw new Failure(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
@@ -52,12 +57,12 @@ async function asked(request: Request, caller: Caller, name: string, procedure: 
     procedure,
     parameters,
     text,
-    prefer: new Set((headers.get('prefer') ?? '').split(',').map((wish) => wish.trim())),
+    prefer: new Set((headers.get('prefer') ?? '').split(',').map((preference) => preference.trim())),
     single: headers.get('accept')?.includes('application/vnd.pgrst.object+json') ?? false,
   }
 }
 
-function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
+function procedureCallOf(catalogue: Catalogue, { method, name, parameters, text }: Operation) {
   if (method === 'POST') {
     let body: unknown
     try {
@@ -66,25 +71,29 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
       throw new Failure(400, 'PGRST102', 'Empty or invalid json')
     }
     if (!isRecord(body)) throw new Failure(400, 'PGRST102', 'The parameters must be one object')
-    const given = Object.keys(body)
+    const parameterNames = Object.keys(body)
     return {
-      call: { procedure: procedureOf(catalogue, name, given), parameters: text || '{}', given },
+      call: {
+        procedure: procedureOf(catalogue, name, parameterNames),
+        parameters: text || '{}',
+        parameterNames,
+      },
       query: parseQuery(parameters),
     }
   }
   const inputs = new Set(
     (catalogue.procedures.get(name) ?? []).flatMap((one) => one.inputs.map((i) => i.name)),
   )
-  const own = parameters.filter(([key]) => inputs.has(key))
-  const given = own.map(([key]) => key)
-  const procedure = procedureOf(catalogue, name, given)
-  const values = own.map(([key, value]) => {
+  const callParameters = parameters.filter(([key]) => inputs.has(key))
+  const parameterNames = callParameters.map(([key]) => key)
+  const procedure = procedureOf(catalogue, name, parameterNames)
+  const values = callParameters.map(([key, value]) => {
     const json = /^jsonb?$/.test(procedure.inputs.find((input) => input.name === key)?.type ?? '')
     if (json && isTooCostly(value)) throw tooIntricate()
     return `${JSON.stringify(key)}:${json ? value : JSON.stringify(value)}`
   })
   return {
-    call: { procedure, parameters: `{${values.join(',')}}`, given },
+    call: { procedure, parameters: `{${values.join(',')}}`, parameterNames },
     query: parseQuery(parameters.filter(([key]) => !inputs.has(key))),
   }
 }
@@ -93,41 +102,47 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
 function withSealedSecret(backend: Backend, text: string): string {
   if (!text.includes('"p_secret"')) return text
   try {
-    const given = JSON.parse(text)
-    const { p_secret: secret, p_agency_id: agency, p_provider: provider, p_alias: alias } = given
+    const parameters = JSON.parse(text)
+    const { p_secret: secret, p_agency_id: agency, p_provider: provider, p_alias: alias } = parameters
     // An agency's is named as in `app.agency_secret_name`.
-    const name = agency ? `agency_${String(agency).toLowerCase()}_${provider}_${alias}` : given.p_name
+    const name = agency ? `agency_${String(agency).toLowerCase()}_${provider}_${alias}` : parameters.p_name
     if (typeof secret !== 'string' || typeof name !== 'string') return text
-    return JSON.stringify({ ...given, p_secret: encryptSecret(backend, name, secret) })
+    return JSON.stringify({ ...parameters, p_secret: encryptSecret(backend, name, secret) })
   } catch {
     return text
   }
 }
 
-async function work(
+async function execute(
   inside: Queries,
   catalogue: Catalogue,
   role: Caller['role'],
-  ask: Asked,
+  operation: Operation,
 ): Promise<Answer> {
-  const { method, prefer } = ask
-  const count = ['count=exact', 'count=planned', 'count=estimated'].some((wish) => prefer.has(wish))
-  if (ask.procedure) {
-    const { call: made, query } = call(catalogue, ask)
+  const { method, prefer } = operation
+  const count = ['count=exact', 'count=planned', 'count=estimated'].some((preference) =>
+    prefer.has(preference),
+  )
+  if (operation.procedure) {
+    const { call: procedureCall, query } = procedureCallOf(catalogue, operation)
     const rows = method !== 'HEAD' && !prefer.has('return=minimal')
-    return callProcedure(inside, catalogue, role, made, query, { rows, count })
+    return callProcedure(inside, catalogue, role, procedureCall, query, { rows, count })
   }
-  const relation = relationOf(catalogue, ask.name)
-  const query = parseQuery(ask.parameters)
+  const relation = relationOf(catalogue, operation.name)
+  const query = parseQuery(operation.parameters)
   if (method === 'GET' || method === 'HEAD') {
-    const shown = readable(catalogue, relation, role)
+    const readableRelation = readable(catalogue, relation, role)
     const statement = new Statement(catalogue, role, query)
-    const node = statement.root({ relation: shown, table: relation.name, from: located(shown) })
+    const node = statement.root({
+      relation: readableRelation,
+      table: relation.name,
+      from: qualifiedName(readableRelation),
+    })
     return answer(inside, statement, node, { rows: method === 'GET', count })
   }
   const write = {
     method,
-    text: ask.text,
+    text: operation.text,
     resolution: prefer.has('resolution=merge-duplicates')
       ? ('merge' as const)
       : prefer.has('resolution=ignore-duplicates')
@@ -135,11 +150,10 @@ async function work(
         : null,
     defaults: prefer.has('missing=default'),
   }
-  const wishes = { rows: prefer.has('return=representation'), count }
-  return writeRows(inside, catalogue, role, relation, query, write, wishes)
+  const parts = { rows: prefer.has('return=representation'), count }
+  return writeRows(inside, catalogue, role, relation, query, write, parts)
 }
 
-/** Procedures are called by POST whether they read or write, so their declaration decides. */
 /** What the till asks for between the first item and the receipt. */
 const SALE_STEPS = new Set([
   'compute_checkout_totals',
@@ -153,38 +167,39 @@ const SALE_STEPS = new Set([
 /** The totals are asked for after every change of a cart, and change nothing that anybody sees. */
 const READS = new Set(['compute_checkout_totals'])
 
-function isWrite(catalogue: Catalogue, { method, name, procedure }: Asked): boolean {
+/** Procedures are called by POST whether they read or write, so their declaration decides. */
+function isWrite(catalogue: Catalogue, { method, name, procedure }: Operation): boolean {
   if (procedure && READS.has(name)) return false
   if (procedure) return catalogue.procedures.get(name)?.some(({ writes }) => writes) ?? false
   return method !== 'GET' && method !== 'HEAD'
 }
 
 /** One row as an object, or the error that `single()` expects; thrown in the transaction, it rolls back a write. */
-function only(found: Answer): Answer {
-  if (found.body === null || !found.list) return found
-  if (found.rows !== 1) {
+function singleRow(answer: Answer): Answer {
+  if (answer.body === null || !answer.list) return answer
+  if (answer.rows !== 1) {
     throw new Failure(
       406,
       'PGRST116',
       'Cannot coerce the result to a single JSON object',
-      `The result contains ${found.rows} rows`,
+      `The result contains ${answer.rows} rows`,
     )
   }
-  return { ...found, body: found.body.slice(1, -1) }
+  return { ...answer, body: answer.body.slice(1, -1) }
 }
 
-function respond(ask: Asked, { body, rows, total }: Answer): Response {
-  const offset = Number(ask.parameters.find(([key]) => key === 'offset')?.[1] ?? 0)
+function respond(operation: Operation, { body, rows, total }: Answer): Response {
+  const offset = Number(operation.parameters.find(([key]) => key === 'offset')?.[1] ?? 0)
   const headers = new Headers({
     'content-range': `${rows ? `${offset}-${offset + rows - 1}` : '*'}/${total ?? '*'}`,
   })
-  const created = ask.method === 'POST' && !ask.procedure
+  const created = operation.method === 'POST' && !operation.procedure
   if (body === null) {
-    const status = ask.method === 'HEAD' ? 200 : created ? 201 : 204
+    const status = operation.method === 'HEAD' ? 200 : created ? 201 : 204
     return new Response(null, { status, headers })
   }
   headers.set('content-type', 'application/json; charset=utf-8')
-  const part = ask.method === 'GET' && total !== null && rows < total
+  const part = operation.method === 'GET' && total !== null && rows < total
   return new Response(body, { status: created ? 201 : part ? 206 : 200, headers })
 }
 
@@ -209,24 +224,24 @@ export function restRoutes(backend: Backend): Hono {
     try {
       caller = await callerOf(request, backend)
       const { role } = caller
-      const ask = await asked(request, caller, name, procedure)
-      if (procedure) ask.text = withSealedSecret(backend, ask.text)
+      const operation = await readOperation(request, caller, name, procedure)
+      if (procedure) operation.text = withSealedSecret(backend, operation.text)
       const catalogue = await catalogues.current()
       const storeContext = request.headers.get('x-store-context')
       const isSale = procedure && SALE_STEPS.has(name)
-      await counter.admit(caller, storeContext, isWrite(catalogue, ask) ? 'write' : 'read', isSale)
-      const found = await asCaller(
+      await counter.admit(caller, storeContext, isWrite(catalogue, operation) ? 'write' : 'read', isSale)
+      const answer = await asCaller(
         backend.database,
         caller,
         storeContext,
         async (inside) => {
-          const done = await work(inside, catalogue, role, ask)
-          return ask.single ? only(done) : done
+          const result = await execute(inside, catalogue, role, operation)
+          return operation.single ? singleRow(result) : result
         },
         sender,
         request.headers.get('user-agent'),
       )
-      return respond(ask, found)
+      return respond(operation, answer)
     } catch (error) {
       if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
       if (error instanceof OverLimit) {

@@ -11,7 +11,7 @@ const MARK = '\ue000'
 /** Quotes a name: one found in the catalogue, or an alias of the request's own. */
 export const quoted = (name: string) =>
   `"${name.replaceAll(MARK, '').replaceAll('\0', '').replaceAll('"', '""')}"`
-export const located = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
+export const qualifiedName = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
 
 const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
 
@@ -26,13 +26,13 @@ export interface Node {
   items: Item[]
   level: Level
   embeds: { embed: Embed; link: Link; node: Node }[]
-  used: Set<string>
+  usedColumns: Set<string>
   hasDeadline: boolean
   /** What the request asks of these rows, and which embedded rows they must have. */
   filters: string[]
-  needs: string[]
+  embedConditions: string[]
   /** The order that the rows keep when the request names none. */
-  given: ((alias: string) => string) | null
+  defaultOrder: ((alias: string) => string) | null
 }
 
 export interface Source {
@@ -98,12 +98,12 @@ export class Statement {
       ),
       level: levels.get('') ?? NOTHING,
       embeds: [],
-      used: new Set(),
+      usedColumns: new Set(),
       hasDeadline:
         this.role === 'anon' || (way.at(-1)?.single === false && needsDeadline(turns.length, number)),
       filters: [],
-      needs: [],
-      given: null,
+      embedConditions: [],
+      defaultOrder: null,
     }
     this.spendColumns(node)
     this.budget.spend('conditions', node.level.order.length)
@@ -113,9 +113,13 @@ export class Statement {
       const link = linkTo(this.catalogue, source.table ?? source.relation.name, embed.name, embed.hint)
       const target = this.catalogue.relations.get(link.to)
       if (!target) throw new Error(`no relation ${link.to}`)
-      const read = readable(this.catalogue, target, this.role)
-      const from = { relation: read, table: target.name, from: located(read) }
-      const child = this.node(from, embed.items, below.get(embed) ?? new Map(), [...way, link])
+      const readableTarget = readable(this.catalogue, target, this.role)
+      const childSource = {
+        relation: readableTarget,
+        table: target.name,
+        from: qualifiedName(readableTarget),
+      }
+      const child = this.node(childSource, embed.items, below.get(embed) ?? new Map(), [...way, link])
       node.embeds.push({ embed, link, node: child })
     }
     return node
@@ -134,13 +138,13 @@ export class Statement {
 
   /** Groups the request's parameters by embedded table, each named by its alias or else by its own name. */
   private below(embeds: Embed[], levels: Map<string, Level>): Map<Embed, Map<string, Level>> {
-    const found = new Map(embeds.map((embed) => [embed, new Map<string, Level>()]))
+    const levelsByEmbed = new Map(embeds.map((embed) => [embed, new Map<string, Level>()]))
     for (const [path, level] of levels) {
       if (!path) continue
       const [first = '', ...rest] = path.split('.')
-      const called = embeds.filter((embed) => embed.alias === first)
-      const meant = called.length ? called : embeds.filter((embed) => embed.name === first)
-      if (!meant.length) {
+      const byAlias = embeds.filter((embed) => embed.alias === first)
+      const matches = byAlias.length ? byAlias : embeds.filter((embed) => embed.name === first)
+      if (!matches.length) {
         throw new Failure(
           400,
           'PGRST108',
@@ -149,9 +153,9 @@ export class Statement {
           `Verify that '${first}' is included in the 'select' query parameter.`,
         )
       }
-      for (const embed of meant) found.get(embed)?.set(rest.join('.'), level)
+      for (const embed of matches) levelsByEmbed.get(embed)?.set(rest.join('.'), level)
     }
-    return found
+    return levelsByEmbed
   }
 
   private everything(relation: Relation, open: boolean): Item[] {
@@ -222,7 +226,7 @@ export class Statement {
   private decide(node: Node): void {
     for (const embedded of node.embeds) this.decide(embedded.node)
     node.filters = node.level.where.map((condition) => this.condition(node, condition))
-    node.needs = node.embeds
+    node.embedConditions = node.embeds
       .filter(({ embed }) => embed.inner)
       .map(({ link, node: child }) => this.exists(node, link, child))
   }
@@ -236,19 +240,23 @@ export class Statement {
   }
 
   private exists(node: Node, link: Link, child: Node): string {
-    const where = [this.joined(link, node.inner, child.inner), ...child.filters, ...child.needs].join(' and ')
+    const where = [
+      this.joined(link, node.inner, child.inner),
+      ...child.filters,
+      ...child.embedConditions,
+    ].join(' and ')
     this.budget.spend('subqueryLength', where.length)
     return `exists (select from ${child.from} ${child.inner} where ${where})`
   }
 
   private orders(node: Node): ((alias: string) => string)[] {
-    if (!node.level.order.length) return node.given ? [node.given] : []
+    if (!node.level.order.length) return node.defaultOrder ? [node.defaultOrder] : []
     return node.level.order.map((order: Order) => {
       const ending = `${order.descending ? ' desc' : ''}${order.nullsFirst === null ? '' : order.nullsFirst ? ' nulls first' : ' nulls last'}`
       if (!order.embed) {
         const { of } = this.place(node, order.path)
         return (alias: string) => {
-          if (alias === node.outer) node.used.add(order.path.column)
+          if (alias === node.outer) node.usedColumns.add(order.path.column)
           return of(alias) + ending
         }
       }
@@ -266,7 +274,7 @@ export class Statement {
       const { link, node: child } = embedded
       const { of } = this.place(child, order.path)
       return (alias: string) => {
-        if (alias === node.outer) for (const column of link.columns) node.used.add(column)
+        if (alias === node.outer) for (const column of link.columns) node.usedColumns.add(column)
         return `(select ${of('o')} from ${child.from} o where ${this.joined(link, alias, 'o')})${ending}`
       }
     })
@@ -282,7 +290,7 @@ export class Statement {
         counting = true
         columns.push(`count(*) as ${quoted(item.alias)}`)
       } else if (item.kind === 'column') {
-        node.used.add(item.path.column)
+        node.usedColumns.add(item.path.column)
         columns.push(`${this.place(node, item.path).of(node.outer)} as ${quoted(item.alias)}`)
       }
     }
@@ -290,7 +298,7 @@ export class Statement {
       throw new Failure(400, 'PGRST123', 'A count stands alone, without other columns')
     }
     for (const { embed, link, node: child } of node.embeds) {
-      for (const column of link.columns) node.used.add(column)
+      for (const column of link.columns) node.usedColumns.add(column)
       if (!embed.items.length || counting) continue
       const rows = this.rows(child, { link, alias: node.outer })
       const json = link.single ? 'row_to_json(r)' : `coalesce(json_agg(r), '[]')`
@@ -298,22 +306,22 @@ export class Statement {
       columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
     }
     const orders = counting ? [] : this.orders(node)
-    const sorted = (alias: string) =>
+    const orderBy = (alias: string) =>
       orders.length ? ` order by ${orders.map((order) => order(alias)).join(', ')}` : ''
-    const order = sorted(node.outer)
+    const order = orderBy(node.outer)
     const { limit, offset } = node.level
     const paged = !counting && (limit !== null || offset > 0)
     const page = paged
-      ? `${sorted(node.inner)}${limit === null ? '' : ` limit ${limit}`} offset ${offset}`
+      ? `${orderBy(node.inner)}${limit === null ? '' : ` limit ${limit}`} offset ${offset}`
       : ''
     const where = [
       ...(above ? [this.joined(above.link, above.alias, node.inner)] : []),
       ...node.filters,
-      ...node.needs,
+      ...node.embedConditions,
       ...(node.hasDeadline ? [IN_TIME] : []),
     ].join(' and ')
-    const used = [...node.used].map((column) => `${node.inner}.${quoted(column)}`).join(', ')
-    return `select ${columns.join(', ')} from (select ${used} from ${node.from} ${node.inner}${where && ` where ${where}`}${page}) ${node.outer}${joins.join('')}${order}`
+    const usedColumns = [...node.usedColumns].map((column) => `${node.inner}.${quoted(column)}`).join(', ')
+    return `select ${columns.join(', ')} from (select ${usedColumns} from ${node.from} ${node.inner}${where && ` where ${where}`}${page}) ${node.outer}${joins.join('')}${order}`
   }
 
   private countsRows(node: Node, path: Path): boolean {
@@ -322,7 +330,9 @@ export class Statement {
 
   /** The total row count, ignoring pagination. */
   total(node: Node): string {
-    const where = [...node.filters, ...node.needs, ...(node.hasDeadline ? [IN_TIME] : [])].join(' and ')
+    const where = [...node.filters, ...node.embedConditions, ...(node.hasDeadline ? [IN_TIME] : [])].join(
+      ' and ',
+    )
     return `(select count(*)::int from ${node.from} ${node.inner}${where && ` where ${where}`})`
   }
 

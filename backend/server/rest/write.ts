@@ -3,8 +3,8 @@ import { isRecord } from '../json.ts'
 import { type Catalogue, type Column, type Relation, readable } from './catalogue.ts'
 import { Failure } from './failure.ts'
 import type { Query } from './parse.ts'
-import { type Answer, answer, type Wishes } from './read.ts'
-import { located, type Node, quoted, Statement } from './statement.ts'
+import { type Answer, answer, type ResultParts } from './read.ts'
+import { type Node, qualifiedName, quoted, Statement } from './statement.ts'
 
 export interface Write {
   method: string
@@ -42,21 +42,21 @@ function columnsOf(relation: Relation, names: Iterable<string>): Column[] {
   })
 }
 
-const typed = (columns: Column[]) =>
+const typedColumnList = (columns: Column[]) =>
   columns.map((column) => `${quoted(column.name)} ${column.type}`).join(', ')
-const listed = (columns: string[]) => columns.map(quoted).join(', ')
+const columnList = (columns: string[]) => columns.map(quoted).join(', ')
 
-function conflict(relation: Relation, columns: Column[], target: string[], merge: boolean): string {
+function onConflictClause(relation: Relation, columns: Column[], target: string[], merge: boolean): string {
   if (!target.length) return ''
   const index = relation.unique
     .filter(
       (one) => one.columns.length === target.length && one.columns.every((name) => target.includes(name)),
     )
     .sort((a, b) => Number(a.condition !== null) - Number(b.condition !== null))[0]
-  const on = ` on conflict (${listed(target)})${index?.condition ? ` where ${index.condition}` : ''}`
+  const on = ` on conflict (${columnList(target)})${index?.condition ? ` where ${index.condition}` : ''}`
   if (!merge) return `${on} do nothing`
-  const changed = columns.map(({ name }) => name).filter((name) => !target.includes(name))
-  const sets = (changed.length ? changed : target.slice(0, 1)).map(
+  const changedColumns = columns.map(({ name }) => name).filter((name) => !target.includes(name))
+  const sets = (changedColumns.length ? changedColumns : target.slice(0, 1)).map(
     (name) => `${quoted(name)} = excluded.${quoted(name)}`,
   )
   return `${on} do update set ${sets.join(', ')}`
@@ -67,22 +67,22 @@ function insert(statement: Statement, relation: Relation, query: Query, write: W
   const { rows, single } = objects(write.text)
   if (!rows.length) return null
   const columns = columnsOf(relation, query.columns ?? new Set(rows.flatMap((row) => Object.keys(row))))
-  const into = `insert into ${located(relation)} as s0`
+  const into = `insert into ${qualifiedName(relation)} as s0`
   const target = write.resolution ? (query.onConflict ?? relation.primary) : []
   columnsOf(relation, target)
-  const ending = conflict(relation, columns, target, write.resolution === 'merge')
+  const ending = onConflictClause(relation, columns, target, write.resolution === 'merge')
   if (!columns.length) {
     if (rows.length > 1) throw new Failure(400, 'PGRST102', 'Several rows without any column')
     return `${into} default values${ending}`
   }
-  const names = listed(columns.map((column) => column.name))
+  const names = columnList(columns.map((column) => column.name))
   const body = statement.value(single ? `[${write.text}]` : write.text, 'json')
   const values = columns.map(({ name, standard }) =>
     write.defaults && standard && rows.some((row) => !(name in row))
       ? `case when e.raw -> ${statement.value(name)} is null then ${standard} else x.${quoted(name)} end`
       : `x.${quoted(name)}`,
   )
-  return `${into} (${names}) select ${values.join(', ')} from json_array_elements(${body}) e(raw), json_to_record(e.raw) x(${typed(columns)})${ending}`
+  return `${into} (${names}) select ${values.join(', ')} from json_array_elements(${body}) e(raw), json_to_record(e.raw) x(${typedColumnList(columns)})${ending}`
 }
 
 function update(
@@ -99,7 +99,7 @@ function update(
   if (!columns.length) return null
   const sets = columns.map(({ name }) => `${quoted(name)} = x.${quoted(name)}`).join(', ')
   const body = statement.value(write.text, 'json')
-  return `update ${located(relation)} s0 set ${sets} from json_to_record(${body}) x(${typed(columns)}) where ${node.filters.join(' and ')}`
+  return `update ${qualifiedName(relation)} s0 set ${sets} from json_to_record(${body}) x(${typedColumnList(columns)}) where ${node.filters.join(' and ')}`
 }
 
 /** Inserts, updates or deletes rows, and returns them on request. */
@@ -110,11 +110,11 @@ export async function writeRows(
   relation: Relation,
   query: Query,
   write: Write,
-  wishes: Wishes,
+  parts: ResultParts,
 ): Promise<Answer> {
-  const shown = readable(catalogue, relation, role)
+  const readableRelation = readable(catalogue, relation, role)
   const statement = new Statement(catalogue, role, query)
-  const node = statement.root({ relation: shown, table: relation.name, from: 'written' })
+  const node = statement.root({ relation: readableRelation, table: relation.name, from: 'written' })
   if (write.method !== 'POST' && !node.filters.length) {
     throw new Failure(
       400,
@@ -127,53 +127,53 @@ export async function writeRows(
       ? insert(statement, relation, query, write)
       : write.method === 'PATCH'
         ? update(statement, relation, query, write, node)
-        : `delete from ${located(relation)} s0 where ${node.filters.join(' and ')}`
+        : `delete from ${qualifiedName(relation)} s0 where ${node.filters.join(' and ')}`
   // An edit that changes nothing still returns its rows, so that callers can tell it from one that found none.
-  if (!sql && write.method === 'PATCH' && (wishes.rows || wishes.count)) {
-    node.from = located(shown)
-    return answer(inside, statement, node, wishes)
+  if (!sql && write.method === 'PATCH' && (parts.rows || parts.count)) {
+    node.from = qualifiedName(readableRelation)
+    return answer(inside, statement, node, parts)
   }
   if (!sql)
-    return { body: wishes.rows ? '[]' : null, rows: 0, total: wishes.count ? 0 : null, list: wishes.rows }
+    return { body: parts.rows ? '[]' : null, rows: 0, total: parts.count ? 0 : null, list: parts.rows }
   // The rows are chosen by now: their new state need not fulfil the conditions any more.
   node.filters = []
-  if (!wishes.rows) {
-    const [found] = await statement.run<{ rows: number }>(
+  if (!parts.rows) {
+    const [result] = await statement.run<{ rows: number }>(
       inside,
-      wishes.count ? `with written as (${sql} returning 1) select count(*)::int as rows from written` : sql,
+      parts.count ? `with written as (${sql} returning 1) select count(*)::int as rows from written` : sql,
     )
-    const rows = found?.rows ?? 0
-    return { body: null, rows, total: wishes.count ? rows : null, list: false }
+    const rows = result?.rows ?? 0
+    return { body: null, rows, total: parts.count ? rows : null, list: false }
   }
   const returning = (columns: string[]) =>
     `with written as (${sql} returning ${columns.map((name) => `s0.${quoted(name)}`).join(', ') || '1'}) `
-  if (shown === relation || !relation.primary.length) {
-    return answer(inside, statement, node, wishes, returning)
+  if (readableRelation === relation || !relation.primary.length) {
+    return answer(inside, statement, node, parts, returning)
   }
   // What the table itself does not show is read where it is shown, by the keys of the rows written.
   const names = relation.primary
-  const keyed = (keys: string) => {
-    node.from = located(shown)
+  const readByKeys = (keys: string) => {
+    node.from = qualifiedName(readableRelation)
     node.filters = [
-      `(${names.map((name) => `s0.${quoted(name)}`).join(', ')}) in (select ${listed(names)} from ${keys})`,
+      `(${names.map((name) => `s0.${quoted(name)}`).join(', ')}) in (select ${columnList(names)} from ${keys})`,
     ]
   }
   if (write.method === 'DELETE') {
-    keyed('written')
-    return answer(inside, statement, node, wishes, () => returning(names))
+    readByKeys('written')
+    return answer(inside, statement, node, parts, () => returning(names))
   }
-  const [written] = await statement.run<{ keys: string }>(
+  const [writtenRows] = await statement.run<{ keys: string }>(
     inside,
     `${returning(names)}select coalesce(json_agg(written), '[]')::text as keys from written`,
   )
-  const keys = statement.value(written?.keys ?? '[]', 'json')
+  const keys = statement.value(writtenRows?.keys ?? '[]', 'json')
   const columns = columnsOf(relation, names)
-  keyed(`json_to_recordset(${keys}) k(${typed(columns)})`)
+  readByKeys(`json_to_recordset(${keys}) k(${typedColumnList(columns)})`)
   const [key, more] = columns
   if (key && !more) {
-    node.given = (alias) =>
+    node.defaultOrder = (alias) =>
       `(select n from json_array_elements(${keys}) with ordinality k(raw, n) where raw ->> ${statement.value(key.name)} = ${alias}.${quoted(key.name)}::text)`
-    node.used.add(key.name)
+    node.usedColumns.add(key.name)
   }
-  return answer(inside, statement, node, wishes)
+  return answer(inside, statement, node, parts)
 }

@@ -18,8 +18,8 @@ class Refused extends Error {
     readonly status: number,
     answer: string,
   ) {
-    const said = /<Message>(.*?)<\/Message>/.exec(answer)?.[1] ?? /<Code>(.*?)<\/Code>/.exec(answer)?.[1]
-    super(`The bucket answered with status ${status}${said ? `: ${said}` : ''}`)
+    const reason = /<Message>(.*?)<\/Message>/.exec(answer)?.[1] ?? /<Code>(.*?)<\/Code>/.exec(answer)?.[1]
+    super(`The bucket answered with status ${status}${reason ? `: ${reason}` : ''}`)
   }
 }
 

@@ -76,11 +76,11 @@ export function bucketOf(name: string | undefined): Bucket {
 }
 
 export async function findFile(queries: Queries, bucket: Bucket, name: string): Promise<StoredFile | null> {
-  const [found] = await queries.query<StoredFile>(
+  const [storedFile] = await queries.query<StoredFile>(
     `select ${COLUMNS} from app.files where bucket = $1 and name = $2`,
     [bucket, name],
   )
-  return found ?? null
+  return storedFile ?? null
 }
 
 function checkName(name: string): void {
@@ -90,11 +90,12 @@ function checkName(name: string): void {
 }
 
 function limit(bytes: number): Transform {
-  let seen = 0
+  let byteCount = 0
   return new Transform({
     transform(chunk: Buffer, _encoding, done) {
-      seen += chunk.length
-      if (seen > bytes) done(new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed'))
+      byteCount += chunk.length
+      if (byteCount > bytes)
+        done(new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed'))
       else done(null, chunk)
     },
   })
@@ -109,11 +110,11 @@ export async function requireRoom(
   size: number,
 ): Promise<void> {
   const { store = null, person = null, agency = null } = owner
-  const [found] = await database.query<{ used: number | null }>(
+  const [usage] = await database.query<{ used: number | null }>(
     'select app.stored_bytes($1, $2, $3) as used',
     [store, person, agency],
   )
-  const used = found?.used ?? 0
+  const used = usage?.used ?? 0
   if (used + size <= settings.storageAllowance) return
   throw new HttpError(
     'storage_full',
@@ -154,7 +155,7 @@ export async function enterFile(
   size: number,
   awaitedSeconds: number | null = null,
 ): Promise<StoredFile | null> {
-  const [entered] = await database.query<StoredFile>(
+  const [storedFile] = await database.query<StoredFile>(
     `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds, awaited_until)
      values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9,
        app.now() + make_interval(secs => $10))
@@ -178,7 +179,7 @@ export async function enterFile(
       awaitedSeconds,
     ],
   )
-  return entered ?? null
+  return storedFile ?? null
 }
 
 /** No row leads to the bytes any more. Those that a bucket doesn't delete now go later. */
@@ -198,29 +199,29 @@ export async function readBytes({ settings }: Backend, { file }: StoredFile): Pr
 /** Stores a file. The caller must have authorized the write. */
 export async function saveFile(
   backend: Backend,
-  wanted: NewFile,
+  newFile: NewFile,
   body: Uint8Array | ReadableStream<Uint8Array>,
 ): Promise<StoredFile> {
-  checkName(wanted.name)
-  if (!wanted.generated && !kindOfType(wanted.contentType)) {
-    throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${wanted.contentType} is not supported`)
+  checkName(newFile.name)
+  if (!newFile.generated && !kindOfType(newFile.contentType)) {
+    throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${newFile.contentType} is not supported`)
   }
-  const before = await findFile(backend.database, wanted.bucket, wanted.name)
-  if (before && !wanted.replace) throw taken()
-  if (!wanted.generated) await requireRoom(backend, wanted.owner, wanted.size ?? 0)
-  const { file, size } = await writeBytes(backend, body, wanted)
-  if (wanted.size === undefined && !wanted.generated)
-    await requireRoom(backend, wanted.owner, size).catch(async (refusal) => {
+  const before = await findFile(backend.database, newFile.bucket, newFile.name)
+  if (before && !newFile.replace) throw taken()
+  if (!newFile.generated) await requireRoom(backend, newFile.owner, newFile.size ?? 0)
+  const { file, size } = await writeBytes(backend, body, newFile)
+  if (newFile.size === undefined && !newFile.generated)
+    await requireRoom(backend, newFile.owner, size).catch(async (refusal) => {
       await removeBytes(backend, file)
       throw refusal
     })
-  const saved = await enterFile(backend, wanted, file, size)
-  if (!saved) {
+  const storedFile = await enterFile(backend, newFile, file, size)
+  if (!storedFile) {
     await removeBytes(backend, file)
     throw taken()
   }
   if (before) await removeBytes(backend, before.file)
-  return saved
+  return storedFile
 }
 
 /**
@@ -229,7 +230,7 @@ export async function saveFile(
  */
 export async function removeFiles(backend: Backend, files: StoredFile[]): Promise<StoredFile[]> {
   if (!files.length) return []
-  const gone = await backend.database.transaction(async (inside) => {
+  const removedFiles = await backend.database.transaction(async (inside) => {
     await inside.query(
       `update app.files set unwanted_since = coalesce(unwanted_since, now()) where id = any($1::uuid[])`,
       [files.map((file) => file.id)],
@@ -250,16 +251,16 @@ export async function removeFiles(backend: Backend, files: StoredFile[]): Promis
     await inside.query(`delete from app.files where id = any($1::uuid[])`, [removable.map((file) => file.id)])
     return removable
   })
-  for (const file of gone) await removeBytes(backend, file.file)
-  const asked = new Set(files.map((file) => file.id))
-  return gone.filter((file) => asked.has(file.id))
+  for (const file of removedFiles) await removeBytes(backend, file.file)
+  const fileIds = new Set(files.map((file) => file.id))
+  return removedFiles.filter((file) => fileIds.has(file.id))
 }
 
 /** Deletes a file without looking for rows that refer to it. */
 export async function discardFile(backend: Backend, bucket: Bucket, name: string): Promise<void> {
-  const [gone] = await backend.database.query<{ file: string }>(
+  const [removedFile] = await backend.database.query<{ file: string }>(
     'delete from app.files where bucket = $1 and name = $2 returning file',
     [bucket, name],
   )
-  if (gone) await removeBytes(backend, gone.file)
+  if (removedFile) await removeBytes(backend, removedFile.file)
 }

@@ -19,13 +19,13 @@ const sign = (backend: Backend, grant: Grant & Record<string, unknown>, seconds:
     .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
     .sign(Buffer.from(backend.keys.secret, 'base64url'))
 
-async function open(backend: Backend, token: string | undefined, wanted: Grant) {
+async function open(backend: Backend, token: string | undefined, grant: Grant) {
   const refused = new StorageRefusal(400, 'InvalidJWT', 'The link is invalid or has expired')
   if (!token) throw refused
   const { payload } = await jwtVerify(token, Buffer.from(backend.keys.secret, 'base64url'), {
     algorithms: [ALGORITHM],
   }).catch(() => Promise.reject(refused))
-  if (payload.use !== wanted.use || payload.bucket !== wanted.bucket || payload.name !== wanted.name)
+  if (payload.use !== grant.use || payload.bucket !== grant.bucket || payload.name !== grant.name)
     throw refused
   return payload
 }

@@ -149,13 +149,13 @@ export function storageRoutes(backend: Backend): Hono {
     const { prefixes } = await askedIn(c.req.raw)
     const names = Array.isArray(prefixes) ? prefixes.filter((name) => typeof name === 'string') : []
     const files = await Promise.all(names.map((name) => findAsWritten(bucket, name)))
-    const found = files.flatMap((file) => file ?? [])
-    for (const file of found) {
+    const existingFiles = files.flatMap((file) => file ?? [])
+    for (const file of existingFiles) {
       const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
       if (!(await mayTouch(c.req.raw, owner))) throw refused()
     }
-    const removed = await removeFiles(backend, found)
-    return c.json(removed.map((file) => ({ name: file.name, bucket_id: bucket, id: file.id })))
+    const removedFiles = await removeFiles(backend, existingFiles)
+    return c.json(removedFiles.map((file) => ({ name: file.name, bucket_id: bucket, id: file.id })))
   })
 
   app.get('/object/authenticated/*', async (c) => {
@@ -174,8 +174,8 @@ export function storageRoutes(backend: Backend): Hono {
     const { type, body, cacheSeconds } = await received(c.req.raw)
     const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
     const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
-    const saved = await saveFile(backend, file, body)
-    return c.json({ Id: saved.id, Key: `${bucket}/${name}` })
+    const storedFile = await saveFile(backend, file, body)
+    return c.json({ Id: storedFile.id, Key: `${bucket}/${name}` })
   })
 
   async function existing(bucket: Bucket, name: string) {
